@@ -1,6 +1,7 @@
 import type { HiddenPages } from '@vantora/shell/types.ts';
 import { isPlainPicture } from '@vantora/studio-server/captures/plainPictures.ts';
 import { setTimeout as wait } from 'node:timers/promises';
+import { z } from 'zod';
 
 const size = { width: 640, height: 360 };
 const turnMs = 30_000;
@@ -40,7 +41,7 @@ export async function captureStill(hidden: Pick<HiddenPages, 'session'>, url: st
           failed.push(`${status || 'no answer'} ${address.split('?')[0]}`);
       },
     });
-    const said = await page.run<string>(whenTold);
+    const said = await page.ask(z.string(), whenTold);
     if (said !== 'ready') throw new Error(`the still page said ${said}`);
     for (let ms = 0; loading.length && !failed.length && ms < settleMs; ms += 50) await wait(50, undefined, { signal });
     failed.push(...loading.map((address) => `still loading ${address}`));

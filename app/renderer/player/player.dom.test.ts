@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { createPlayer } from './player.ts';
-import { readEvent } from './readEvent.ts';
+import { readEvent } from '@vantora/core/frame/readEvent.ts';
 
 interface FakeFrame {
   say: (type: string, fields?: object) => void;

@@ -4,7 +4,7 @@ import type { PreviewRequests } from '@vantora/studio-contracts/preview/requests
 import { checkAnswer } from './checkAnswer.ts';
 import type { FilmEvents } from './filmEvents.ts';
 import { guardFocus } from './frameFocus.ts';
-import { readEvent } from './readEvent.ts';
+import { readEvent } from '@vantora/core/frame/readEvent.ts';
 
 type Name = keyof PreviewRequests;
 type Arguments<N extends Name> = Parameters<PreviewRequests[N]>;

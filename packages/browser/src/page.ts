@@ -1,3 +1,5 @@
+import type { AnswerForm } from '@vantora/studio-contracts/answerForm.ts';
+
 import type { Browser } from './startBrowser.ts';
 import type { Session } from './client.ts';
 
@@ -11,18 +13,30 @@ export interface PageOptions {
   transparent?: boolean;
   /** Cookies and storage apart: from `Target.createBrowserContext`. */
   contextId?: string;
+  /** The only addresses, by their beginning, that it may go to: a film could leave for any program of this computer. */
+  staysIn?: string;
   /** For each load and each call. */
   timeoutMs?: number;
 }
 type PictureType = 'png' | 'jpeg' | 'webp';
+
+/** A page has answered what no script of the app's answers. */
+export class WrongAnswer extends Error {
+  override name = 'WrongAnswer';
+}
 
 export interface Page {
   readonly session: Session;
   readonly targetId: string;
   /** Settles when the page has loaded. */
   go(url: string): Promise<void>;
-  /** The value of an expression; a promise is awaited. What the script throws is thrown here. */
-  run<Answer>(script: string, options?: { timeoutMs?: number }): Promise<Answer>;
+  /** Runs a script; a promise is awaited, and what is thrown is thrown here. Its value may be anything: see `ask`. */
+  run(script: string, options?: { timeoutMs?: number }): Promise<unknown>;
+  /**
+   * The value of an expression, in the form that is expected. A page's own scripts can replace whatever it is asked with,
+   * so an answer counts as little as a request from the network: this is the only way to one.
+   */
+  ask<Answer>(form: AnswerForm<Answer>, script: string, options?: { timeoutMs?: number }): Promise<Answer>;
   capture(options?: {
     type?: PictureType;
     quality?: number;
@@ -39,7 +53,7 @@ export interface Page {
 
 /** For browsers without windows: there every page counts as visible and runs at full speed. */
 export async function openPage({ client }: Browser, options: PageOptions): Promise<Page> {
-  const { width, height, scale = 1, transparent, contextId, timeoutMs = 20_000 } = options;
+  const { width, height, scale = 1, transparent, contextId, staysIn, timeoutMs = 20_000 } = options;
   const { targetId } = await client.send('Target.createTarget', {
     url: 'about:blank',
     width,
@@ -57,6 +71,7 @@ export async function openPage({ client }: Browser, options: PageOptions): Promi
     session.send('Page.handleJavaScriptDialog', { accept: type === 'beforeunload' }).catch(() => {});
   });
   await Promise.all([
+    staysIn !== undefined && keepIn(session, staysIn),
     session.send('Page.enable'),
     session.send('Inspector.enable'),
     resize({ width, height }),
@@ -68,6 +83,7 @@ export async function openPage({ client }: Browser, options: PageOptions): Promi
     targetId,
     resize,
     run: (script, limits) => evaluate(session, script, { timeoutMs, ...limits }),
+    ask: async (form, script, limits) => checked(form, await evaluate(session, script, { timeoutMs, ...limits })),
     async go(url) {
       const loaded = nextEvent(session, 'Page.loadEventFired');
       const arrived = session.send('Page.navigate', { url }).then(async ({ errorText }) => {
@@ -103,6 +119,16 @@ export async function openPage({ client }: Browser, options: PageOptions): Promi
   };
 }
 
+async function keepIn(session: Session, place: string) {
+  session.on('Fetch.requestPaused', ({ requestId, request: { url } }) => {
+    const answer = url.startsWith(place)
+      ? session.send('Fetch.continueRequest', { requestId })
+      : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    answer.catch(() => {}); // the page is gone
+  });
+  await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Request' }] });
+}
+
 interface EvaluateOptions {
   timeoutMs: number;
   /** Counts as done by the person. */
@@ -132,6 +158,14 @@ export async function evaluate<Answer>(
       exceptionDetails.exception?.description ?? String(exceptionDetails.exception?.value ?? exceptionDetails.text),
     );
   return result.value as Answer;
+}
+
+function checked<Answer>(form: AnswerForm<Answer>, answer: unknown): Answer {
+  try {
+    return form.parse(answer);
+  } catch (cause) {
+    throw new WrongAnswer('The page answered something else than it was asked.', { cause });
+  }
 }
 
 class TimeLimit extends Error {

@@ -1,5 +1,6 @@
 import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Bounds, Size } from '@vantora/studio-contracts/units.ts';
+import type { AnswerForm } from '@vantora/studio-contracts/answerForm.ts';
 import type { IncomingMessage, Server } from 'node:http';
 
 // Sizes and bounds are in logical pixels; those of windows count from the top left corner of the primary display.
@@ -201,6 +202,8 @@ export interface HiddenOptions extends Size {
   url: string;
   scale?: number;
   transparent?: boolean;
+  /** The only addresses, by their beginning, that the page may go to. */
+  staysIn?: string;
   /** For the load and for each later call; 20 seconds unless given. */
   timeoutMs?: number;
   /** Ending it closes the page. */
@@ -211,8 +214,10 @@ export interface HiddenOptions extends Size {
   onLoading?: (requests: { url: string; kind: string }[]) => void;
 }
 export interface HiddenPage {
-  /** Waits for a promise that the script gives. */
-  run<Answer>(script: string): Promise<Answer>;
+  /** Waits for a promise that the script gives. What it answers may be anything: see `ask`. */
+  run(script: string): Promise<unknown>;
+  /** The answer of a page that may be a stranger's, in the form that is expected. */
+  ask<Answer>(form: AnswerForm<Answer>, script: string): Promise<Answer>;
   capture(options?: { type?: PictureType; clip?: Bounds; quality?: number }): Promise<Uint8Array>;
   /** Pictures as the page changes, until the way out is called. */
   watch(options: Size & { type?: 'jpeg' | 'png' }, hear: (picture: Uint8Array) => void): Promise<Off>;

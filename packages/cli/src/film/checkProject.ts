@@ -2,10 +2,12 @@ import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
+import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
 
 export interface ProjectProblem extends FilmProblem {
   file: string;
@@ -34,10 +36,5 @@ export async function checkProject(folder: string, path = 'index.html'): Promise
   return problems;
 }
 
-const isServed = (folder: string, path: string) =>
-  insideProject(folder, path)
-    .then(stat)
-    .then(
-      (facts) => facts.isFile(),
-      () => false,
-    );
+const isServed = async (folder: string, path: string) =>
+  (await isShown(folder, path)) && (await stat(join(folder, path))).isFile();

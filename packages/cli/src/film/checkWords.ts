@@ -1,5 +1,6 @@
 import type { Page } from '@vantora/browser/page.ts';
 
+import { wordBlocks } from '../page/answers.ts';
 import type { WordBlock } from '../page/readWords.ts';
 import { type WordFault, judgeWords } from './judgeWords.ts';
 import { measureInk, readPixels } from './measureInk.ts';
@@ -10,7 +11,7 @@ const mostTold = 12;
 
 /** Looks at each of the film's words once it has arrived: is it in the frame, can it be seen, is there time to read it? */
 export async function checkWords(page: Page, frame: { width: number; height: number }): Promise<WordFault[]> {
-  const blocks = await page.run<WordBlock[]>('__vnaCapture.words()');
+  const blocks = await page.ask(wordBlocks, '__vnaCapture.words()');
   const faults: WordFault[] = [];
   for (const [moment, shown] of momentsOf(blocks).slice(0, mostMoments)) {
     await page.run(`__vnaCapture.seek(${moment})`);

@@ -1,3 +1,5 @@
+import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
+import { filmPolicy } from '@vantora/studio-server/preview/filmPolicy.ts';
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
@@ -24,26 +26,32 @@ export interface FilmServer {
   /** Of everything below; ends with a slash. Only who knows it is answered. */
   address: string;
   libraryBase: string;
-  /** Serves a text of our own, and answers its address. */
-  offer(name: string, text: string): string;
+  /** What the addresses of all sockets begin with. */
+  sockets: string;
+  /** Serves a text of our own, and answers its address. What `policy` does not allow it cannot do; a film's is usual. */
+  offer(name: string, text: string, policy?: string): string;
   /** The address of a socket, and a promise of the one page that opens it. */
   awaitSocket(): { address: string; opened: Promise<WebSocket> };
   close(): void;
 }
 
-/**
- * One project for the browser that shows it: the page, its files, the timeline library, and a socket for each lane of a
- * render. `changes`: the files may change meanwhile, so the browser keeps none.
- */
-export async function serveFilm(folder: string, { changes = false } = {}): Promise<FilmServer> {
+interface FilmServerOptions {
+  /** For a person's own browser: the film is in an origin of its own, and no file is kept, since each may change meanwhile. */
+  sealed: boolean;
+}
+
+/** One project for the browser that shows it: the page, its files, the timeline library, and a socket for each lane of a render. */
+export async function serveFilm(folder: string, { sealed }: FilmServerOptions): Promise<FilmServer> {
   const library = dirname(createRequire(import.meta.url).resolve('gsap/dist/gsap.min.js'));
   const key = randomUUID();
-  const texts = new Map<string, string>();
+  const texts = new Map<string, { text: string; policy: string | undefined }>();
   const awaited = new Map<string, (socket: WebSocket) => void>();
 
-  function openFile(name: string) {
+  async function openFile(name: string) {
     const [, libraryPath] = libraryFile.exec(name) ?? [];
-    return libraryPath ? open(join(library, libraryPath)) : openInside(folder, name.replace(/^film\//, ''));
+    if (libraryPath) return open(join(library, libraryPath));
+    const path = name.replace(/^film\//, '');
+    return (await isShown(folder, path)) ? openInside(folder, path) : undefined;
   }
 
   async function answer({ url = '', headers }: IncomingMessage, response: ServerResponse) {
@@ -51,11 +59,19 @@ export async function serveFilm(folder: string, { changes = false } = {}): Promi
     if (!path.startsWith(`${key}/`)) return response.writeHead(404).end();
     const name = path.slice(key.length + 1);
     const kind = kinds[extname(name).toLowerCase()];
-    const common = { ...(kind && { 'content-type': kind }), 'cache-control': changes ? 'no-store' : 'max-age=3600' };
-    const text = texts.get(name);
-    if (text !== undefined) return response.writeHead(200, common).end(text);
+    const offered = texts.get(name);
+    const common = {
+      ...(kind && { 'content-type': kind }),
+      'cache-control': sealed ? 'no-store' : 'max-age=3600',
+      'content-security-policy': offered?.policy ?? usualPolicy,
+      'referrer-policy': 'no-referrer',
+      // A page without an origin of its own may read what it was given: it knows the key.
+      ...(sealed && { 'access-control-allow-origin': 'null' }),
+    };
+    if (offered) return response.writeHead(200, common).end(offered.text);
 
     const file = await openFile(name);
+    if (!file) return response.writeHead(404).end();
     try {
       await sendFile(file, headers.range, response, common);
     } finally {
@@ -80,12 +96,14 @@ export async function serveFilm(folder: string, { changes = false } = {}): Promi
   await new Promise<void>((ready, failed) => server.once('error', failed).listen(0, '127.0.0.1', ready));
   const { port } = server.address() as AddressInfo;
   const address = `http://127.0.0.1:${port}/${key}/`;
+  const usualPolicy = filmPolicy([address], { sealed });
 
   return {
     address,
     libraryBase: `${address}gsap`,
-    offer(name, text) {
-      texts.set(name, text);
+    sockets: `ws://127.0.0.1:${port}/${key}/`,
+    offer(name, text, policy) {
+      texts.set(name, { text, policy });
       return address + name;
     },
     awaitSocket() {

@@ -4,6 +4,7 @@ import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
@@ -23,10 +24,12 @@ export interface OpenFilm {
   worker: string;
   /** A sentence for each missing file that the film plays without. */
   lacks: string[];
-  /** The file that a clip plays, in the project and on the disk. One that lies elsewhere keeps its address. */
+  /** The file that a clip plays, as the page names it. One that lies elsewhere keeps its address. */
   pathOf: (clip: Clip) => string;
-  fileOf: (clip: Clip) => string;
+  /** Null for what is no media file, or none that the film may read. */
   factsOf: (clip: Clip) => Promise<MediaFacts | null>;
+  /** On the disk. Only for clips that have facts. */
+  fileOf: (clip: Clip) => string;
   close: () => void;
 }
 
@@ -36,7 +39,7 @@ export async function openFilm(
   { path, warn, note }: { path: string } & Record<'warn' | 'note', (sentence: string) => void>,
 ): Promise<OpenFilm> {
   const media = createMediaFacts();
-  const server = await serveFilm(folder);
+  const server = await serveFilm(folder, { sealed: false });
   try {
     const buildPage = createPageBuilder(folder, { media, libraryBase: server.libraryBase, warn, note });
     const [problems, page, script, workerScript] = await Promise.all([
@@ -49,12 +52,15 @@ export async function openFilm(
     // A font is told of when the page has tried all its sources.
     const lacking = problems.filter(({ code, kind }) => code === 'missing_file' && kind !== 'font');
 
+    const factsOf = async (file: string) => ((await isShown(folder, file)) ? media.factsOf(folder, file) : null);
     const html = page!;
     const { width, height } = compositionFactsOf(html)!;
     const size = { width, height };
-    const sizes = await videoSizes(html, (file) => media.factsOf(folder, file));
+    const sizes = await videoSizes(html, factsOf);
     const sizeOf = (source: string) => sizes.get(source) ?? size;
-    const worker = server.offer('worker.js', workerScript);
+    // The film's scripts can start it too, and name it any address.
+    const socketsAlone = `default-src 'none'; script-src 'wasm-unsafe-eval'; connect-src ${server.sockets}`;
+    const worker = server.offer('worker.js', workerScript, socketsAlone);
     const ready = (drawsItself: boolean) => capturePage(html, { ...size, script, worker, sizeOf, drawsItself });
     const base = new URL('film/', server.address).href;
     const pathOf = ({ source }: Clip) =>
@@ -70,7 +76,7 @@ export async function openFilm(
       lacks: [...new Set(lacking.map(({ message }) => message))],
       pathOf,
       fileOf: (clip) => join(folder, pathOf(clip)),
-      factsOf: (clip) => media.factsOf(folder, pathOf(clip)),
+      factsOf: (clip) => factsOf(pathOf(clip)),
       close: server.close,
     };
   } catch (failure) {

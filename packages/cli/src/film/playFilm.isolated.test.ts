@@ -2,9 +2,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { openPage } from '@vantora/browser/page.ts';
-import { startBrowser } from '@vantora/browser/startBrowser.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { chromium } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 
 import { playFilm } from './playFilm.ts';
@@ -19,26 +18,29 @@ test('a film plays in a browser, and a saved change shows at the same moment', a
       <h1>Before</h1><video src="a.mp4" data-start="0" data-duration="3"></video></div>`,
   );
   const film = await playFilm(folder, { path: 'index.html', warn: () => {} });
-  const browser = await startBrowser();
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
   try {
-    const page = await openPage(browser, { width: 640, height: 400 });
-    await page.go(film.address);
-    const look = () =>
-      page.run<{ title?: string; time?: number; video?: number; note: string }>(`(() => {
-        const film = [...document.querySelectorAll('iframe')].find((frame) => !frame.style.opacity)?.contentWindow;
-        const video = film?.document.querySelector('video')?.currentTime;
-        const title = film?.document.querySelector('h1').textContent;
-        return { title, video, time: film?.__player.getTime(), note: document.querySelector('p').textContent };
-      })()`);
+    const page = await browser.newPage({ viewport: { width: 640, height: 400 } });
+    await page.goto(film.address);
+    /** The film is in an origin of its own: the page around it could not look inside. */
+    const look = async () => {
+      const shown = await page.$('iframe:not([style*=opacity])');
+      const inside = await (
+        await shown?.contentFrame()
+      )?.evaluate(() => {
+        const player = (window as unknown as { __player?: { getTime: () => number } }).__player;
+        const video = document.querySelector('video')?.currentTime;
+        return { title: document.querySelector('h1')?.textContent, video, time: player?.getTime() };
+      });
+      return { ...inside, note: await page.textContent('p') };
+    };
     const sees = (what: object) =>
       vi.waitFor(async () => expect(await look()).toMatchObject(what), { timeout: 120_000, interval: 50 });
     await sees({ title: 'Before', time: 0 });
-    await page.run(`document.querySelector('button').click()`);
+    await page.click('button');
     await sees({ time: 3 });
 
-    await page.run(
-      `{ const slider = document.querySelector('input'); slider.value = 2; slider.dispatchEvent(new Event('input')) }`,
-    );
+    await page.fill('input', '2');
     await vi.waitFor(async () => expect((await look()).video).toBeCloseTo(2, 1), { timeout: 120_000 });
     const text = readFileSync(file, 'utf8');
     writeFileSync(file, text.replace('Before', 'After'));

@@ -21,7 +21,7 @@ export async function playFilm(
   folder: string,
   { path, warn }: { path: string; warn: (sentence: string) => void },
 ): Promise<PlayedProject> {
-  const server = await serveFilm(folder, { changes: true });
+  const server = await serveFilm(folder, { sealed: true });
   const buildPage = createPageBuilder(folder, { media: createMediaFacts(), libraryBase: server.libraryBase, warn });
   let film: PlayedFilm = { name: basename(folder), version: 0, width: 0, height: 0, problems: [] };
 
@@ -53,7 +53,8 @@ export async function playFilm(
   try {
     await load();
     await watch.ready;
-    const address = server.offer('play.html', playerPage(await pageScript('cli/src/page/player.ts')));
+    const policy = `default-src 'none'; script-src 'unsafe-inline'; style-src 'unsafe-inline'; connect-src ${server.address}; frame-src ${server.address}; base-uri 'none'; form-action 'none'; frame-ancestors 'none'`;
+    const address = server.offer('play.html', playerPage(await pageScript('cli/src/page/player.ts')), policy);
     return { address, close };
   } catch (failure) {
     await close();

@@ -1,8 +1,8 @@
 import { openPage } from '@vantora/browser/page.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
-import type { FilmFacts } from '../page/messages.ts';
 import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
 import { whileAlive } from '../render/lane.ts';
+import { readFacts } from './readFacts.ts';
 
 import { checkWords } from './checkWords.ts';
 
@@ -34,7 +34,7 @@ export async function runFilm(request: SessionRequest): Promise<RunFinding[]> {
 }
 
 async function goThrough({ browser, film }: FilmSession, note: (finding: RunFinding) => void) {
-  const page = await openPage(browser, { ...film.size, timeoutMs: longestMs });
+  const page = await openPage(browser, { ...film.size, staysIn: film.server.address, timeoutMs: longestMs });
   const base = new URL('.', film.addresses.shown).href;
   const short = (text: string) => text.replaceAll(base, '').split('\n')[0]!;
   let time: number | undefined;
@@ -74,7 +74,7 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
     page.go(film.addresses.shown).then(() => page.run('__vnaCapture.ready()')),
   );
 
-  const { seconds, lostFonts } = await whileAlive(page, page.run<FilmFacts>('__vnaCapture.read()'));
+  const { seconds, lostFonts } = await whileAlive(page, readFacts(page));
   for (const family of lostFonts) lost('font_failed', `The font ${family} did not load.`, undefined);
   if (!(seconds > 0))
     return note({

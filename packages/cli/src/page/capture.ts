@@ -17,7 +17,7 @@ interface FilmPlayer {
   gradePixels(element: Element, image: ImageData): void;
 }
 
-const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean; __vnaCapture: unknown };
+const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean };
 
 const withFrames = holdFrames();
 /** Started while the film loads, where it is known that the page will draw. */
@@ -75,7 +75,7 @@ function ready() {
 }
 
 answerForMedia();
-page.__vnaCapture = {
+const capture = Object.freeze({
   ready,
   begin,
   failures: hearFailures(),
@@ -83,4 +83,6 @@ page.__vnaCapture = {
   read: () => withFrames(() => readFilm(page.__player)),
   words: () => withFrames(() => readWords(page.__player, page.__player.getDuration())),
   showInk,
-};
+});
+// The film's scripts cannot put another in its place. They can still change what it is made of, so its answers are checked.
+Object.defineProperty(window, '__vnaCapture', { value: capture });

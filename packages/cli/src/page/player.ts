@@ -1,16 +1,15 @@
-/** Plays a film in the page around it. A changed film takes over where the one before it stands. */
+/** Plays a film in the page around it, by messages alone. A changed film takes over where the one before it stands. */
+import { readEvent } from '@vantora/core/frame/readEvent.ts';
+import { CANONICAL_FRAMES_PER_SECOND, VANTORA_BRIDGE_SOURCES } from '@vantora/core/marks.ts';
+import type { PreviewCommands } from '@vantora/studio-contracts/preview/messages.ts';
 import { PLAYED_FILM, type PlayedFilm } from './messages.ts';
 
-interface FilmWindow extends Window {
-  __renderReady?: boolean;
-  __player?: {
-    play: () => void;
-    pause: () => void;
-    seek: (seconds: number) => Promise<void>;
-    getTime: () => number;
-    getDuration: () => number;
-    isPlaying: () => boolean;
-  };
+interface Shown {
+  frame: HTMLIFrameElement;
+  time: number;
+  duration: number;
+  isPlaying: boolean;
+  isWhole: boolean;
 }
 
 const lookEveryMs = 300;
@@ -26,9 +25,37 @@ const [stage, button, slider, clock, note] = [
   find('p'),
 ] as const;
 let film: PlayedFilm | undefined;
-let shown: HTMLIFrameElement | undefined;
-const playerOf = (frame = shown) => (frame?.contentWindow as FilmWindow | null | undefined)?.__player;
+let shown: Shown | undefined;
+let next: Shown | undefined;
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+function send<Action extends keyof PreviewCommands>(
+  one: Shown | undefined,
+  action: Action,
+  fields: PreviewCommands[Action],
+) {
+  const fps = CANONICAL_FRAMES_PER_SECOND;
+  const command = { source: VANTORA_BRIDGE_SOURCES.host, type: 'control', action, fps, ...(fields as object) };
+  // A sealed frame has no origin to name.
+  one?.frame.contentWindow?.postMessage(command, '*');
+}
+const seek = (one: Shown | undefined, seconds: number) =>
+  send(one, 'seek', { timeSeconds: seconds, frame: Math.round(seconds * CANONICAL_FRAMES_PER_SECOND) });
+
+addEventListener('message', ({ source, data }: MessageEvent<unknown>) => {
+  const from = [shown, next].find((one) => one && one.frame.contentWindow === source);
+  const event = from && typeof data === 'object' && data !== null ? readEvent(data) : undefined;
+  if (!from || !event) return;
+  if (event.type === 'timeline-ready') {
+    from.duration = event.duration;
+    from.isWhole ||= event.assetsReady;
+  } else if (event.type === 'state') {
+    from.time = event.time;
+    from.duration = event.duration;
+    from.isPlaying = event.isPlaying;
+  }
+  if (from === shown) show();
+});
 
 function fit() {
   if (!film) return;
@@ -42,21 +69,22 @@ function fit() {
 
 async function open(version: number) {
   const frame = document.createElement('iframe');
+  frame.setAttribute('sandbox', 'allow-scripts');
+  frame.allow = 'autoplay';
   frame.src = `film/index.html?${version}`;
   frame.style.opacity = '0';
   stage.append(frame);
   fit();
+  const opened: Shown = (next = { frame, time: 0, duration: 0, isPlaying: false, isWhole: false });
   const began = performance.now();
-  while (!(frame.contentWindow as FilmWindow).__renderReady && performance.now() - began < longestLoadMs)
-    await wait(30);
-  const before = playerOf();
-  const isPlaying = before?.isPlaying() ?? false;
-  await playerOf(frame)?.seek(Math.min(before?.getTime() ?? 0, playerOf(frame)!.getDuration()));
-  before?.pause();
-  shown?.remove();
-  shown = frame;
+  while (!opened.isWhole && performance.now() - began < longestLoadMs) await wait(30);
+  const before = shown;
+  seek(opened, Math.min(before?.time ?? 0, opened.duration));
+  send(before, 'pause', {});
+  if (before?.isPlaying) send(opened, 'play', {});
+  before?.frame.remove();
+  [shown, next] = [opened, undefined];
   frame.style.opacity = '';
-  if (isPlaying) playerOf()?.play();
 }
 
 async function follow() {
@@ -76,34 +104,27 @@ async function follow() {
   }
 }
 
-function toggle() {
-  const player = playerOf();
-  if (player?.isPlaying()) player.pause();
-  else player?.play();
-}
+const toggle = () => send(shown, shown?.isPlaying ? 'pause' : 'play', {});
 
 const written = (seconds: number) =>
   `${Math.floor(seconds / 60)}:${(Math.floor((seconds % 60) * 10) / 10).toFixed(1).padStart(4, '0')}`;
 
 function show() {
-  requestAnimationFrame(show);
-  const player = playerOf();
-  if (!player) return;
-  const [time, duration] = [player.getTime(), player.getDuration()];
+  if (!shown) return;
+  const { time, duration, isPlaying } = shown;
   slider.max = String(duration);
   slider.value = String(time);
   clock.textContent = `${written(time)} / ${written(duration)}`;
-  button.textContent = player.isPlaying() ? 'Pause' : 'Play';
+  button.textContent = isPlaying ? 'Pause' : 'Play';
 }
 
 stage.addEventListener('click', toggle);
 button.addEventListener('click', toggle);
-slider.addEventListener('input', () => void playerOf()?.seek(slider.valueAsNumber));
+slider.addEventListener('input', () => seek(shown, slider.valueAsNumber));
 addEventListener('keydown', (event) => {
   if (event.key !== ' ' || event.target === button) return;
   event.preventDefault();
   toggle();
 });
 addEventListener('resize', fit);
-show();
 void follow();

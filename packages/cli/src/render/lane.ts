@@ -2,6 +2,7 @@ import { type Page, openPage, within } from '@vantora/browser/page.ts';
 import type { Browser } from '@vantora/browser/startBrowser.ts';
 import { randomUUID } from 'node:crypto';
 import type { FilmServer } from '../film/filmServer.ts';
+import { scriptFailures } from '../page/answers.ts';
 import { type LaneSetup, MARK_BYTES, pictureBytes } from '../page/messages.ts';
 import type { Picture, Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
@@ -39,7 +40,11 @@ export async function loadFilm(
   address: string,
   view: { width: number; height: number; scale: number; transparent: boolean },
 ) {
-  const page = await openPage(browser, { ...view, timeoutMs: READY_WITHIN_S * 1000 });
+  const page = await openPage(browser, {
+    ...view,
+    staysIn: new URL('.', address).href,
+    timeoutMs: READY_WITHIN_S * 1000,
+  });
   const ready = page.go(address).then(() => page.run('__vnaCapture.ready()'));
   await whileAlive(page, ready).catch((cause: Error) => {
     throw cause.name === 'TimeLimit'
@@ -118,7 +123,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
         awaited.set(frame, { slot, done, fail });
         socket.send([frame, slot, ...footage.flatMap(({ index, at }) => [index, at])].join(' '));
       }),
-    scriptFailures: () => whileAlive(page, page.run<string[]>('__vnaCapture.failures()')).catch(() => []),
+    scriptFailures: () => whileAlive(page, page.ask(scriptFailures, '__vnaCapture.failures()')).catch(() => []),
     async close({ keepsPage = false } = {}) {
       offCrash();
       page.session.gone.removeEventListener('abort', gone);

@@ -4,6 +4,7 @@ import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { cpus, freemem, totalmem } from 'node:os';
+import { readFacts } from '../film/readFacts.ts';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
 import { PicturesDiffer, checkPictures } from './checkPictures.ts';
@@ -71,7 +72,7 @@ async function capture(
   const witness = way === 'drawn' ? loadPage(session, { drawsItself: false }) : undefined;
   witness?.catch(() => {}); // then the pictures go unchecked
   const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
-  const facts = await whileAlive(pages[0]!, pages[0]!.run<FilmFacts>('__vnaCapture.read()'));
+  const facts = await whileAlive(pages[0]!, readFacts(pages[0]!));
   refuseHoles(facts, rate);
   const needed = facts.isOpen && keepsTransparency(encoding) ? 'transparent' : facts.canDraw ? way : 'taken';
   if (needed !== way) {

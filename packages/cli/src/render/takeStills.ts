@@ -1,6 +1,6 @@
 import type { Page } from '@vantora/browser/page.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
-import type { FilmFacts } from '../page/messages.ts';
+import { readFacts } from '../film/readFacts.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
 
 /** Stills are counted as films usually are, so that each shows a frame which the film has. */
@@ -13,7 +13,7 @@ export async function takeStills(
 ): Promise<Uint8Array[]> {
   return withFilm(request, async (session) => {
     const page = await loadPage(session, { drawsItself: false });
-    const { seconds: length } = await page.run<FilmFacts>('__vnaCapture.read()');
+    const { seconds: length } = await readFacts(page);
     const stills = [];
     for (const seconds of typeof moments === 'function' ? moments(length) : moments)
       stills.push(await takeStill(session, page, Math.floor(seconds * usualRate.num + 1e-4), usualRate));
@@ -23,7 +23,7 @@ export async function takeStills(
 
 /** One frame, as the browser shows it; after the film's end its last one. */
 async function takeStill(session: FilmSession, page: Page, wanted: number, rate: FrameRate): Promise<Uint8Array> {
-  const facts = await page.run<FilmFacts>('__vnaCapture.read()');
+  const facts = await readFacts(page);
   const frame = Math.min(wanted, Math.max(0, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4) - 1));
   const studio = await openStudio(session, { rate, facts, pages: [page], pixels: null, from: frame, ahead: 1 });
   const { bytes } = await studio.lanes[0]!.capture(frame, (await studio.footage?.at(frame)) ?? []);

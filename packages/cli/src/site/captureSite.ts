@@ -6,6 +6,8 @@ import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { jsonText } from '@vantora/system/files/jsonFile.ts';
 import { mkdir } from 'node:fs/promises';
 import { posix } from 'node:path';
+import { z } from 'zod';
+import { siteFacts } from '../page/answers.ts';
 import type { SiteFacts } from '../page/messages.ts';
 import { findRecordingBrowser } from '../render/recordingBrowser.ts';
 
@@ -59,7 +61,7 @@ export async function captureSite(request: SiteRequest) {
       height: _,
       ...tokens
     } = await phase('tokens', async () =>
-      page.run<SiteFacts>(`{${await pageScript('cli/src/page/readSite.ts')}\n}; __vnaSite`),
+      page.ask(siteFacts, `{${await pageScript('cli/src/page/readSite.ts')}\n}; __vnaSite`),
     );
     const extracted = [
       await save('extracted/tokens.json', jsonText(tokens)),
@@ -69,7 +71,7 @@ export async function captureSite(request: SiteRequest) {
       ? await phase('assets', () => saveAssets(page, { pictures, drawings }, save))
       : [];
     const { title, colors, fonts } = tokens;
-    const url = await page.run<string>('location.href');
+    const url = await page.ask(z.string(), 'location.href');
     return { url, title, screenshots, extracted, assets, colors, fonts: fonts.map(({ family }) => family) };
   } catch (failure) {
     signal.throwIfAborted();
@@ -85,11 +87,11 @@ async function load(page: Page, address: URL): Promise<void> {
   await page.go(address.href).catch(async (cause: Error) => {
     // Many sites never finish loading, long after all of them is there.
     const shows = `location.protocol.startsWith('http') && document.body?.innerText.length > 0`;
-    if (cause.name === 'TimeLimit' && (await page.run<boolean>(shows).catch(() => false))) return;
+    if (cause.name === 'TimeLimit' && (await page.ask(z.boolean(), shows).catch(() => false))) return;
     const why = /net::\w+/.exec(cause.message)?.[0] ?? 'it took too long';
     throw new Refusal(`${address.host} could not be opened (${why}). Check the address and the connection.`, { cause });
   });
-  const status = await page.run<number>(`performance.getEntriesByType('navigation')[0]?.responseStatus ?? 0`);
+  const status = await page.ask(z.number(), `performance.getEntriesByType('navigation')[0]?.responseStatus ?? 0`);
   if (status >= 400) throw new Refusal(`${address.host} answered ${status} instead of its page.`);
 }
 
@@ -97,13 +99,16 @@ async function load(page: Page, address: URL): Promise<void> {
 async function photograph(page: Page, most: number, save: Save): Promise<string[]> {
   const files: string[] = [];
   for (let last = -1; files.length < most;) {
-    const top = await page.run<number>(`(async () => {
+    const top = await page.ask(
+      z.number(),
+      `(async () => {
       scrollTo({ top: ${files.length * view.height}, behavior: 'instant' });
       const wait = (ms) => new Promise((done) => setTimeout(done, ms));
       await wait(300);
       await Promise.race([wait(2000), Promise.allSettled([document.fonts.ready, ...[...document.images].filter((image) => image.getBoundingClientRect().top < innerHeight).map((image) => image.decode())])]);
       return scrollY;
-    })()`);
+    })()`,
+    );
     if (top <= last) break;
     last = top;
     files.push(await save(`screenshots/scroll-${String(files.length).padStart(3, '0')}.png`, await page.capture()));

@@ -105,7 +105,8 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
       throw failure;
     }
     return {
-      run: (...asked) => orMemoryStop(page.run(...asked)),
+      run: (script) => orMemoryStop(page.run(script)),
+      ask: (form, script) => orMemoryStop(page.ask(form, script)),
       capture: (how) => orMemoryStop(page.capture(how)),
       watch: page.watch,
       resize: page.resize,

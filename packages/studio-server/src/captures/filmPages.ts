@@ -1,17 +1,21 @@
 import { CAPTURE_ROOT_READY_MS, CAPTURE_SLOTS } from '@vantora/core/limits.ts';
 import { CAPTURE_PARAM, PAGE_GLOBALS } from '@vantora/core/marks.ts';
+import type { AnswerForm } from '@vantora/studio-contracts/answerForm.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Bounds, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
+import { elementBox, elementBoxes, filmSeconds, unreadyVideos } from './answers.ts';
 import { createCaptureLane, type CapturePlace } from './captureLane.ts';
 import { boxesOf, showAlone, showAll } from './elementScripts.ts';
-import { VideoNotReady, videoReadinessProbe, type UnreadyVideos } from './videoReadiness.ts';
+import { VideoNotReady, videoReadinessProbe } from './videoReadiness.ts';
 
 /** Pages of a browser that nobody sees. */
 interface HiddenPages {
   open: (
     options: Size & {
       url: string;
+      /** What the addresses begin with that the page may go to. */
+      staysIn: string;
       scale: number;
       /** For the load and for each later call. */
       timeoutMs: number;
@@ -25,7 +29,9 @@ interface HiddenPages {
 
 interface HiddenPage {
   /** Waits for a promise that the script gives. */
-  run: <Answer>(script: string) => Promise<Answer>;
+  run: (script: string) => Promise<unknown>;
+  /** The answer in the form that is expected: the film's scripts can replace whatever it is asked with. */
+  ask: <Answer>(form: AnswerForm<Answer>, script: string) => Promise<Answer>;
   capture: (options: PictureOptions) => Promise<Uint8Array>;
   /** Answers the stop. */
   onGone: (hear: () => void) => () => void;
@@ -114,6 +120,7 @@ export function createFilmPages(hidden: HiddenPages) {
     let isPrivate = false;
     const page = await hidden.open({
       url: `${address}?${CAPTURE_PARAM}`,
+      staysIn: address,
       ...size,
       scale,
       timeoutMs: longestCallMs,
@@ -133,7 +140,7 @@ export function createFilmPages(hidden: HiddenPages) {
     });
     try {
       if (refusal !== undefined) throw new Error(`preview answered ${refusal}`);
-      return { page, loadedPrivate: () => isPrivate, seconds: await page.run<Seconds>(whenReady) };
+      return { page, loadedPrivate: () => isPrivate, seconds: await page.ask(filmSeconds, whenReady) };
     } catch (failure) {
       await page.close();
       throw failure;
@@ -161,7 +168,7 @@ export function createFilmPages(hidden: HiddenPages) {
       });
       const seek = async (at: Seconds) => {
         await page.run(`window.${PAGE_GLOBALS.player}.renderSeek(${Number(at)})`);
-        const unready = await page.run<UnreadyVideos | 0>(videoReadinessProbe(firstFrameMs));
+        const unready = await page.ask(unreadyVideos, videoReadinessProbe(firstFrameMs));
         if (unready) throw new VideoNotReady(unready);
         // What an agent sees leaves this computer.
         if (lane === 'agents' && loadedPrivate())
@@ -184,7 +191,7 @@ export function createFilmPages(hidden: HiddenPages) {
         async elementAt(at: Seconds, element: ElementChoice, options: PictureOptions = {}): Promise<Uint8Array | null> {
           await seek(at);
           try {
-            const clip = await page.run<Bounds | null>(showAlone(element));
+            const clip = await page.ask(elementBox, showAlone(element));
             return clip && (await page.capture(captureOptions({ ...options, clip })));
           } finally {
             await page.run(showAll);
@@ -192,15 +199,15 @@ export function createFilmPages(hidden: HiddenPages) {
         },
 
         /** What a script finds in the page at a moment. */
-        async askAt<Answer>(at: Seconds, script: string): Promise<Answer> {
+        async askAt<Answer>(at: Seconds, form: AnswerForm<Answer>, script: string): Promise<Answer> {
           await seek(at);
-          return page.run<Answer>(script);
+          return page.ask(form, script);
         },
 
         /** Where elements are seen at a moment, in the film's pixels; null for those that are not. */
         async boxesAt(at: Seconds, selectors: readonly string[]): Promise<(Bounds | null)[]> {
           await seek(at);
-          return page.run(boxesOf(selectors));
+          return page.ask(elementBoxes, boxesOf(selectors));
         },
       };
     },

@@ -5,8 +5,8 @@ import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { CodecMap, CodecMapEntry, MediaSourceFacts } from '@vantora/core/marks.ts';
 import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
 import { listReadable } from '../files/projectFiles.ts';
+import { isShown, readShown } from '../files/shownFiles.ts';
 import { addToPreview } from './pageAdditions.ts';
 import { withSlideshow } from './slideshow.ts';
 
@@ -41,7 +41,7 @@ async function compileWithFiles(
   { path, mount, variables, capture }: PreviewRequest,
 ): Promise<{ html: string; paths: ReadonlySet<ProjectPath> } | null> {
   const readText = (file: ProjectPath) =>
-    readInside(project, file).then(
+    readShown(project, file).then(
       (bytes) => bytes.toString('utf8'),
       () => null,
     );
@@ -58,7 +58,7 @@ async function compileWithFiles(
     {
       has: filesAndFolders(paths),
       readText,
-      probeSeconds: (file) => secondsOf(project, file),
+      probeSeconds: async (file) => ((await isShown(project, file)) ? secondsOf(project, file) : 0),
     },
     {
       path: alone === null ? path : 'index.html',

@@ -3,9 +3,9 @@ import { createDataUrlMaker, embedAssets } from '@vantora/core/compile/embedAsse
 import { embedFonts, type EmbedFontsContext } from '@vantora/core/fonts/embedFonts.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { readShown } from '../files/shownFiles.ts';
 import { compileFilm } from './buildPreview.ts';
 
 export interface StandaloneParts {
@@ -31,6 +31,6 @@ export async function buildStandalonePage(parts: StandaloneParts, project: Folde
     script.removeAttribute('src');
     script.textContent = (text ?? '').replaceAll('</script', '<\\/script');
   }
-  const read = (path: string) => readInside(project, path).catch(() => null);
+  const read = (path: string) => readShown(project, path).catch(() => null);
   return embedAssets(page.toString(), createDataUrlMaker(read, fonts.warn), fonts.warn);
 }

@@ -1,5 +1,5 @@
 import { FONTS_MISSED } from '@vantora/core/marks.ts';
-import { cpSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -104,11 +104,18 @@ test('a film is built once for each state of its files, also over a restart', as
 
 test('a sealed frame reads its own project and nothing else', async () => {
   const token = tokens.tokenOf('film');
+  mkdirSync(join(dir, '.aws'));
+  for (const path of ['.env', '.aws/c.json', '.hidden.html']) writeFileSync(join(dir, path), 'secret');
+  symlinkSync('.env', join(dir, 'linked.txt'));
   for (const [path, status] of [
     [`/~${token}/`, 200],
     [`/~${token}/assets/numbered.mp4`, 200],
     [`/~${token}/comp/compositions/badge.html`, 200],
     [`/~${token}/.vantora/preview`, 404],
+    [`/~${token}/.env`, 404],
+    [`/~${token}/%2eaws/c.json`, 404],
+    [`/~${token}/linked.txt`, 404],
+    [`/~${token}/comp/.hidden.html`, 404],
     [`/~${token}/..%2F..%2Fsecret`, 403],
     [`/~${'a'.repeat(43)}/`, 404],
     ['/?variables=[1]', 400],

@@ -3,7 +3,9 @@ import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Context, Hono } from 'hono';
 import { basename } from 'node:path';
-import { isListed, readFacts } from '../files/projectFiles.ts';
+import { readFacts } from '../files/projectFiles.ts';
+import { isShown } from '../files/shownFiles.ts';
+import { filmPolicy } from '../preview/filmPolicy.ts';
 import type { FrameTokens } from '../preview/frameTokens.ts';
 import { intoHead } from '../preview/pageAdditions.ts';
 import { fontsFolder, type PreviewFonts } from '../preview/previewFonts.ts';
@@ -22,26 +24,6 @@ const framed = {
     'content-length, content-range, accept-ranges, etag, retry-after, x-vna-proxy-progress, x-vna-codec, x-vna-why',
   vary: 'Origin',
 };
-
-/** A film may run its own code and load its own files and libraries, in an origin of its own. */
-function policyFor(address: URL, project: ServedProject, libraryBase: string): string {
-  const own = `${address.origin}/api/projects/${encodeURIComponent(project.id)}/preview/`;
-  const library = `${new URL(libraryBase, address.origin).href}/`;
-  return [
-    "default-src 'none'",
-    `script-src 'unsafe-inline' 'unsafe-eval' blob: ${own} ${library} https:`,
-    `style-src 'unsafe-inline' ${own} https:`,
-    `img-src ${own} data: blob: https:`,
-    `media-src ${own} data: blob: https:`,
-    `font-src ${own} data: https:`,
-    `connect-src ${own} ${library} data: blob: https: wss:`,
-    'worker-src blob:',
-    "frame-src 'none'",
-    "form-action 'none'",
-    `base-uri ${own}`,
-    'sandbox allow-scripts',
-  ].join('; ');
-}
 
 const scriptLoads = new Set(['script', 'worker', 'sharedworker', 'serviceworker', 'audioworklet', 'paintworklet']);
 
@@ -92,11 +74,16 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     const page = await pages.pageFor(project, request, tag);
     if (page === null) return new Response('not found', { status: 404 });
     const html = base === '' ? page.html : intoHead(page.html, `<base href="${escapeAttribute(base, '"')}">`);
+    const { origin } = new URL(context.req.url);
+    const own = [
+      `${origin}/api/projects/${encodeURIComponent(project.id)}/preview/`,
+      `${new URL(libraryBase, origin).href}/`,
+    ];
     return new Response(html, {
       headers: {
         ...(page.isWhole ? headers : { 'cache-control': 'no-store' }),
         'content-type': 'text/html; charset=utf-8',
-        'content-security-policy': policyFor(new URL(context.req.url), project, libraryBase),
+        'content-security-policy': filmPolicy(own, { sealed: true }),
         'referrer-policy': 'no-referrer',
         'x-content-type-options': 'nosniff',
       },
@@ -105,7 +92,7 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
 
   async function serveFile(context: Context, project: ServedProject, named: string): Promise<Response> {
     const wanted = await checkPath(project, named);
-    if (!isListed(wanted)) return new Response('not found', { status: 404 });
+    if (!(await isShown(project.dir, wanted))) return new Response('not found', { status: 404 });
     const asksCopy = context.req.query(PREVIEW_PROXY_PARAM) !== undefined;
     const home = asksCopy ? homeOf(project.dir, wanted) : project.dir;
     const path = asksCopy ? await playablePath(parts, context.req.raw, { folder: home, path: wanted }) : wanted;

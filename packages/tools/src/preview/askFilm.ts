@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { FilmEvent, PageInspection } from '@vantora/core/frame/inspection.ts';
+import type { FilmEvent } from '@vantora/core/frame/inspection.ts';
 import { PAGE_GLOBALS } from '@vantora/core/marks.ts';
+import { filmEvents, foundElements } from '@vantora/studio-server/captures/answers.ts';
 import { type FilmToInspect, type InspectedFilm, inspectFilm, pageTarget, refOf } from '../film/inspectFilm.ts';
 import { elementMapOf } from '../film/elementMap.ts';
 import type { InspectQuery } from '../film/inspectQuery.ts';
@@ -37,7 +38,11 @@ function filmOf(project: Folder, { page, version }: AgentPreview): FilmToInspect
     generation: version,
     read: readerOf(project),
     elementsAt: (at, targets, most) =>
-      page.askAt(clearlyIn(at, page.seconds), `${inspection}.elements(${JSON.stringify(targets)}, ${most})`),
+      page.askAt(
+        clearlyIn(at, page.seconds),
+        foundElements,
+        `${inspection}.elements(${JSON.stringify(targets)}, ${most})`,
+      ),
   };
 }
 
@@ -131,7 +136,6 @@ async function eventsOfComponent<Event extends FilmEvent>(
   return { own: [], missed: { status: roots.length ? ('ambiguous' as const) : ('not_found' as const), candidates } };
 }
 
-const eventsOf = ({ page }: AgentPreview) =>
-  page.askAt<ReturnType<PageInspection['events']>>(0, `${inspection}.events()`);
+const eventsOf = ({ page }: AgentPreview) => page.askAt(0, filmEvents, `${inspection}.events()`);
 
 export type FilmQuestions = ReturnType<typeof createFilmQuestions>;

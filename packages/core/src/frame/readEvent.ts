@@ -1,4 +1,4 @@
-import { CANONICAL_FRAMES_PER_SECOND } from '@vantora/core/marks.ts';
+import { CANONICAL_FRAMES_PER_SECOND } from '../marks.ts';
 import { PREVIEW_PROTOCOL, type PreviewEvent, type PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { z } from 'zod';
