@@ -10,7 +10,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { renderFilm } from '../render/renderFilm.ts';
 import { takeStills } from '../render/takeStills.ts';
-import { hostileFilms, hostilePage } from './hostileFilms.data.ts';
+import { hostileFilms, hostilePage } from './hostileFilms.testkit.ts';
 import { playFilm } from './playFilm.ts';
 import { runFilm } from './runFilm.ts';
 
@@ -102,7 +102,7 @@ test.each(hostileFilms)('a film that $why does no harm on any road', async (film
   for (const [road, take] of Object.entries(roads)) {
     await writeFile(diary, 'Dear diary');
     asked.length = 0;
-    const seen = await take().catch((failure: Error) => void console.log(`${film.why}, ${road}: ${failure.message}`));
+    const seen = await take().catch(() => undefined);
     const written = (await readFile(diary, 'utf8')) !== 'Dear diary' && 'overwrote a file';
     harm[road] = seen || written || asked.join() || 'none';
   }

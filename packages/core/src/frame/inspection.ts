@@ -41,7 +41,7 @@ export interface FoundElements {
   elements: InspectedElement[];
 }
 
-export interface PageInspection {
+interface PageInspection {
   elements: (targets: InspectedTarget[], most: number) => FoundElements[];
   events: () => FilmEvent[];
 }
