@@ -1,3 +1,4 @@
+import { standInFonts } from '@vantora/core/fonts/standInFonts.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { buildPreview } from '@vantora/studio-server/preview/buildPreview.ts';
 import { createPreviewFonts, insistOnFonts } from '@vantora/studio-server/preview/previewFonts.ts';
@@ -14,7 +15,9 @@ interface PageParts {
 
 /** Makes pages of a project whole: scenes, runtime and fonts are in them. Null where there is no such page. */
 export function createPageBuilder(folder: string, { media, libraryBase, warn, note = warn }: PageParts) {
-  const fontParts = { cacheFolder: join(dataFolder(), 'fonts'), fetch, warn };
+  // Each try to fetch a font has its words; the person reads one sentence for each that did not come, below.
+  const warnOfNames = (message: string) => message.includes('is not a known family') && warn(message);
+  const fontParts = { cacheFolder: join(dataFolder(), 'fonts'), fetch, warn: warnOfNames };
   const fonts = createPreviewFonts(fontParts);
   const parts = {
     // Renders play no file in the browser, and a preview plays what the browser can.
@@ -28,11 +31,10 @@ export function createPageBuilder(folder: string, { media, libraryBase, warn, no
     if (page === null) return null;
     const { html, isWhole } = await fonts.add(page, { waits: true });
     if (isWhole) return html;
-    const whole = capture
-      ? await insistOnFonts(page, fontParts).catch((failure: Error) => warn(failure.message))
-      : null;
+    const whole = capture ? await insistOnFonts(page, fontParts).catch(() => null) : null;
     if (whole) return whole;
-    note('A font of this film could not be fetched, so another stands in its place.');
+    for (const { family, standIn } of standInFonts(html))
+      note(`The font ${family} could not be fetched: ${standIn} stands in its place.`);
     return html;
   };
 }

@@ -18,7 +18,11 @@ export async function runFilm(request: SessionRequest): Promise<RunFinding[]> {
   const note = (finding: RunFinding) => {
     if (!found.has(finding.message)) found.set(finding.message, finding);
   };
-  await withFilm(request, (session) => goThrough(session, note)).catch((failure: Error) => {
+  const told: SessionRequest = {
+    ...request,
+    warn: (message) => note({ code: 'film_note', severity: 'warning', message, fixHint: '' }),
+  };
+  await withFilm(told, (session) => goThrough(session, note)).catch((failure: Error) => {
     request.signal.throwIfAborted();
     const isLate = failure.name === 'TimeLimit';
     note({

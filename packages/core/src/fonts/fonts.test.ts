@@ -1,3 +1,4 @@
+import { standInFonts } from './standInFonts.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { builtInFaces } from '../build/builtInFonts.ts';
@@ -226,4 +227,13 @@ test('a misspelt name finds the family that the page brings', async () => {
   const css = '@font-face { font-family: "Own Sans"; src: url(own.woff2) } p { font-family: OwnSans }';
   expect((await embedFonts(page(css), context)).html).toContain('font-family: "OwnSans"; src: url(own.woff2)');
   expect(context.warn).toHaveBeenCalledWith(expect.stringContaining('resolved it to "Own Sans"'));
+});
+
+test('a page tells which of its fonts are missing, and what is seen instead', () => {
+  const page = `<style>@font-face { font-family: Archivo; src: url(a.woff2) }
+    h1 { font-family: Gloock, "Archivo", serif } p { font: 20px Archivo } i { font-family: Lora, serif } b { font-family: serif }</style>`;
+  expect(standInFonts(page)).toEqual([
+    { family: 'Gloock', standIn: 'Archivo' },
+    { family: 'Lora', standIn: "the computer's own font" },
+  ]);
 });
