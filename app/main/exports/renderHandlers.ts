@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import {
   dismissExport,
   latestExport,
@@ -143,7 +144,7 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
         'cloud',
         'render',
         project,
-        'index.html',
+        FILM_PAGE,
         '--dry-run',
         '--json',
         ...(received ? ['--received'] : []),

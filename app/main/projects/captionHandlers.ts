@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { CaptionLook, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -30,11 +31,11 @@ export function buildCaptionHandlers({ checkProject, isBusy, maker }: CaptionPar
     async 'captions:layer'(_event, path, composition) {
       const project = await checkProject(path);
       if (typeof composition !== 'string') throw new Error('captions:layer needs a composition file.');
-      const page = parseComposition(String(await readInside(project, 'index.html')));
-      const scene = scenePathOf(composition, 'index.html');
+      const page = parseComposition(String(await readInside(project, FILM_PAGE)));
+      const scene = scenePathOf(composition, FILM_PAGE);
       const host = page
         .querySelectorAll('[data-composition-src]')
-        .find((element) => scenePathOf(element.getAttribute('data-composition-src')!, 'index.html') === scene);
+        .find((element) => scenePathOf(element.getAttribute('data-composition-src')!, FILM_PAGE) === scene);
       const [style, src] = [host?.getAttribute('data-caption-style'), host?.getAttribute('data-caption-src')];
       return style && src ? { style, src } : null;
     },

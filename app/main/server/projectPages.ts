@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
@@ -51,7 +52,7 @@ export function createProjectPages({ files, folderOf, buildPage, scripts }: Proj
     if (!type.startsWith('text/html'))
       return (await files.serveProjectFile(request, folder, path, headers)) ?? refuse(folder, path);
 
-    const isBuilt = path === 'index.html' || path.toLowerCase() === 'storyboard.html';
+    const isBuilt = path === FILM_PAGE || path.toLowerCase() === 'storyboard.html';
     const bytes =
       (isBuilt && (await buildPage?.(folder, path))) || (await readInside(folder, path).catch(() => undefined));
     if (!bytes) return refuse(folder, path);

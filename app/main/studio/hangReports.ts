@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { compositionAround } from '@vantora/core/timing/startTimeResolver.ts';
 import type { AppWindow, Desktop, Windows } from '@vantora/shell/types.ts';
@@ -28,7 +29,7 @@ export const nameRequests: MiddlewareHandler = (context, next) => {
 /** How large the film is that the page was showing. */
 async function filmFacts(project: Folder | undefined) {
   if (project === undefined) return { page: 'home' };
-  const html = await readInside(project, 'index.html').then(String, () => '');
+  const html = await readInside(project, FILM_PAGE).then(String, () => '');
   const page = parseComposition(html);
   const root = page.querySelector(`[${names.compositionId}]`);
   return {

@@ -1,7 +1,7 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Point, Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
 import { elementAt, type Found } from '../studio/layers/selectElement.ts';
-import { FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import {

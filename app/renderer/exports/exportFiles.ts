@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { FinishedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
@@ -14,7 +15,7 @@ export const videoAddress = ({ id }: Pick<RecentProject, 'id'>, { filename }: Pi
 
 /** A project that was new when it was opened had no poster yet. */
 export const pictureAddress = (project: RecentProject, width: number) =>
-  posterAddress(project) ?? projectAddress(project.id, 'thumbnail', 'index.html', { t: 1, w: width });
+  posterAddress(project) ?? projectAddress(project.id, 'thumbnail', FILM_PAGE, { t: 1, w: width });
 
 export function openVideo(project: RecentProject, { filename }: FinishedExport): void {
   void told(project, desktop.render.openExport(project.path, filename), 'Could not open the video.');

@@ -1,6 +1,5 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-
-export const FILM_PAGE = 'index.html';
 
 export const fileName = (path: ProjectPath): string => path.slice(path.lastIndexOf('/') + 1);
 

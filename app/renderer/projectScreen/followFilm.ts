@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
@@ -6,7 +7,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { askRuns } from '../runs/runList.ts';
 import { followComments } from '../composer/comments/commentThreads.ts';
 import { reportHealth } from '../player/health/reportHealth.ts';
-import { fileOf, FILM_PAGE } from '../studio/clipKey.ts';
+import { fileOf } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import type { EnteredScene } from '../studio/filmState.ts';
 import { pathOfFile } from '../studio/frameToken.ts';

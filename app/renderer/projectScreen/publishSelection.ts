@@ -1,6 +1,6 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import { FILM_PAGE } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 

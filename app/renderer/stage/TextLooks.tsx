@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { cssText } from '@vantora/core/source/fontFaces.ts';
 import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
@@ -8,7 +9,6 @@ import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { FILM_PAGE } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { fontFacesOf, readTextStyle } from '../studio/layers/textStyle.ts';
 

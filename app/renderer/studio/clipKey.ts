@@ -1,8 +1,7 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-
-export const FILM_PAGE = 'index.html';
 
 /** What a clip is known by across the page. */
 export const keyOf = ({ key, id }: Pick<TimelineElement, 'key' | 'id'>): string => key || id;

@@ -1,9 +1,9 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { createPlayer } from '../player/player.ts';
-import { FILM_PAGE } from './clipKey.ts';
 import { createEditCallbacks } from './editCallbacks.ts';
 import { createEditRoad } from './edits/editRoad.ts';
 import type { FilmState } from './filmState.ts';

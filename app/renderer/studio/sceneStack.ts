@@ -1,7 +1,7 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { StoreApi } from 'zustand';
 import type { Player } from '../player/player.ts';
-import { FILM_PAGE } from './clipKey.ts';
 import type { EnteredScene, FilmState } from './filmState.ts';
 import type { FilmPicture } from './preview/filmPicture.ts';
 import { resetStudio } from './store/studioStore.ts';

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FailedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { stageAt } from '@vantora/studio-contracts/exports/renderStages.ts';
@@ -76,7 +77,7 @@ async function failureRecord(job: RenderJob, { kind, cliCode, exitCode, signal, 
     ...(kind === 'save' && { save_place: placeOf(exportFolder, { project: dir }) }),
     ...(named && { path_place: placeOf(named, { project: dir, output: exportFolder, temp: tmpdir() }) }),
     ...(isLocalTool && { browser_error: browserErrorOf(log.stderr) }),
-    ...(isLocalTool && (await sourceShapes(dir, options.composition ?? 'index.html'))),
+    ...(isLocalTool && (await sourceShapes(dir, options.composition ?? FILM_PAGE))),
     ...diskFacts(job),
     ...more,
   };

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { blankPage } from '@vantora/core/source/blankPage.ts';
 import { inlineScripts } from '@vantora/core/source/timelineScript.ts';
@@ -13,7 +14,7 @@ export const STARTER_EXPORT_REFUSED = 'This project has no video yet, only its s
 export async function noVideoYet(project: Folder): Promise<boolean> {
   const scenes = await readdir(join(project, 'compositions'), { recursive: true }).catch(() => []);
   if (scenes.some((name) => name.endsWith('.html'))) return false;
-  const html = await readInside(project, 'index.html').catch(() => undefined);
+  const html = await readInside(project, FILM_PAGE).catch(() => undefined);
   if (!html) return true;
   const page = html.toString('utf8');
   const root = parseComposition(page).querySelector(`[${ATTRIBUTE.compositionId}]`);

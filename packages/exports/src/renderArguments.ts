@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { ENCODER_FLAGS } from '@vantora/studio-contracts/exports/encoderOptions.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { RenderOptions } from '@vantora/studio-contracts/exports/renderRecords.ts';
@@ -38,7 +39,7 @@ export function cloudRenderArgs(
     'cloud',
     'render',
     project.dir,
-    composition ?? 'index.html',
+    composition ?? FILM_PAGE,
     '--json',
     ...settings,
     '-o',

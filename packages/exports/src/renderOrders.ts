@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { blendsOf } from '@vantora/core/facts/blends.ts';
 import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
@@ -33,7 +34,7 @@ const request = z.looseObject({
   // The film itself is no clip of it, however it is named.
   composition: z
     .string()
-    .transform((page) => (page === 'index.html' ? undefined : page))
+    .transform((page) => (page === FILM_PAGE ? undefined : page))
     .optional(),
   entry: z
     .string()
@@ -69,7 +70,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
   );
   if (!encoder.ok) throw new Refusal(`These export settings do not go together: ${encoder.error}.`);
   const rate = readRate(fps);
-  const film = await readFilm(project.dir, composition ?? 'index.html');
+  const film = await readFilm(project.dir, composition ?? FILM_PAGE);
   const problem = target === 'cloud' && cloudFitProblem({ film, fps: rate.num / rate.den });
   if (problem)
     throw new Refusal(problem === 'fps' ? `${CLOUD_FPS_TEXT}.` : 'The cloud renders 16:9, 9:16 and 1:1 videos.');
@@ -130,8 +131,8 @@ async function readFilm(project: Folder, page: ProjectPath): Promise<RenderOrder
 export async function offeredChoices(parts: OfferParts, project: Folder): Promise<OfferedExport> {
   const [last, film, html] = await Promise.all([
     latestExport(project),
-    readFilm(project, 'index.html').catch(() => null),
-    readInside(project, 'index.html').then(String, () => ''),
+    readFilm(project, FILM_PAGE).catch(() => null),
+    readInside(project, FILM_PAGE).then(String, () => ''),
   ]);
   const picked = parts.picks.get(project) ?? {};
   const declared = usableRate(
@@ -178,7 +179,7 @@ export async function usualOrder(
   place: 'mac' | 'cloud' = 'mac',
 ): Promise<RenderOrder> {
   const { choices } = await offeredChoices(parts, project.dir);
-  const film = await readFilm(project.dir, 'index.html');
+  const film = await readFilm(project.dir, FILM_PAGE);
   const body = renderRequest(choices, film, place) ?? renderRequest({ ...choices, preset: 'high' }, film, place);
   return readOrder(project, { ...body, entry });
 }

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readFontFacts } from '@vantora/parsers/fonts/fontFacts.ts';
 import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
@@ -25,7 +26,6 @@ export interface ListOptions {
 type Learned = Pick<ListedMedia, 'durationSeconds' | 'font'>;
 
 const unknown: Learned = { durationSeconds: null };
-const film = 'index.html';
 const largestText = 4 * 1024 * 1024;
 const keptTexts = 500;
 const probesAtOnce = 3;
@@ -86,7 +86,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
     const byPath = new Map(files.map((file) => [file.path, file]));
     const has = (path: ProjectPath) => byPath.has(path);
 
-    const { uses, restorable } = await countUses(film, async (path) => {
+    const { uses, restorable } = await countUses(FILM_PAGE, async (path) => {
       const facts = byPath.get(path);
       if (!facts || facts.size > largestText) return undefined;
       const file = join(project, path);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import type { Dirent } from 'node:fs';
@@ -96,7 +97,7 @@ async function folderShape(folder: string, entries: Dirent[]): Promise<string> {
   const place = relative(await realpath(tmpdir()), await realpath(folder));
   const counts = {
     json: Number(names.includes('project.json')),
-    index: Number(names.includes('index.html')),
+    index: Number(names.includes(FILM_PAGE)),
     html: names.filter((name) => /\.html?$/.test(name)).length,
     files: entries.length - folders,
     dirs: folders,

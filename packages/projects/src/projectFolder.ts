@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { readdir } from 'node:fs/promises';
 
@@ -8,7 +9,7 @@ export const PROJECT_MARKER_FILES = ['vantora.json', 'meta.json', 'project.json'
 export const FILMS_MANIFEST = 'films.json';
 
 export function isCompositionFolder(names: readonly string[]): boolean {
-  return names.includes('index.html');
+  return names.includes(FILM_PAGE);
 }
 
 export function isVantoraProject(names: readonly string[]): boolean {

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { appendMediaRecords, readMediaRecords } from '@vantora/media/mediaManifest.ts';
 import { isWithin } from '@vantora/system/files/unreadable.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
@@ -21,11 +22,10 @@ import { copyProjectFolder } from './copyProject.ts';
 import { isVantoraProject, namesIn, PROJECT_MARKER_FILES } from './projectFolder.ts';
 
 const scenesFolder = 'compositions';
-const film = 'index.html';
 /** What makes a folder a project of its own, and what was written for its agents. */
 const leftBehind = [...PROJECT_MARKER_FILES, 'package.json', 'package-lock.json', 'AGENTS.md', 'CLAUDE.md'];
 
-const readPage = (folder: Folder, path = film) => readInside(folder, path).then(String, () => '');
+const readPage = (folder: Folder, path = FILM_PAGE) => readInside(folder, path).then(String, () => '');
 
 async function checkSceneSource(project: Folder, dropped: Folder) {
   const [dir, source] = await Promise.all([realpath(project), realpath(dropped).catch(() => undefined)]);
@@ -60,7 +60,7 @@ async function makeAtHome(copy: Folder, name: string, files: readonly ProjectPat
     if (!isUtf8(bytes)) continue; // written back, it would lose its letters
     const text = bytes.toString('utf8');
     const moved = moveReferences(text, { from: path, to: placeOf(path), placeOf, has });
-    const after = path === film ? renameCompositionId(moved, name) : moved;
+    const after = path === FILM_PAGE ? renameCompositionId(moved, name) : moved;
     if (after !== text) await writeInside(copy, path, after);
   }
 }
@@ -101,7 +101,7 @@ export function createProjectScenes({ writes, carryReceived }: ProjectSceneParts
           await retryWhileBusy(() => rename(copy, join(scenes, name)));
           return { result: `${scenesFolder}/${name}`, paths: files.map((path) => `${scenesFolder}/${name}/${path}`) };
         });
-        const sourcePath = `${folder}/${film}`;
+        const sourcePath = `${folder}/${FILM_PAGE}`;
         placed.set(join(project, sourcePath), info);
         await carryRecords(source, project, folder, files).catch((failure: unknown) => noteError(failure, 'scene'));
         return { path: join(project, folder), sourcePath, copiedPaths: files.map((path) => `${folder}/${path}`), size };

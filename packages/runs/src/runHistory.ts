@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import type { RunHistory } from './runWindows.ts';
 import type { JobTable } from './jobTable.ts';
@@ -55,7 +56,7 @@ export function refreshJobs(
         if (isNew) {
           const files = filesOfSteps(run);
           const changes = await stepChanges(history, { files });
-          const edits = await placedEdits(history, { files }, changes, () => readInside(project, 'index.html'));
+          const edits = await placedEdits(history, { files }, changes, () => readInside(project, FILM_PAGE));
           // Another reading may have been faster.
           if (job.lineCounts === undefined) job.log.push(...edits);
           Object.assign(job, changes);
@@ -72,8 +73,8 @@ export function refreshJobs(
           lengthAt(project, run.at(-1)!.id),
         ]);
         if (from === null || to === null || Math.abs(from - to) < 0.01) continue;
-        const edits = job.fileEdits?.['index.html'] ?? [];
-        job.fileEdits = { ...job.fileEdits, 'index.html': [...edits, { kind: 'length', name: {}, from, to }] };
+        const edits = job.fileEdits?.[FILM_PAGE] ?? [];
+        job.fileEdits = { ...job.fileEdits, [FILM_PAGE]: [...edits, { kind: 'length', name: {}, from, to }] };
         tell(job);
       }
     })

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Count } from '@vantora/kit/marks/Count.tsx';
@@ -14,7 +15,6 @@ import { showFile } from '../../composer/showFile.ts';
 import { useStepStill } from '../history/useStepStill.ts';
 import { unfold } from '../list/reveal.ts';
 import { clockWords } from '../../runs/durationWords.ts';
-import { FILM_PAGE } from '../../media/fileWords.ts';
 import type { RunChange } from '../model/runChanges.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { storyboardPress } from '../storyboard.ts';

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useMemo, useRef, useState } from 'react';
@@ -5,7 +6,6 @@ import { flushSync } from 'react-dom';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useHistorySteps } from '../history/historySteps.ts';
-import { FILM_PAGE } from '../../media/fileWords.ts';
 import { changeSummaryLine, entriesOf, runChanges } from '../model/runChanges.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ChangeLine } from './ChangeLine.tsx';

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { callWords as computerWords, computerAction } from '@vantora/studio-contracts/runs/computerWords.ts';
@@ -100,10 +101,10 @@ export function listFiles(all: readonly string[]): string {
   const paths = new Set(all);
   if (paths.size === 1) return fileWords(all[0]!);
   const pages = [...paths].filter(isPage);
-  const isFilm = paths.has('index.html');
+  const isFilm = paths.has(FILM_PAGE);
   if (pages.length !== paths.size) return `${paths.size} files`;
   const scenes = pages.length - Number(isFilm);
-  const words = scenes === 1 ? fileWords(pages.find((path) => path !== 'index.html')!) : `${scenes} scenes`;
+  const words = scenes === 1 ? fileWords(pages.find((path) => path !== FILM_PAGE)!) : `${scenes} scenes`;
   return isFilm ? `the film and ${words}` : words;
 }
 

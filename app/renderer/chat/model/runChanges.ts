@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { AgentJob, FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
@@ -13,7 +14,7 @@ import {
   type EditKind,
   type EditLine,
 } from './fileEditWords.ts';
-import { fileName, fileWords, FILM_PAGE, isLoosePage, isPage } from '../../media/fileWords.ts';
+import { fileName, fileWords, isLoosePage, isPage } from '../../media/fileWords.ts';
 
 export type Entry<Kind extends LogEntry['kind']> = Extract<LogEntry, { kind: Kind }>;
 

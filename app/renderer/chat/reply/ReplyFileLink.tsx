@@ -1,9 +1,9 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { canShow, typeOf } from '../../media/fileTypes.ts';
 import { PageDialog } from '../files/PageCard.tsx';
 import { showFile } from '../../composer/showFile.ts';
-import { FILM_PAGE } from '../../media/fileWords.ts';
 import { usePress } from '../usePress.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 

@@ -1,6 +1,6 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { marked, type Token, type Tokens } from 'marked';
 import { typeOf, type ChatFile } from '../../media/fileTypes.ts';
-import { FILM_PAGE } from '../../media/fileWords.ts';
 
 /** Reads a reply that grows: what the agent has finished is read once, and keeps its tokens. */
 export function createBlockReader(): (text: string) => Token[] {

@@ -1,7 +1,7 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { Points, Still } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import { FILM_PAGE } from '../../studio/clipKey.ts';
 import type { CommentDraft } from './commentDraft.ts';
 
 /** Pixels; an agent sees no more in a larger one. */

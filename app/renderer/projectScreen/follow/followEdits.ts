@@ -1,10 +1,10 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useFollowedRun } from '../../runs/followedRun.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { commentDraftOf } from '../../composer/comments/commentDraft.ts';
-import { FILM_PAGE } from '../../studio/clipKey.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useFirstVideo } from '../../studio/buildState.ts';

@@ -1,10 +1,10 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Select } from '@vantora/kit/controls/Select.tsx';
 import { useState } from 'react';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
-import { FILM_PAGE } from '../../studio/clipKey.ts';
 import { aspectOf, ASPECTS, type Aspect } from '../../studio/edits/aspectEdits.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';

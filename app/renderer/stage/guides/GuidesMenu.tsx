@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
@@ -7,7 +8,6 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useEffect, useState, type ReactNode } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
 import { PREVIEW_QUALITY_LEVELS, type QualityLevel } from '../../player/previewQuality.ts';
-import { FILM_PAGE } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { FormatSelect } from './FormatSelect.tsx';
 import { isTall, SPACING, useGuides } from './guides.ts';

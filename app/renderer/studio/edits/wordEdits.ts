@@ -1,10 +1,10 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readSpeakerNames } from '@vantora/core/words/speakers.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { WordEdit, WordEditAnswer, WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
-import { FILM_PAGE } from '../clipKey.ts';
 import { fail, refuse, type EditParts } from './editParts.ts';
 
 type WordParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason' | 'tell'> & {

@@ -1,9 +1,9 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { Place } from '@vantora/studio-contracts/preview/requests.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
-import { FILM_PAGE } from '../clipKey.ts';
 import { attributeOf, layerLabelOf } from './layerLabel.ts';
 
 export interface LayerTarget extends PatchTarget, Place {

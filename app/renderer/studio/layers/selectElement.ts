@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
@@ -5,7 +6,6 @@ import type { ElementDescription } from '@vantora/studio-contracts/preview/reque
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
-import { FILM_PAGE } from '../clipKey.ts';
 import { capabilitiesOf } from './dragVerdict.ts';
 import { attributeOf as attribute, layerLabelOf } from './layerLabel.ts';
 import { readInlineStyles, readTextFields } from './textFields.ts';

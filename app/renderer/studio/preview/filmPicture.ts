@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
@@ -5,7 +6,6 @@ import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { track } from '../../frame/reports.ts';
 import type { Player } from '../../player/player.ts';
-import { FILM_PAGE } from '../clipKey.ts';
 import { readProjectFile, type TextChange } from '../saves/projectFiles.ts';
 import { diffTexts } from './diffTexts.ts';
 import { showAttributes, showChanges, type AttributesAhead } from './showChanges.ts';

@@ -1,9 +1,9 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
 import { planRetime } from '@vantora/core/gsap/planRetime.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
-import { FILM_PAGE } from '../clipKey.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
 import { diffTexts, type ElementChange, type PageDifference } from './diffTexts.ts';
 

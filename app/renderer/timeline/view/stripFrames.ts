@@ -1,8 +1,9 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { projectSwitches } from '../../frame/project/projectSession.ts';
-import { FILM_PAGE, keyOf } from '../../studio/clipKey.ts';
+import { keyOf } from '../../studio/clipKey.ts';
 import type { Film } from '../../studio/film.ts';
 import type { AssetRequest, Loaded } from '../../studio/media/assetLoader.ts';
 import { fileAddress } from '../../studio/media/soundWork.ts';

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { resolve } from 'node:path';
 import { checkProject } from '../film/checkProject.ts';
@@ -15,7 +16,7 @@ export const checkCommand: Command = {
     'prepare-media': { type: 'boolean' }, // for the app's preview; this browser is given pictures of the real files
   },
   async run({ names: [folder = '.'], options, signal }) {
-    const report = await checkFilmFolder(resolve(folder), textOf(options.composition) ?? 'index.html', signal);
+    const report = await checkFilmFolder(resolve(folder), textOf(options.composition) ?? FILM_PAGE, signal);
     const lines = findingLines([...report.lint.findings, ...report.runtime.findings]);
     const words = [...lines, ...(report.ok ? ['The film is ready to play.'] : [])];
     process.stdout.write(`${options.json ? JSON.stringify(report, null, 2) : words.join('\n')}\n`);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { terminalTextDeep } from '@vantora/core/text/terminalText.ts';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -30,7 +31,7 @@ export const cloudCommand: Command = {
     json: { type: 'boolean', help: 'Progress as one JSON event a line' },
     received: { type: 'boolean' }, // the app knows that the project came from somebody else
   },
-  async run({ names: [verb, named = '.', entry = 'index.html'], options, signal }) {
+  async run({ names: [verb, named = '.', entry = FILM_PAGE], options, signal }) {
     if (verb !== 'render') throw new Refusal('The cloud command knows "render": vantora cloud render my-film');
     const folder = resolve(named);
     const { files, ...plan } = await planUpload(folder, entry, options.received === true);

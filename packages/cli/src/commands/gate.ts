@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
@@ -21,7 +22,7 @@ export const gateCommand: Command = {
   },
   async run({ options, signal }) {
     const folder = resolve(textOf(options.project) ?? '.');
-    const { ok: plays, lint, runtime } = await checkFilmFolder(folder, 'index.html', signal);
+    const { ok: plays, lint, runtime } = await checkFilmFolder(folder, FILM_PAGE, signal);
     const findings = [...lint.findings, ...runtime.findings, ...(plays ? await lookAtStills(folder, signal) : [])];
     const ok = findings.every(({ severity }) => severity !== 'error');
     const outcome = ok ? 'pass' : 'fail';

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { blankPage } from '@vantora/core/source/blankPage.ts';
 import { CANVAS_DIMENSIONS, VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -21,16 +22,16 @@ export const initCommand: Command = {
     const place = resolve(folder);
     const name = basename(place);
     const there = (await unlessMissing(readdir(place))) ?? [];
-    if (there.includes('index.html')) throw new Refusal(`${folder} holds a film already.`);
+    if (there.includes(FILM_PAGE)) throw new Refusal(`${folder} holds a film already.`);
     const wanted = options.resolution ?? 'landscape';
     const resolution = VALID_CANVAS_RESOLUTIONS.find((one) => one === wanted);
     if (!resolution)
       throw new Refusal(`--resolution is one of ${VALID_CANVAS_RESOLUTIONS.join(', ')}, not "${wanted}".`);
     const duration = Number(options.duration ?? 5);
     if (!(duration > 0)) throw new Refusal(`--duration is a number of seconds, not "${options.duration}".`);
-    await writeWhole(join(place, 'index.html'), blankPage({ name, duration, ...CANVAS_DIMENSIONS[resolution] }));
+    await writeWhole(join(place, FILM_PAGE), blankPage({ name, duration, ...CANVAS_DIMENSIONS[resolution] }));
     if (!there.includes('meta.json'))
       await writeJson(join(place, 'meta.json'), { id: name, name, createdAt: new Date().toISOString() });
-    process.stdout.write(`${folder} is ready: ${join(folder, 'index.html')} is the film.\n`);
+    process.stdout.write(`${folder} is ready: ${join(folder, FILM_PAGE)} is the film.\n`);
   },
 };

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { terminalLines, terminalText } from '@vantora/core/text/terminalText.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { lintProjectFolder } from '@vantora/studio-server/lint/lintProjectFolder.ts';
@@ -16,7 +17,7 @@ export const lintCommand: Command = {
     json: { type: 'boolean', help: 'The findings as JSON' },
   },
   async run({ names: [folder = '.'], options }) {
-    const result = await lintFilm(resolve(folder), textOf(options.composition) ?? 'index.html');
+    const result = await lintFilm(resolve(folder), textOf(options.composition) ?? FILM_PAGE);
     const words = findingLines(result.findings).join('\n') || 'No mistakes found.';
     process.stdout.write(`${options.json ? JSON.stringify(result, null, 2) : words}\n`);
     return result.ok ? 0 : 1;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
 import { checkGrading } from '@vantora/core/grading/checkGrading.ts';
 import * as keys from '@vantora/core/grading/gradingKeys.data.ts';
@@ -48,7 +49,7 @@ export const mediaTreatmentCommand: Command = {
 
 async function treat(options: CommandCall['options']) {
   const project = resolve(textOf(options.project) ?? '.');
-  const file = relative(project, resolve(project, textOf(options.file) ?? 'index.html')).replaceAll(sep, '/');
+  const file = relative(project, resolve(project, textOf(options.file) ?? FILM_PAGE)).replaceAll(sep, '/');
   const selector = textOf(options.selector);
   if (!selector) throw new Refusal('Name the element: --selector "#clip".');
   if (options.clear && options.grading !== undefined) throw new Refusal('Give --grading or --clear, not both.');

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
@@ -14,7 +15,7 @@ export interface ProjectProblem extends FilmProblem {
 }
 
 /** What keeps a film from playing, in its page and in the scenes that it mounts. */
-export async function checkProject(folder: string, path = 'index.html'): Promise<ProjectProblem[]> {
+export async function checkProject(folder: string, path = FILM_PAGE): Promise<ProjectProblem[]> {
   const isFolder = (await unlessMissing(stat(folder)))?.isDirectory();
   if (!isFolder) throw new Refusal(`There is no folder ${folder}.`);
   const files = new Set((await listReadable(folder)).map((file) => file.path));

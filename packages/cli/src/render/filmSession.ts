@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Page } from '@vantora/browser/page.ts';
 import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
 import {
@@ -65,7 +66,7 @@ export async function withFilm<Result>(
   request: SessionRequest,
   work: (session: FilmSession) => Promise<Result>,
 ): Promise<Result> {
-  const { folder, composition: path = 'index.html', tell, warn } = request;
+  const { folder, composition: path = FILM_PAGE, tell, warn } = request;
   tell?.({ code: 'open_project' });
   const note = (sentence: string) => {
     warn(sentence);

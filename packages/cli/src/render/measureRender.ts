@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { openPage } from '@vantora/browser/page.ts';
 import { startBrowser } from '@vantora/browser/startBrowser.ts';
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
@@ -66,7 +67,7 @@ const SCREENSHOTS = 20;
 
 /** Frames a second of the plain way: one page that plays its own videos, a seek and a screenshot each, nothing encoded. */
 export async function measureScreenshots(folder: string, signal: AbortSignal): Promise<number> {
-  const film = await playFilm(folder, { path: 'index.html', warn: () => {} });
+  const film = await playFilm(folder, { path: FILM_PAGE, warn: () => {} });
   const browser = await startBrowser({ signal });
   try {
     const page = await openPage(browser, { width: 1920, height: 1080 });

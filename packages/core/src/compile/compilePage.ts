@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { elementsIn } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
@@ -46,7 +47,7 @@ import { applyVariables } from './variableScopes.ts';
  * - Elements keep the ids of their file; where one had to be changed or made up, `data-vna-first-id` has the file's.
  */
 export async function compilePage(html: string, project: ProjectFiles, options: CompileOptions): Promise<CompiledPage> {
-  const { path = 'index.html', budget = createRenderBudget() } = options;
+  const { path = FILM_PAGE, budget = createRenderBudget() } = options;
   const time = (text: string, file: string) => resolveMediaDurations(text, probeFrom(project, folderOf(file)));
 
   const page = parseComposition(await time(html, path));
@@ -58,7 +59,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
   // Those that lead from the project's folder: the page is loaded from its own.
   rebaseReferences(page.documentElement, { from: folderOf(path), to: folderOf(path), has: project.has });
   await inlinePageSheets(page, path, project.readText, budget);
-  if (path !== 'index.html') page.documentElement.setAttribute(PAGE_FILE_ATTR, path);
+  if (path !== FILM_PAGE) page.documentElement.setAttribute(PAGE_FILE_ATTR, path);
   repairCompositionIds(page);
   pinRootSizes(page);
   budget.chargeElements(ENTRY_PAGE, [...elementsIn(page.documentElement)].length);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
@@ -14,10 +15,10 @@ export function isolateSubComposition(
   mount?: string,
 ): string | null {
   const page = new HtmlDocument(pageHtml);
-  const path = scenePathOf(source, 'index.html');
+  const path = scenePathOf(source, FILM_PAGE);
   const hosts = page
     .querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`)
-    .filter((element) => scenePathOf(element.getAttribute(ATTRIBUTE.compositionSrc)!, 'index.html') === path);
+    .filter((element) => scenePathOf(element.getAttribute(ATTRIBUTE.compositionSrc)!, FILM_PAGE) === path);
   const host = hosts.find((element) => element.getAttribute(ATTRIBUTE.editId) === mount) ?? hosts[0];
   const root = page.body?.children.find((element) => element.hasAttribute(ATTRIBUTE.compositionId));
   if (!page.body || !host || !root) return null;

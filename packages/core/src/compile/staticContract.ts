@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** What the linter says about a page, as the reason why it cannot be played. */
 import { lintComposition } from '../lint/lintComposition.ts';
 
@@ -24,8 +25,8 @@ const REASONS: [string, FailureReason][] = [
 ];
 
 /** `path` is the page's own, from the project's folder. */
-export async function checkStaticContract(html: string, path = 'index.html'): Promise<StaticCheck> {
-  const { findings } = await lintComposition(html, { filePath: path, isSubComposition: path !== 'index.html' });
+export async function checkStaticContract(html: string, path = FILM_PAGE): Promise<StaticCheck> {
+  const { findings } = await lintComposition(html, { filePath: path, isSubComposition: path !== FILM_PAGE });
   const missingKeys = findings.filter(({ severity }) => severity === 'error').map(({ message }) => message);
   if (missingKeys.length === 0) return { isValid: true, missingKeys, failureReason: null };
   const text = missingKeys.join(' ').toLowerCase();

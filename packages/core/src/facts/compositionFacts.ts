@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** What can be told of a page without running it. */
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
@@ -58,7 +59,7 @@ export async function filmDuration(
   const hosts = source.page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]:not([${ATTRIBUTE.duration}])`);
   if (!facts || hosts.length === 0) return facts?.duration ?? null;
   for (const host of hosts) {
-    const path = scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, 'index.html');
+    const path = scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, FILM_PAGE);
     const scene = path === null || chain.includes(path) ? null : await readText(path);
     const seconds = scene === null || path === null ? null : await filmDuration(scene, readText, [...chain, path]);
     if (seconds !== null) source.setAttribute(host, ATTRIBUTE.duration, String(seconds));
@@ -121,7 +122,7 @@ export function measurePageLength(html: string): number | null {
 
 function scenesOf(page: HtmlDocument): string[] {
   const hosts = page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
-  const paths = hosts.map((host) => scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, 'index.html'));
+  const paths = hosts.map((host) => scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, FILM_PAGE));
   return [...new Set(paths.filter((path) => path !== null))];
 }
 

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { FIRST_ID_ATTR, HOST_COMPOSITION_ID_ATTR, MOUNT_ATTR, PAGE_FILE_ATTR } from '../marks.ts';
@@ -16,7 +17,7 @@ export function fileScope(element: Element): Element | null {
 export function sourceOf(element: Element): string {
   const scope = fileScope(element);
   const scene = scope?.getAttribute(names.compositionFile) ?? scope?.getAttribute(names.compositionSrc);
-  return scene ?? element.ownerDocument.documentElement.getAttribute(PAGE_FILE_ATTR) ?? 'index.html';
+  return scene ?? element.ownerDocument.documentElement.getAttribute(PAGE_FILE_ATTR) ?? FILM_PAGE;
 }
 
 /** The id that the element has in its file. */

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { HtmlDocument, elementsIn, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { FoundAddress } from './codeAddresses.ts';
 import { formatOfFile, kindOfFile, placesOf, type Format, type ReferenceKind } from './places.ts';
@@ -15,7 +16,7 @@ export interface FileReference {
  * the text's own. With `has`, an address that leads to a file only from the project's folder is read from there, as it is
  * when the film is played, and texts that name a file wherever a page or a script keeps them count too.
  */
-export function filesNamedIn(text: string, path = 'index.html', has?: (path: string) => boolean): FileReference[] {
+export function filesNamedIn(text: string, path = FILM_PAGE, has?: (path: string) => boolean): FileReference[] {
   const format = formatOfFile(path);
   if (format) return format.read(text).flatMap((found) => fileOf(found, format, null, path, has));
   return [...elementsIn(new HtmlDocument(text).documentElement)].flatMap((element) =>

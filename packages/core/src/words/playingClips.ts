@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** The clips of a page that play a recording. */
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
@@ -25,7 +26,7 @@ export interface PlayingClip {
 const partnerSeconds = 0.02;
 
 /** Every video and sound of a page whose time can be told without playing it, in the page's order. */
-export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = 'index.html'): PlayingClip[] {
+export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = FILM_PAGE): PlayingClip[] {
   return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
     if (!isMediaElement(element)) return [];
     const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? null;

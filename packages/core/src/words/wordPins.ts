@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** Elements that stay on spoken words, wherever cuts and moves take these. */
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
@@ -83,7 +84,7 @@ export function filmSpeechOf(pages: ReadonlyMap<ProjectPath, string>): FilmSpeec
         read(scene, begins + times.resolveStartForElement(host), [...above, path]);
     }
   }
-  if (pages.has('index.html')) read('index.html', 0, []);
+  if (pages.has(FILM_PAGE)) read(FILM_PAGE, 0, []);
   return speech;
 }
 

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Stats } from 'node:fs';
@@ -61,7 +62,7 @@ export function folderMarkOf({ birthtimeMs, ino }: Stats): string {
 
 /** Read again only when `index.html` has changed. */
 async function readCompositionSize(project: string): Promise<CompositionSize> {
-  const path = join(project, 'index.html');
+  const path = join(project, FILM_PAGE);
   const facts = await unlessMissing(stat(path));
   if (!facts) return {};
   const version = `${facts.mtimeMs}:${facts.size}:${facts.ino}`;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -144,7 +145,7 @@ function pathIn(quoted: string): string[] {
 async function recordOf(folder: string): Promise<RecentRecord[]> {
   try {
     if (!isVantoraProject(await namesIn(folder))) return [];
-    const changed = (await stat(join(folder, 'index.html'))).mtime.toISOString();
+    const changed = (await stat(join(folder, FILM_PAGE))).mtime.toISOString();
     const name = await readFolderManifest(folder).then(
       (manifest) => manifest.name,
       () => basename(folder),

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { type PosterOutcome, isPosterStale, withPoster } from './posterRecord.ts';
 import { walkable } from '../walk/walkable.ts';
 import { heldAs } from '../projectHolds.ts';
@@ -147,7 +148,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
 
 /** A new project shows nothing yet: no browser is needed to see that. */
 async function isUntouched(project: Folder): Promise<boolean> {
-  const text = await readFile(join(project, 'index.html'), 'utf8').catch(() => '');
+  const text = await readFile(join(project, FILM_PAGE), 'utf8').catch(() => '');
   if (!walkable()(text)) return false;
   const page = parseComposition(text);
   const film = page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { posix } from 'node:path';
 
@@ -9,7 +10,7 @@ const ICLOUD_DRIVE = 'Library/Mobile Documents/com~apple~CloudDocs';
 
 /** What the system's own index knows, long before a walk has ended. Null where it does not answer. */
 export async function spotlightProjects(home: string, program: string, run = runFile): Promise<Candidate[] | null> {
-  const names = ['index.html', ...PROJECT_MARKER_FILES, FILMS_MANIFEST];
+  const names = [FILM_PAGE, ...PROJECT_MARKER_FILES, FILMS_MANIFEST];
   const query = names.map((name) => `kMDItemFSName == "${name}"`).join(' || ');
   const answer = await run(program, ['-onlyin', home, query], { timeoutMs: 5000 }).catch(() => undefined);
   if (!answer) return null;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { type Dirent, type Stats, lstatSync, readdirSync } from 'node:fs';
 import { lstat, readdir } from 'node:fs/promises';
@@ -106,8 +107,8 @@ async function list(folder: string, facts: Stats, plan: WalkPlan): Promise<Listi
   const entries = await disk.entries(folder);
   const among = (wanted: string[]) => wanted.filter((name) => entries.some((entry) => entry.name === name));
   const [markers, sources] = [among(plan.markers), among(['package.json', 'src'])];
-  if (markers.length && among(['index.html']).length && !plan.roots.includes(folder)) {
-    return { kids: [], stamps, listed: { kind: 'projects', names: ['index.html', ...markers] } };
+  if (markers.length && among([FILM_PAGE]).length && !plan.roots.includes(folder)) {
+    return { kids: [], stamps, listed: { kind: 'projects', names: [FILM_PAGE, ...markers] } };
   }
   if (among([plan.films]).length) return { kids: [], stamps };
   const mayBeRemotion = plan.remotion && sources.length === 2;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
@@ -10,7 +11,7 @@ import type { RunHistory } from '../runWindows.ts';
 /** Talk is not blurred. */
 const episodeFile = 'episode.json';
 
-const readMain = (project: Folder) => readInside(project, 'index.html').then(String, () => undefined);
+const readMain = (project: Folder) => readInside(project, FILM_PAGE).then(String, () => undefined);
 
 /** A film that a run has written gets a little motion blur, as a part of that run's step. */
 export function withDefaultMotionBlur(
@@ -21,9 +22,9 @@ export function withDefaultMotionBlur(
     const now = await readMain(project);
     const blurred = now === undefined || now === before ? undefined : withSubtleBlur(now);
     if (!blurred || existsSync(await insideProject(project, episodeFile))) return;
-    if (await isPersonWrite(project, 'index.html')) return;
+    if (await isPersonWrite(project, FILM_PAGE)) return;
     await withFileLock(project, async () => {
-      if ((await readMain(project)) === now) await writeInside(project, 'index.html', blurred);
+      if ((await readMain(project)) === now) await writeInside(project, FILM_PAGE, blurred);
     });
   }
 

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ServedProject } from '../routes/parts.ts';
@@ -26,7 +27,7 @@ export interface FilmPicturesParts {
 /** Pictures of a project's film as it is now. A scene alone is shown in the film's frame. */
 export function createFilmPictures({ stills, signatureOf, addressOf }: FilmPicturesParts) {
   async function sizeOf({ dir }: Pick<ServedProject, 'dir'>, path: ProjectPath): Promise<Size | undefined> {
-    for (const page of ['index.html', path]) {
+    for (const page of [FILM_PAGE, path]) {
       const html = await readInside(dir, page).catch(() => undefined);
       const facts = html && compositionFactsOf(html.toString('utf8'));
       if (facts) return { width: facts.width, height: facts.height };
@@ -37,12 +38,12 @@ export function createFilmPictures({ stills, signatureOf, addressOf }: FilmPictu
   return {
     sizeOf,
     /** Null where there is no film, or no such element at that moment. */
-    async pictureOf({ project, path = 'index.html', within = {}, ...request }: PictureRequest) {
+    async pictureOf({ project, path = FILM_PAGE, within = {}, ...request }: PictureRequest) {
       const [size, version] = await Promise.all([sizeOf(project, path), signatureOf(project.dir)]);
       if (!size) return null;
       const { width = size.width, height = size.height } = within;
       const scale = Math.min(1, width / size.width, height / size.height);
-      const address = addressOf(project.id, path === 'index.html' ? undefined : path);
+      const address = addressOf(project.id, path === FILM_PAGE ? undefined : path);
       return stills.still({ ...request, address, version, size, scale });
     },
   };

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
 import { scenePathOf } from '@vantora/core/references/projectPaths.ts';
 import type { FileEdit } from '@vantora/studio-contracts/runs/agentJob.ts';
@@ -32,14 +33,14 @@ export function clipEdits(
   };
   for (const [path, facts] of Object.entries(fileEdits)) {
     const host = [...after.values()].find(
-      ({ attributes }) => scenePathOf(attributes.get(ATTRIBUTE.compositionSrc) ?? '', 'index.html') === path,
+      ({ attributes }) => scenePathOf(attributes.get(ATTRIBUTE.compositionSrc) ?? '', FILM_PAGE) === path,
     );
     for (const { name } of facts) {
       const id = name.id ?? name.vna;
       if (id === undefined) continue;
       const frame = { selector: `[${name.id ? 'id' : 'data-vna-id'}=${JSON.stringify(id)}]` };
       const own = `${name.id ? 'id' : 'vna'}:${id}`;
-      if (path === 'index.html') add(`${path}#${id}`, [placeOf(own, before), placeOf(own, after)], { frame });
+      if (path === FILM_PAGE) add(`${path}#${id}`, [placeOf(own, before), placeOf(own, after)], { frame });
       else if (host) {
         const place = placeOf(host.key, after);
         add(`${path}#${id}`, [place, place], { frame, section: { key: path } });

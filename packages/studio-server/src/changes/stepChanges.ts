@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { FileEdit, LineCount } from '@vantora/studio-contracts/runs/agentJob.ts';
@@ -30,7 +31,7 @@ export async function hidesItsLength(
   history: Pick<FileHistory, 'readBlob'>,
   { files }: Pick<HistoryStep, 'files'>,
 ): Promise<boolean> {
-  const film = files.find(({ path }) => path === 'index.html');
+  const film = files.find(({ path }) => path === FILM_PAGE);
   if (!film) return false;
   const texts = await Promise.all([film.before, film.after].map((hash) => readText(history, hash)));
   const facts = texts.map((html) => (html ? compositionFactsOf(html) : null));
@@ -45,7 +46,7 @@ export async function placedEdits(
   readFilm: () => Promise<Buffer>,
 ): Promise<ClipEdit[]> {
   if (Object.keys(fileEdits).length === 0) return [];
-  const film = files.find(({ path }) => path === 'index.html');
+  const film = files.find(({ path }) => path === FILM_PAGE);
   const after = film ? await readText(history, film.after) : await readFilm().then(String, () => null);
   const before = film ? await readText(history, film.before) : after;
   // A film that was just made has no before to be seen beside.
@@ -72,7 +73,7 @@ export async function stepChanges(
       ...(peek.length && { peek }),
     };
     if (!/\.html?$/i.test(path) || Math.max(old.length, now.length) > largestPage) continue;
-    const facts = pageChanges(old, now, { isFilm: path === 'index.html' }).slice(0, mostFacts);
+    const facts = pageChanges(old, now, { isFilm: path === FILM_PAGE }).slice(0, mostFacts);
     if (facts.length) changes.fileEdits[path] = facts;
   }
   return changes;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { blendsOf, hardCutsPath } from '@vantora/core/facts/blends.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -16,7 +17,7 @@ const written = (fps: number) => String(Math.round(fps * 100) / 100);
 /** Blends fit their cuts to the frame, so at another frame rate a film is better without. Nothing where it needs no copy. */
 export async function hardCutCopy({
   dir,
-  composition = 'index.html',
+  composition = FILM_PAGE,
   fps,
 }: {
   dir: Folder;

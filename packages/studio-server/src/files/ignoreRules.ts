@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
@@ -43,7 +44,7 @@ function patternOf(line: string): RegExp {
   const source = pieces.map((piece) => piece.replaceAll(/[$()+.?[\\\]^{|}]/g, String.raw`\$&`)).join('[^/]*');
   const pattern = new RegExp(`${pieces.length > 1 && !rule.includes('/') ? '(?:^|/)' : '^'}${source}(?:/|$)`);
   const leadsAway = /^(?:!|[a-z]:)|\\/i.test(rule) || rule.split('/').some((name) => ['', '.', '..'].includes(name));
-  if (pieces.length > 2 || leadsAway || pattern.test('index.html'))
+  if (pieces.length > 2 || leadsAway || pattern.test(FILM_PAGE))
     throw new Refusal(
       '.vantoraignore accepts project-relative paths or patterns with one * wildcard. Negation, traversal, and excluding index.html are not supported.',
     );

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { withoutStrayAttributes } from '@vantora/core/source/strayAttributes.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
@@ -17,7 +18,6 @@ import type { ProjectHistories } from './projectHistories.ts';
 
 /** The signature that the project had when nothing was left to put in order. */
 const settledFile = `${sideFolder}/settled`;
-const film = 'index.html';
 
 export interface SettleParts {
   histories: Pick<ProjectHistories, 'amend' | 'historyOrNone'>;
@@ -39,13 +39,13 @@ export function createSettling({ histories, writes, signatureOf, isBusy, log }: 
   const underWay = new Map<string, Promise<void>>();
 
   async function repairStrayAttributes(project: Folder): Promise<void> {
-    const before = await unlessMissing(readInside(project, film));
+    const before = await unlessMissing(readInside(project, FILM_PAGE));
     noteOpening({ repair_html_bytes: before?.length ?? 0 });
     const html = before?.toString('utf8') ?? '';
     const after = withoutStrayAttributes(html);
     if (after === html || !isUtf8(before!)) return;
-    await histories.amend(project, [film], async () => {
-      if ((await readInside(project, film)).equals(before!)) await writeInside(project, film, after);
+    await histories.amend(project, [FILM_PAGE], async () => {
+      if ((await readInside(project, FILM_PAGE)).equals(before!)) await writeInside(project, FILM_PAGE, after);
     });
   }
 

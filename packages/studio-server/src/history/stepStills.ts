@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { historyStart, pointBefore } from './steps.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -29,7 +30,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
 
   async function make(project: Folder, point: string, at: Seconds, signal: AbortSignal): Promise<string | null> {
     return past.show(project, point, async ({ id, dir }) => {
-      const facts = compositionFactsOf(await readFile(join(dir, 'index.html'), 'utf8'));
+      const facts = compositionFactsOf(await readFile(join(dir, FILM_PAGE), 'utf8'));
       if (!facts) return null;
       const { width, height } = facts;
       const scale = Math.min(1, widest / width);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { lottieText, runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
@@ -46,12 +47,12 @@ async function compileWithFiles(
       () => null,
     );
   const [film, paths, runtimeScript] = await Promise.all([
-    readText('index.html'),
+    readText(FILM_PAGE),
     listReadable(project).then((files) => new Set(files.map((file) => file.path))),
     runtimeText(),
   ]);
-  const scene = path === 'index.html' ? null : await readText(path);
-  if (path === 'index.html' ? film === null : scene === null) return null;
+  const scene = path === FILM_PAGE ? null : await readText(path);
+  if (path === FILM_PAGE ? film === null : scene === null) return null;
   const alone = scene !== null && film !== null ? isolateSubComposition(film, path, scene, mount) : null;
   const { html } = await compilePage(
     alone ?? scene ?? film!,
@@ -61,7 +62,7 @@ async function compileWithFiles(
       probeSeconds: async (file) => ((await isShown(project, file)) ? secondsOf(project, file) : 0),
     },
     {
-      path: alone === null ? path : 'index.html',
+      path: alone === null ? path : FILM_PAGE,
       runtimeScript,
       lottieScript: lottieText,
       libraryBase,
@@ -91,5 +92,5 @@ export async function buildPreview(
   const media = await mediaFacts(project, used).catch(() => ({ codecs: {} as CodecMap, facts: {} }));
   for (const [file, { variant }] of Object.entries(media.codecs)) prepareCopy(project, file, variant);
   const page = addToPreview(html, { libraryBase, capture: request.capture, ...media });
-  return request.capture || request.path !== 'index.html' ? page : withSlideshow(page);
+  return request.capture || request.path !== FILM_PAGE ? page : withSlideshow(page);
 }

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** What `vantora snapshot` is asked for, the same whether the command takes the stills or the app does it for an agent. */
 import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -44,7 +45,7 @@ type Options = Partial<Record<keyof typeof SNAPSHOT_OPTIONS, string | boolean>>;
 
 export async function planSnapshots(project: Folder, cwd: Folder, options: Options): Promise<SnapshotPlan> {
   const read = (path: ProjectPath) => readInside(project, path).then(String, () => null);
-  const page = await findPage(String(options.composition ?? 'index.html'), read);
+  const page = await findPage(String(options.composition ?? FILM_PAGE), read);
   const seconds = await filmDuration((await read(page))!, read);
   const output = options.output ? resolve(cwd, String(options.output)) : join(project, '.vantora', 'snapshots');
   const ending = /^\.(png|jpe?g)$/i.exec(extname(output))?.[0];
@@ -77,7 +78,7 @@ export function snapshotReport({ stills }: SnapshotPlan, json: boolean): string 
 }
 
 async function findPage(wanted: string, read: (path: ProjectPath) => Promise<string | null>): Promise<ProjectPath> {
-  const pages = [/\.html?$/i.test(wanted) ? wanted : 'index.html'];
+  const pages = [/\.html?$/i.test(wanted) ? wanted : FILM_PAGE];
   for (const page of pages) {
     const html = await read(page);
     const facts = html === null ? null : compositionFactsOf(html);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash } from 'node:crypto';
@@ -57,9 +58,9 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     { path, mount = '', variables, capture }: PreviewRequest,
   ): Promise<string> {
     const whole = await signatureOf(dir);
-    const signature = path === 'index.html' ? whole : await sceneSignatureOf(dir, path, whole, mount);
+    const signature = path === FILM_PAGE ? whole : await sceneSignatureOf(dir, path, whole, mount);
     const values = variables ? `:variables:${shortHash(JSON.stringify(variables))}` : '';
-    const scene = path === 'index.html' ? '' : `:scene:${shortHash(path + mount)}`;
+    const scene = path === FILM_PAGE ? '' : `:scene:${shortHash(path + mount)}`;
     return `"preview:${signature}${library}${await appTag()}${scene}${values}${capture ? ':capture' : ''}"`;
   }
 
@@ -79,7 +80,7 @@ export function createPreviewPages(parts: PreviewPagesParts) {
     }
     /** The film's own page is what opens first after a restart. */
     const store = async (page: PreviewPage) => {
-      const isFilm = request.path === 'index.html' && !request.variables && !request.capture;
+      const isFilm = request.path === FILM_PAGE && !request.variables && !request.capture;
       if (page.isWhole && isFilm) await parts.storeOf(project)?.write(key, page.html);
     };
     const { later, ...page } = await studioDiagnosticStage('fonts', html.length, () =>

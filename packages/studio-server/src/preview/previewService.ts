@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { join } from 'node:path';
@@ -59,7 +60,7 @@ export function createPreviewService(parts: PreviewServiceParts) {
     },
     /** Has the film's page ready for the first who asks. */
     async buildAhead(project: ServedProject): Promise<void> {
-      const film = { path: 'index.html', capture: false };
+      const film = { path: FILM_PAGE, capture: false };
       await pages.pageFor(project, film, await pages.tagOf(project, film));
     },
     routeParts: { pages, libraryBase, copies, fonts, media },

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import {
   filmSpeechOf,
   pinnedRecordings,
@@ -14,7 +15,6 @@ import { z } from 'zod';
 import { listFiles } from '../files/projectFiles.ts';
 import { writeTogether } from '../files/writeTogether.ts';
 
-const film = 'index.html';
 const transcript = z.object({ words: z.array(z.object({ text: z.string(), start: z.number(), end: z.number() })) });
 
 /** The words of a recording as they lie beside it, for anybody to read. */
@@ -42,14 +42,14 @@ export function createRepin() {
     const done = { files: [] as ProjectPath[], removed: [] as string[] };
     const paths = (await listFiles(project)).map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
     const pages = new Map<ProjectPath, string>();
-    for (const path of paths.toSorted((a, b) => Number(b === film) - Number(a === film)))
+    for (const path of paths.toSorted((a, b) => Number(b === FILM_PAGE) - Number(a === FILM_PAGE)))
       pages.set(path, await readInside(project, path).then(String, () => ''));
     const hasPins = (html: string) => html.includes(WORD_ATTRIBUTES.pin);
     const plans: { path: ProjectPath; before: string; after: string; removed: string[] }[] = [];
 
     for (const [path, html] of pages) {
       const place = join(project, path);
-      if (!hasPins(html) || !pages.has(film)) {
+      if (!hasPins(html) || !pages.has(FILM_PAGE)) {
         stamps.set(place, new Map());
         continue;
       }

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -5,13 +6,12 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { createSignatures } from '../files/signature.ts';
 
-const film = 'index.html';
 const kept = 500;
 
 /** The files that a page loads by name, through all its scenes. */
 async function loadedBy(project: Folder, html: string, path: ProjectPath, found = new Set<ProjectPath>()) {
   // Scenes name their files from their own folder or from the project's.
-  for (const { kind, path: named } of [...new Set([path, film])].flatMap((from) => filesNamedIn(html, from))) {
+  for (const { kind, path: named } of [...new Set([path, FILM_PAGE])].flatMap((from) => filesNamedIn(html, from))) {
     if (found.has(named)) continue;
     found.add(named);
     if (kind === 'scene')
@@ -26,9 +26,11 @@ export function createSceneSignatures() {
   const known = new Map<string, { under: string; signature: Promise<string> }>();
 
   async function sign(project: Folder, path: ProjectPath, mount: string): Promise<string> {
-    const [page, scene] = await Promise.all([film, path].map((one) => readInside(project, one).then(String, () => '')));
+    const [page, scene] = await Promise.all(
+      [FILM_PAGE, path].map((one) => readInside(project, one).then(String, () => '')),
+    );
     const alone = isolateSubComposition(page!, path, scene!, mount) ?? '';
-    const needed = await loadedBy(project, scene!, path, await loadedBy(project, alone, film));
+    const needed = await loadedBy(project, scene!, path, await loadedBy(project, alone, FILM_PAGE));
     // A script or style sheet may load whatever the film names elsewhere.
     const isOpen = [...needed].some((file) => /\.(?:m?js|css)$/i.test(file));
     const texts = [
@@ -38,8 +40,10 @@ export function createSceneSignatures() {
       )),
     ];
     const isNamed = (file: ProjectPath) => texts.some((text) => text.includes(file.slice(file.lastIndexOf('/') + 1)));
-    const others = [...(await loadedBy(project, page!, film))].filter((file) => !needed.has(file) && file !== path);
-    const leftOut = new Set([film, ...others.filter((file) => isPage(file) || (!isOpen && !isNamed(file)))]);
+    const others = [...(await loadedBy(project, page!, FILM_PAGE))].filter(
+      (file) => !needed.has(file) && file !== path,
+    );
+    const leftOut = new Set([FILM_PAGE, ...others.filter((file) => isPage(file) || (!isOpen && !isNamed(file)))]);
     return `${await signatureOf(project, leftOut)}:${contentHash(alone).slice(0, 12)}`;
   }
 

@@ -1,9 +1,9 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { isRecorded } from '../files/projectFiles.ts';
 
-const film = 'index.html';
 const isNote = (path: ProjectPath) => /\.(?:md|txt|log)$/i.test(path);
 const isCode = (path: ProjectPath) => /\.(?:m?js|css)$/i.test(path);
 
@@ -17,13 +17,13 @@ export async function staleFilms(project: Folder, changed: readonly ProjectPath[
   const files = changed.filter(isRecorded);
   if (!files.length) return [];
   // Each scene is shown inside the film's own page, with its styles and scripts.
-  if (files.includes(film)) return null;
-  const pages = await pagesOf(project, film, new Map());
+  if (files.includes(FILM_PAGE)) return null;
+  const pages = await pagesOf(project, FILM_PAGE, new Map());
   const loading = (file: ProjectPath) => [...pages].filter(([, { loads }]) => loads.includes(file)).map(([at]) => at);
   const stale = new Set<ProjectPath>();
   for (const file of files) {
     const users = loading(file);
-    if (isCode(file) && users.includes(film)) return null;
+    if (isCode(file) && users.includes(FILM_PAGE)) return null;
     // A script or a style sheet may load what no page names.
     const name = file.slice(file.lastIndexOf('/') + 1);
     if (!users.length && (!isNote(file) || [...pages.values()].some(({ html }) => html.includes(name)))) return null;
@@ -36,7 +36,7 @@ export async function staleFilms(project: Folder, changed: readonly ProjectPath[
 async function pagesOf(project: Folder, path: ProjectPath, pages: Map<ProjectPath, Page>) {
   const html = await readInside(project, path).then(String, () => '');
   // Scenes name their files from their own folder or from the project's.
-  const named = [...new Set([path, film])].flatMap((from) => filesNamedIn(html, from));
+  const named = [...new Set([path, FILM_PAGE])].flatMap((from) => filesNamedIn(html, from));
   pages.set(path, { html, loads: named.map((one) => one.path) });
   for (const scene of named)
     if (scene.kind === 'scene' && !pages.has(scene.path)) await pagesOf(project, scene.path, pages);

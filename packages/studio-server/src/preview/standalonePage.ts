@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { builtInFaces } from '@vantora/core/build/builtInFonts.ts';
 import { createDataUrlMaker, embedAssets } from '@vantora/core/compile/embedAssets.ts';
 import { embedFonts, type EmbedFontsContext } from '@vantora/core/fonts/embedFonts.ts';
@@ -21,7 +22,7 @@ const libraryBase = 'vantora-library:';
 /** A film as one file that plays anywhere, without anything beside it. Null where the folder holds none. */
 export async function buildStandalonePage(parts: StandaloneParts, project: Folder): Promise<string | null> {
   const { fonts, libraryFolder, secondsOf } = parts;
-  const compiled = await compileFilm({ secondsOf, libraryBase }, project, { path: 'index.html', capture: false });
+  const compiled = await compileFilm({ secondsOf, libraryBase }, project, { path: FILM_PAGE, capture: false });
   if (compiled === null) return null;
   const { html } = await embedFonts(compiled, { builtIn: builtInFaces, ...fonts });
   const page = new HtmlDocument(html);

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { CAPTURE_PARAM, PREVIEW_PROXY_PARAM, VARIABLES_PARAM } from '@vantora/core/marks.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -117,10 +118,10 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
 
     const rest = decodePath(inside.slice(1));
     let answer: Response;
-    if (rest === '' || rest === 'index.html') {
+    if (rest === '' || rest === FILM_PAGE) {
       // Without a closing slash the page's own addresses would lead one folder too high.
       const base = inside === '' ? `${token === undefined ? 'preview' : `~${token}`}/` : '';
-      answer = await servePage(context, project, 'index.html', base);
+      answer = await servePage(context, project, FILM_PAGE, base);
     } else if (/^comp\/.+\.html?$/i.test(rest)) {
       const path = await checkPath(project, rest.slice('comp/'.length), { mustExist: true });
       answer = await servePage(context, project, path, '../'.repeat(rest.split('/').length - 1));

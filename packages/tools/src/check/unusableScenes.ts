@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -16,7 +17,7 @@ const mostListed = 10;
 
 export async function checkScenes(project: Folder): Promise<SceneCheck> {
   const read = (path: ProjectPath) => readInside(project, path).then(String, () => undefined);
-  const scenes = [...new Set(compositionFactsOf((await read('index.html')) ?? '')?.scenes)];
+  const scenes = [...new Set(compositionFactsOf((await read(FILM_PAGE)) ?? '')?.scenes)];
   const texts = await Promise.all(scenes.map(read));
   const unusable = scenes.flatMap((scene, place): SceneCheck['unusable'] => {
     const text = texts[place];
@@ -68,6 +69,6 @@ function sceneFacts({ named, unusable }: SceneCheck, steps?: readonly HistorySte
     scenes_unusable: unusable.length,
     scene_writer: scene.who,
     scene_change: scene.how,
-    index_writer: lastWrite('index.html').who,
+    index_writer: lastWrite(FILM_PAGE).who,
   };
 }

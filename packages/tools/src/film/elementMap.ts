@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
@@ -11,7 +12,7 @@ const mostPages = 200;
 /** The film's page and those of its scenes, to any depth. */
 export async function pagesOf(read: ReadText): Promise<Map<ProjectPath, string>> {
   const pages = new Map<ProjectPath, string>();
-  const files = new Set(['index.html']);
+  const files = new Set([FILM_PAGE]);
   for (const file of files) {
     const html = pages.size < mostPages ? await read(file) : null;
     if (html === null) continue;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { mediaClipsOf } from '@vantora/core/words/playingClips.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -28,7 +29,7 @@ interface FootageParts {
 
 /** Which generated footage is on the screen at a moment, so that an agent remakes the right piece with its own seed. */
 export async function footageAt(project: Folder, time: Seconds, parts: FootageParts): Promise<string> {
-  const html = await readInside(project, 'index.html').then(String, () => '');
+  const html = await readInside(project, FILM_PAGE).then(String, () => '');
   const shown = mediaClipsOf(parseComposition(html)).filter(
     ({ element, start, duration }) =>
       element.tagName === 'video' && !element.hasAttribute('data-hidden') && start <= time && time < start + duration,

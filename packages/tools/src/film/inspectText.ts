@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { InspectedElement } from '@vantora/core/frame/inspection.ts';
 import { rounded, showSeconds } from '@vantora/runs/prompt/numbers.ts';
 import type { InspectedFilm } from './inspectFilm.ts';
@@ -16,7 +17,7 @@ export function elementLine({
     target.id ? `id=${JSON.stringify(target.id)}` : classes.length ? `class=${JSON.stringify(classes.join(' '))}` : '',
     label && label !== target.id ? `label=${JSON.stringify(label)}` : '',
     text ? JSON.stringify(text) : '',
-    target.sourceFile === 'index.html' ? '' : `file=${JSON.stringify(target.sourceFile)}`,
+    target.sourceFile === FILM_PAGE ? '' : `file=${JSON.stringify(target.sourceFile)}`,
   ]
     .filter(Boolean)
     .join(' ');

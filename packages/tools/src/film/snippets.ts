@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { parseGsapScriptAcornForWrite } from '@vantora/core/gsap/parseScript.ts';
 import { createLineIndex } from '@vantora/core/lint/places.ts';
@@ -36,7 +37,7 @@ export async function snippetsOf(
   number: number,
   { read, descendants }: { read: ReadText; descendants: boolean },
 ): Promise<Snippet[]> {
-  const file = target.sourceFile ?? 'index.html';
+  const file = target.sourceFile ?? FILM_PAGE;
   const page = await parsedPage(file, read);
   const element = page?.source.find(target);
   if (!page || !element) return [];

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
@@ -49,7 +50,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     const steps = (await studio.histories.historyFor(project)).list();
     const point = side === 'before' ? job.ranAt && pointBeforeTurn(steps, job) : historyEntryId;
     const open = async ({ id, dir }: { id: string; dir: Folder }) => {
-      const size = await studio.pictures.sizeOf({ dir }, 'index.html');
+      const size = await studio.pictures.sizeOf({ dir }, FILM_PAGE);
       if (!size) return undefined;
       const page = await studio.filmPages.open({ address: studio.addressOf(id), size, lane, signal });
       return work({ page, size }).finally(() => page.close());

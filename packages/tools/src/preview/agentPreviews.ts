@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -46,7 +47,7 @@ export function createAgentPreviews({ filmPages, signatureOf, addressOf, picture
   }
 
   async function load(project: Folder, version: string): Promise<AgentPreview> {
-    const size = await pictures.sizeOf({ dir: project }, 'index.html');
+    const size = await pictures.sizeOf({ dir: project }, FILM_PAGE);
     if (!size) throw new NoFilm();
     const page = await filmPages.open({ address: addressOf(projectIdOf(project)), size, lane: 'agents' });
     return { ...size, page, version };

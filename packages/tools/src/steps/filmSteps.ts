@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** The steps that the tool does, most of them with a browser, which a sandboxed shell cannot start. */
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { reportText } from '../check/findingText.ts';
@@ -128,7 +129,7 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
     const { root, inner } = await placeOf(step, file);
     step.onStage('still');
     // The page that the agent's tools look at is open already.
-    const picture = await (path === 'index.html'
+    const picture = await (path === FILM_PAGE
       ? parts.previews.look(project, signal, ({ page }) => page.pictureAt(clearlyIn(at, page.seconds), { type }))
       : parts.studio.pictures.pictureOf({
           project: { id: projectIdOf(project), dir: project },

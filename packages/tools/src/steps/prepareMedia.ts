@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
@@ -41,7 +42,7 @@ export async function prepareMedia(
 }
 
 async function videosOf(project: Folder): Promise<Set<string>> {
-  const [pages, videos] = [new Set(['index.html']), new Set<string>()];
+  const [pages, videos] = [new Set([FILM_PAGE]), new Set<string>()];
   const files = new Set((await listFiles(project)).map(({ path }) => path));
   for (const page of pages) {
     // The check tells of a page that is missing.

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** Checks a whole project: its film, the scenes in it, and what only the folder can tell. */
 import { resultOf, type LintFinding, type LintResult, type LintTimings } from '../finding.ts';
 import { lintPage } from '../lintComposition.ts';
@@ -8,7 +9,7 @@ import { readProject, type ProjectToLint, type ReadProject } from './readProject
 
 const PROJECT_RULES: RuleGroups<ReadProject> = { projectFiles: projectFileRules, mediaFiles: mediaFileRules };
 
-export async function lintProject(project: ProjectToLint, path = 'index.html'): Promise<LintResult> {
+export async function lintProject(project: ProjectToLint, path = FILM_PAGE): Promise<LintResult> {
   const began = performance.now();
   const read = await readProject(project, path);
   const findings: LintFinding[] = [];
