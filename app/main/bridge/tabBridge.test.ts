@@ -25,6 +25,9 @@ beforeAll(async () => {
     'projects:open': () => Promise.reject(new Refusal('This project lies on a drive that is not connected.')),
     'projects:rename': () => Promise.reject(new Error('SQLITE_BUSY /home/me/film')),
     'projects:reveal': () => 'shown',
+    'agent:run': () => 'started',
+    'agent:promote': () => true,
+    'drafts:read': () => 'a draft',
   });
   folder = await mkdtemp(join(tmpdir(), 'vantora-tab-'));
   server = createStudioServer({
@@ -95,7 +98,14 @@ test('a link for one project neither asks nor hears of another', async () => {
   const tab = await openTab({ projectPath: '/films/one' });
   expect(await tab.call('projects:facts', '/films/one')).toBe('/films/one');
   await expect(tab.call('projects:facts', '/films/two')).rejects.toThrow('one project only');
-  await expect(tab.call('projects:list')).rejects.toThrow('one project only');
+  // It may be in a program's hands, which would say yes to its own requests.
+  for (const call of [
+    ['projects:list'],
+    ['agent:run', '/films/one', 'go'],
+    ['agent:promote', 'job'],
+    ['drafts:read', 'chat', '/films/one'],
+  ])
+    await expect(tab.call(...call), call[0]).rejects.toThrow('a link for another program');
 
   const leaving = new AbortController();
   const heard: unknown[] = [];

@@ -3,7 +3,7 @@ import { decodeValue, encodeValue } from '@vantora/studio-contracts/bridge/value
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StudioServer } from '../server/studioServer.ts';
 import type { Registry } from './registry.ts';
-import { mayCall, mayHear } from './tabScope.ts';
+import { whyNotCalled, mayHear } from './tabScope.ts';
 import type { TabSession, TabSessions } from '../server/tabSessions.ts';
 
 const stillHereMs = 15_000;
@@ -50,7 +50,8 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
   async function call(session: TabSession, [channel, ...args]: unknown[]): Promise<unknown> {
     const handler = typeof channel === 'string' && registry.isForTabs(channel) ? registry.find(channel) : undefined;
     if (typeof channel !== 'string' || !handler) throw new Refusal('This works in the app’s own window only.');
-    if (!mayCall(session, channel, args)) throw new Refusal('This link opens one project only.');
+    const why = whyNotCalled(session, channel, args);
+    if (why) throw new Refusal(why);
     const sender = {
       kind: 'tab' as const,
       sessionId: session.id,

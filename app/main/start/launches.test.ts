@@ -7,6 +7,7 @@ import { raiseThreadsAtExit } from '../quit/raiseThreads.ts';
 import { readLaunch, reopenArguments } from '../launchArguments.ts';
 import { createJoints } from '../joints.ts';
 import { launchCheck } from './launchCheck.ts';
+import { offerTab } from './offerTab.ts';
 import { type OpeningProgress, createLinkOpener, shareOpenStatus } from '@vantora/projects/openLink.ts';
 import { handSignInBack, waitForSignInHandBack } from './signInHandBack.ts';
 import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
@@ -16,6 +17,14 @@ test('a launch names a path, a link or a project, and a restart opens none of th
   expect(readLaunch({ args, folder: '/work' })).toEqual({ path: '/work/Film', link: args[1], projectId: 'one' });
   expect(readLaunch({ args: ['--project=a&run=b', 'https://a.test'], folder: '/' })).toEqual({});
   expect(reopenArguments(args, 'three')).toEqual(['--flag', '--project=three']);
+});
+
+test('while an agent is at work, whoever launches the app again gets no link of the person’s', () => {
+  const said: string[] = [];
+  const launch = (isAtWork: boolean) =>
+    offerTab({ offer: () => 'http://link', isAgentAtWork: () => isAtWork, say: (words) => said.push(words) });
+  expect([launch(false).includes('http://link'), said]).toEqual([true, []]);
+  expect([launch(true).includes('http://link'), said]).toEqual([false, ['http://link']]);
 });
 
 test('a link’s project is fetched once, after a yes, and tells of each whole percent', async () => {

@@ -1,5 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Shell, ShellOptions, Started } from '@vantora/shell/types.ts';
+import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { diskRefusal } from '@vantora/system/files/diskRefusal.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -14,6 +15,7 @@ import { createAppEnding } from '../quit/appEnding.ts';
 import { createHost } from './createHost.ts';
 import type { Host, InstallStep, Launch } from '../host.ts';
 import { createLaunchMarks } from './launchMarks.ts';
+import { offerTab } from './offerTab.ts';
 import type { AppPaths } from '../paths.ts';
 
 export interface AppParts {
@@ -155,8 +157,11 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
       async launched(later) {
         if (quit.begun) return undefined;
         const path = await openNamed(later, windows);
-        if (!windows)
-          return `Vantora is running without windows. Open it in a browser on this computer, ${tabLink(path)}`;
+        if (!windows) {
+          const offer = () => `Open it in a browser on this computer, ${tabLink(path)}`;
+          const isAgentAtWork = () => host.joints.ask('jobs')?.all().some(isActive) ?? false;
+          return offerTab({ offer, isAgentAtWork, say });
+        }
         await mainWindow.show(path);
         return 'Vantora is already open. Its window is in front now.';
       },
