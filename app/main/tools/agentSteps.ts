@@ -27,7 +27,7 @@ import { cliEnvironment } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import type { ToolParts } from './toolParts.ts';
 import { momentBundlesOf } from './momentBundles.ts';
-import { mediaToolsStep, noMediaTools, openStep, transcribeStep } from '@vantora/tools/steps/appSteps.ts';
+import { mediaToolsStep, noMediaTools, openProjectStep, transcribeStep } from '@vantora/tools/steps/appSteps.ts';
 import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from '@vantora/tools/steps/filmSteps.ts';
 import { runHistoryStep } from '@vantora/tools/steps/historyStep.ts';
 import type { Step, StepParts } from '@vantora/tools/steps/stepArguments.ts';
@@ -108,7 +108,7 @@ export function createAgentSteps(host: Host, parts: ToolParts) {
       case 'history':
         return runHistoryStep(parts, job, request);
       case 'open':
-        return openStep(neighbours(), step);
+        return openProjectStep(neighbours(), step);
       case 'transcribe':
         return withNotice(job, (tell) => transcribeStep(neighbours(), step, tell));
       case 'gate':

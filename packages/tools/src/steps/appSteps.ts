@@ -11,7 +11,7 @@ import { answerWith, readArguments, type Step, stepPath } from './stepArguments.
 const appPhrase = 'the Vantora desktop app';
 const toolsNote = "The app's tools and the vantora command now work on this project.";
 
-export async function openStep({ open, move }: StepNeighbours, { args, cwd, job }: Step): Promise<StepAnswer> {
+export async function openProjectStep({ open, move }: StepNeighbours, { args, cwd, job }: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(args, { json: { type: 'boolean' } });
   if (positionals.length > 1) throw new StepRefused('arguments', 'open: one project folder at most');
   const project = await open(resolve(cwd, positionals[0] ?? '.'));
