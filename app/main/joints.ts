@@ -123,7 +123,7 @@ interface Provided {
   captions: CaptionMaker;
   /** A project is opened, or begins with media: its speech is wanted as words. */
   transcribeProject: (project: Folder) => void;
-  /** Of one file, for an agent. */
+  /** Writes down what is said in one file, for an agent. */
   transcribeFile: NonNullable<StepNeighbours['transcribe']>;
 
   // Media, footage, catalogue

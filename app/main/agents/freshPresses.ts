@@ -4,7 +4,7 @@ import { isPress } from '../shell/windowGuard.ts';
 /** A request may be prepared for a while after the press that sent it. */
 const freshMs = 120_000;
 
-/** Of one window: a send that costs money must follow a press of the person's, which no page can make up. */
+/** Presses in one window: a send that costs money must follow one of the person's, which no page can make up. */
 export function createFreshPresses(now = Date.now) {
   let pressedAt: number | undefined;
   return {

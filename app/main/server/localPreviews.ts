@@ -40,7 +40,7 @@ async function sniff(file: FileHandle): Promise<string | undefined> {
 
 export interface LocalPreviewsParts {
   files: ServedFiles;
-  /** Of the windows: only its pages may read the pictures' content. */
+  /** The origin of the windows: only its pages may read the pictures' content. */
   appOrigin: string;
   port: () => number;
 }

@@ -14,9 +14,9 @@ export interface TabSession {
 /** As it is kept on disk: the secrets themselves are with the browser alone. */
 export interface KeptSession extends TabSession {
   opened: number;
-  /** Of what lets the browser read: pictures and films bring no header. */
+  /** The hash of the cookie by which the browser may read: pictures and films bring no header. */
   cookieHash: string;
-  /** Of what lets the page call and write. Cookies are seen by every other server on this computer, this is not. */
+  /** The hash of the key for calls and writes: other servers on this computer see the cookies, and not this. */
   keyHash: string;
 }
 

@@ -10,7 +10,7 @@ export function isPress(input: PageInput, pending: boolean): boolean {
 }
 
 export interface GuardParts {
-  /** Of the page that the window shows. */
+  /** The origin of the page that the window shows. */
   origin: string;
   openOutside: (address: string) => void;
   /** Invitations of the app's own; they open without a press, but not in a row. */

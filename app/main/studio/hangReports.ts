@@ -77,7 +77,7 @@ export function watchHangs(parts: HangWatchParts) {
 
   async function periodFacts({ mark, slept, lagMs }: Stall) {
     const [then, now] = [await mark, await readMachine()];
-    /** Of the busiest process of a type. */
+    /** How busy the busiest process of a type was. */
     const share = (type: string) => {
       const used = now.processes
         .filter((one) => one.type === type)

@@ -10,7 +10,7 @@ import { placeNearSpot } from './placeNearSpot.ts';
 const EDGE = 6;
 const AIR = 10;
 const MOST_THINGS = 200;
-/** Of the picture: what is larger is its ground. */
+/** As a share of the picture: what is larger is its ground. */
 const LARGEST = 0.5;
 
 /** Keeps a comment's box beside what it is about and off what the film shows, until the person drags it elsewhere. */

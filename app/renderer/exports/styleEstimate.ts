@@ -19,7 +19,7 @@ export interface StyleProgress {
   stage: Stage;
   plan: Partial<Record<Stage, number>>;
   done: number;
-  /** Of the stage under way, which began at `since`. */
+  /** How far the stage under way is, which began at `since`. */
   current: number;
   since: Epoch;
 }

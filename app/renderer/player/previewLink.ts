@@ -30,7 +30,7 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
   const newest = new Map<string, Lane>();
   const focus = guardFocus(frame);
   let count = 0;
-  /** Of the last command that started, stopped or moved the film in this document. */
+  /** The number of the last command that started, stopped or moved the film in this document. */
   let order: number | undefined;
 
   const heard = (message: MessageEvent<unknown>) => {

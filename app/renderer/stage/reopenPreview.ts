@@ -10,7 +10,7 @@ const REOPEN_AFTER = 500;
 
 interface Load {
   beganAt: number;
-  /** Of the stage's player, before this load added its own. */
+  /** How many frames the stage's player had before this load added its own. */
   framesBefore: number;
   /** The app has asked for it, because the one before did not answer. */
   isReopening: boolean;

@@ -36,7 +36,7 @@ interface Store {
   /** They go aside with the next write. */
   rejected: string[];
   notices: string[];
-  /** Of the file as it was read, or as this copy of the app left it. */
+  /** How large the file was when it was read, or when this copy of the app had written to it. */
   size: number;
   /** A line can be added as it is. */
   isWhole: boolean;

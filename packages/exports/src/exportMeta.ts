@@ -117,7 +117,7 @@ export interface LatestExport {
   cloud: boolean;
 }
 
-/** Of the whole film. `strict`: the newest whose video still lies where it was saved. */
+/** The latest export of the whole film. `strict`: the newest whose video still lies where it was saved. */
 export async function latestExport(project: Folder, { strict = false } = {}): Promise<LatestExport | null> {
   for (const { id, record } of await listMeta(project)) {
     const { clip, cloud, exportedTo, fingerprint, settings, status } = record;

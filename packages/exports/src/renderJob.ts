@@ -16,7 +16,7 @@ export interface RenderOrder {
   /** The saved file's name, without number and ending. */
   name: string;
   film: Size & { seconds: Seconds | null };
-  /** Of its pictures. */
+  /** How large its pictures are. */
   size: Size;
   /** How many files of it are wanted; one when left out. */
   files?: number;

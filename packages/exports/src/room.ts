@@ -56,7 +56,7 @@ export async function findShortage(places: readonly Place[], freeAt = freeBytesA
   return undefined;
 }
 
-/** Of the disk that holds the folder, or will hold it. */
+/** What is free on the disk that holds the folder, or will hold it. */
 export async function freeBytesAt(folder: Folder): Promise<number> {
   const { bavail, bsize } = await atNearest(folder, (path) => statfs(path));
   return bavail * bsize;

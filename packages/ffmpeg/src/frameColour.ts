@@ -5,7 +5,7 @@ export interface FrameColour {
   space?: string;
   primaries?: string;
   transfer?: string;
-  /** Of each key frame, where the first picture contradicts its container: such a file was joined from others. */
+  /** What each key frame says, where the first picture contradicts its container: such a file was joined from others. */
   keyframeTransfers?: (string | undefined)[];
 }
 

@@ -14,7 +14,7 @@ export interface MediaFacts {
   containers: string[];
   /** The picture that speaks for the file; a cover is none. */
   video: VideoFacts | null;
-  /** Of several sounds the one marked as default, else the first. */
+  /** The sound that is marked as default where there are several, else the first. */
   audio: AudioFacts | null;
   audioStreams: AudioFacts[];
 }

@@ -15,7 +15,7 @@ export interface ProjectManifest {
   /** The film that shipped with the app, and the release it came with. */
   film?: string;
   channel?: string;
-  /** Of the film as it came, and of its archive when it was downloaded. */
+  /** The digest of the film as it came; `archive`: that of its download, where there was one. */
   filmDigest?: string;
   archive?: string;
   convertedFrom?: string;

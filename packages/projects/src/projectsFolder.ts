@@ -23,7 +23,7 @@ interface Choice {
 export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv) {
   const file = join(dataFolder, 'projects-folder.json');
   const usual = projectsRoot(env);
-  /** Of earlier versions. A launch with a folder of its own leaves it alone. */
+  /** Where earlier versions kept projects. A launch with a folder of its own leaves it alone. */
   const old = usual.fixed ? undefined : join(homedir(), 'Vantora');
   let choice: Choice = (usual.fixed ? undefined : readChoice(file)) ?? { folder: usual.folder, previous: [] };
 

@@ -124,7 +124,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
 
   try {
     const turn = await startTurn(job, plan, chats, hear, signal);
-    // Of the process that serves it, which may have been started for an earlier turn.
+    // These are facts of the process that serves the turn, which may have been started for an earlier one.
     const { args, computerOff, harness, toolsKey } = turn.plan;
     Object.assign(job.own.agent, { turn, toolsKey, computerOff, features: harness?.features });
     job.own.agent.commandSize = args.join(' ').length;

@@ -269,7 +269,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       return true;
     },
     address,
-    /** Of one project, or of all. */
+    /** Lets all requests of outside programs begin, in one project or in all. */
     addressAll(project?: Folder) {
       for (const job of all()) if ((project ?? job.projectPath) === job.projectPath) address(job.id);
     },

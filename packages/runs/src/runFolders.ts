@@ -39,7 +39,7 @@ export function runFolders(project: string, attachments: readonly Attachment[] =
   };
 }
 
-/** Of the folders that a run may change beside its project, those that hold a film, and so have a history. */
+/** The folders with a film, and so with a history, among those that a run may change beside its project. */
 export function changeableFilms(
   project: string,
   attachments: readonly Attachment[] | undefined,

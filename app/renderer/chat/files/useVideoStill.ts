@@ -22,7 +22,7 @@ export function useVideoStill(path: ProjectPath, version = 0, wait = false) {
   return {
     state: state as 'missing' | 'there' | 'making',
     src: state === 'there' ? [later, `${first}&again`][failures] : undefined,
-    /** Of the file itself, once it is whole. */
+    /** Where the file itself is read, once it is whole. */
     address: state === 'there' ? attempt : undefined,
     onError() {
       setTried({ version, failures: failures + 1, gone });

@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 
 interface AvatarPickerProps {
-  /** Of the video that is to be made. */
+  /** How long the video will be. */
   seconds: Seconds;
   /** "avatar:ID:MODEL:SECONDS". */
   value: string | undefined;

@@ -8,7 +8,7 @@ interface Progress {
   /** The furthest item reached. */
   latest: number;
   answers: Answers;
-  /** Of the item that is shown, not yet given. */
+  /** The answer to the item that is shown, not yet given. */
   draft?: string[] | undefined;
 }
 

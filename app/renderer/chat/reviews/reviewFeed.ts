@@ -10,7 +10,7 @@ import { reviewCommentState } from '../../composer/staged/reviewProgress.ts';
 import { useRuns } from '../../runs/runList.ts';
 
 interface Reviews {
-  /** Of the project on the screen, once it is shared. */
+  /** What reviewers say of the project on the screen, once it is shared. */
   feed: ReviewFeed | null;
   tab: 'zibbo' | 'comments';
   /** By real path: the reviewers' marks are not drawn on the preview. */

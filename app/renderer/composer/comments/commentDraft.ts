@@ -23,7 +23,7 @@ export interface PointedElement {
 export interface CommentDraft {
   id: string;
   time: Seconds;
-  /** Of a stretch. */
+  /** Where a stretch ends; a moment has none. */
   end?: Seconds;
   /** The scene that is shown alone; times are on its clock. */
   scene?: { path: ProjectPath; start: Seconds };

@@ -78,7 +78,7 @@ function merged(back: Draft, now: Draft): Draft {
     const aside = { words: now.words, rows: now.rows };
     return { ...now, words: joinAbilities(earlier.words, earlier.tokens), rows, editing: { ...editing, aside } };
   }
-  // Of a tool that both have, the newer setting holds.
+  // Where both have a tool, the newer setting holds.
   const tools = new Map([...earlier.tokens, ...since.tokens].map((token) => [pillKeyOf(readPillToken(token)!), token]));
   return {
     ...now,

@@ -49,7 +49,7 @@ interface Asked {
   scope: Scope;
   query: string;
   home: boolean;
-  /** Of the media alone. */
+  /** Shows media of this kind alone. */
   kind?: MediaKind | undefined;
   /** The row that leads to the person's own files. */
   mac: MentionRow;

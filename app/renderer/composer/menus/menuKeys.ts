@@ -5,7 +5,7 @@ export type MenuAnswer<Scope = never> = { index: number } | { pick: number } | {
 interface ListState {
   index: number;
   count: number;
-  /** Of a grid of tiles. */
+  /** For a grid of tiles: how many stand side by side. */
   columns?: number;
 }
 

@@ -7,7 +7,7 @@ import { referencesIn } from './promptReference.ts';
 
 /** What Zibbo and the person have settled about a film that follows a reference video, until its first run begins. */
 export interface ReferenceState {
-  /** Of the project it belongs to: a later one in the same folder has nothing to do with it. */
+  /** When its project was made: a later one in the same folder has nothing to do with it. */
   createdAt?: Epoch;
   video?: { path: ProjectPath; label: string };
   words?: string;

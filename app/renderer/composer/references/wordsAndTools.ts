@@ -2,7 +2,7 @@ import { readPillToken, tokenPattern } from './promptReference.ts';
 
 export interface WordsAndTools {
   words: string;
-  /** Of the tools that the message carries, in their order. */
+  /** The tools that the message carries, in their order. */
   tokens: readonly string[];
 }
 

@@ -41,7 +41,7 @@ export async function sendDraft(project: Folder, options: SendOptions = {}): Pro
   // Until the agent is ready, the words stay where they were written. One that is not known yet is, as a rule.
   const waits = !steer && useAgentChoice.getState().known && !isKnownReady(project);
   if (waits && !isEmpty() && !(await staysTheSame(project, () => isAgentReady(project, guide)))) return false;
-  // Of two presses that have waited, the first takes it all.
+  // When two presses have waited, the first takes it all.
   if (isEmpty()) return false;
   openRow(project, null);
   const taken = takeDraft(project);

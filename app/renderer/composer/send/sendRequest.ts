@@ -64,7 +64,7 @@ export async function sendOrTell(request: ChatRequest): Promise<void> {
 }
 
 interface FromOutside {
-  /** Of the project; each becomes a row of the request. */
+  /** Files of the project; each becomes a row of the request. */
   files?: readonly ProjectPath[];
   /** What the chat shows in the place of the words. */
   shown?: string;

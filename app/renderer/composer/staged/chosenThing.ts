@@ -10,7 +10,7 @@ type Studio = ReturnType<typeof useStudio.getState>;
 
 export type ChosenThing = {
   label: string;
-  /** Of several things: their selectors and names as JSON, so that the same choice is the same value. */
+  /** `several`: the selectors and names of several things as JSON, so that the same choice is the same value. */
 } & ({ selector: string; start?: Seconds } | Span | { several: string });
 
 /** What is chosen on the picture or the timeline: "make it bigger" is about that. */

@@ -56,7 +56,7 @@ export function TileThumb({ item: { file, name, picture, swatch }, size }: { ite
   );
 }
 
-/** Of a file that was just dropped nobody has told the length: its head is read. */
+/** Nobody has told yet how long a file is that was just dropped: its head is read. */
 function useSeconds({ kind, seconds, src }: PillFile): number | undefined {
   const [read, setRead] = useState<{ src: string; seconds: number }>();
   const isUntold = seconds === undefined && (kind === 'video' || kind === 'audio');

@@ -1,7 +1,7 @@
 import type { Box } from '@vantora/studio-contracts/units.ts';
 
 const WORKING_WIDTH = 64;
-/** Of 255: what differs less from the background is its grain. */
+/** From 0 to 255: what differs less from the background is its grain. */
 const THRESHOLD = 24;
 const MOST_KEPT = 200;
 

@@ -136,7 +136,7 @@ export interface ChatHost {
   brandKits: {
     read: () => void;
     subscribe: Subscribe;
-    /** Of a project, or of Home; the same record until it changes. */
+    /** What is chosen for a project, or on Home; the same record until it changes. */
     chosen: (project: Folder | null) => ChosenKit | null;
     /** Opens the picker; null when it is closed without a choice. */
     choose: (project: Folder | null) => Promise<ChosenKit | null>;

@@ -86,7 +86,7 @@ const qualities = [
   ...PREVIEW_QUALITY_LEVELS.map(({ level, label }) => ({ value: String(level), label })),
 ];
 
-/** Of the preview alone, and kept for all films. */
+/** How sharp the preview is. An export does not change with it, and all films share it. */
 function QualityRow() {
   const { player } = useFilm();
   const chosen = usePlayer(({ quality, qualityBy }) => (qualityBy === 'person' ? String(quality) : 'app'));

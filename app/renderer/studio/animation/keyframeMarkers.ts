@@ -4,7 +4,7 @@ import type { LayerAnimation } from './layerAnimations.ts';
 
 /** One sign on a clip: the keyframes of all its animations that fall on one moment. */
 export interface KeyframeMarker {
-  /** Of the clip's own time. */
+  /** Where it stands in the clip's own time. */
   percentage: number;
   properties: TweenValues;
   /** What a drag or an ease is written to; the first is the one that the marker speaks of. */

@@ -27,7 +27,7 @@ interface Case {
   tweens?: LiveTween[];
   kind?: GestureKind;
   whole?: boolean;
-  /** Of the playhead; the layer's `x` is 50 then. */
+  /** Where the playhead stands; the layer's `x` is 50 then. */
   time?: number;
   /** The script as it is then; absent: unchanged, and the element's own place changes. */
   becomes?: string;

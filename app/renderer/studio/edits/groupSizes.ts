@@ -30,7 +30,7 @@ const keptSizes = z.array(
     side: z.enum(SIDES),
     own: written,
     fixed: z.string(),
-    /** Of a stretched size: where it began, in pixels, and what its two offsets said. */
+    /** For a stretched size: where it began, in pixels, and what its two offsets said. */
     hung: z.object({ at: z.number(), ends: z.tuple([written, written]) }).optional(),
   }),
 );

@@ -18,7 +18,7 @@ const STYLES = (
   'font-family font-size font-weight font-style line-height letter-spacing text-align'
 ).split(' ');
 
-/** Of so many texts in one element the looks are asked for. */
+/** The looks are asked for of no more texts than these in one element. */
 const MOST_TEXTS = 24;
 
 /** An element of the film, and the clip that it is or lies in. */

@@ -27,7 +27,7 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
   let last: Promise<unknown> = Promise.resolve();
   let failures = 0;
   let paused: string | null = null;
-  /** Of the last edit, where that was not saved. */
+  /** Why the last edit was not saved, where it was not. */
   let lastFailure: unknown;
   const pending = new Set<Promise<unknown>>();
   const holders = new Set<() => unknown>();

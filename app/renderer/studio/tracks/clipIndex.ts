@@ -4,7 +4,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 interface RowIndex {
   /** By start, then as they were given. */
   clips: readonly TimelineElement[];
-  /** Of each stretch of `clips`, the latest end; a tree with its root at 1 and its leaves from `leaves` on. */
+  /** The latest end in each stretch of `clips`: a tree with its root at 1 and its leaves from `leaves` on. */
   latestEnd: Float64Array;
   leaves: number;
 }

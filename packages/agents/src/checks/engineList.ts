@@ -30,7 +30,7 @@ function stateOf(engine: EngineId, { installed, signedIn, stalled, startError }:
   if (!installed) return 'not-installed';
   if (startError || stalled) return 'could-not-check';
   if (signedIn === false) return 'signed-out';
-  // Of some agents only a run can tell; it will.
+  // Some agents have no command that tells; the next run will.
   return signedIn || !factsOf(engine)?.statusCommand ? 'ready' : 'could-not-check';
 }
 
@@ -143,7 +143,7 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
 
   return {
     rows,
-    /** Of one agent, without waiting for the others. */
+    /** One agent's row, without waiting for the others. */
     row: async (id: string) =>
       isEngine(id) && outside.includes(id) ? rowOf(id) : (await otherRows()).find((row) => row.id === id),
     /** The agent of a request. One that was not ready is looked at once more: the person may have seen to it. */
@@ -157,7 +157,7 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
       if (!asked) await Promise.all(unsure.map(async ({ id }) => id !== wanted && checkAgain(id as EngineId, true)));
       return pickEngine(await rows(), asked, usual);
     },
-    /** Of all, with the person's shell read again, since an installer may have changed the Path; or of one. */
+    /** Checks one agent anew; or all, with the shell read again, since an installer may have changed the Path. */
     async recheck(engine?: EngineId): Promise<EngineRow[]> {
       if (!engine) void environment.readAgain();
       for (const id of engine ? [engine] : outside) {

@@ -45,7 +45,7 @@ export function codexSlowStart(steps: readonly CodexStep[], now: number): string
   return `Codex took over ${startLimitMs / 1000} s to start this chat (${phrase}${times && `; ${times}`}). Send again to retry.`;
 }
 
-/** Of an answer to "skills/list", those that the person has made. */
+/** The skills that the person has made, out of an answer to "skills/list". */
 export function userSkillsOf(answer: Fields): Skill[] {
   return listOf(answer.data)
     .flatMap(({ skills }) => listOf(skills))

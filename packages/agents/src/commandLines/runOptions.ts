@@ -64,7 +64,7 @@ export interface RunOptions extends ProgramFeatures {
   asks?: boolean;
   readDirs: string[];
   readOnlyDirs: string[];
-  /** Of the read folders, those with a brand kit. */
+  /** Those of the read folders that hold a brand kit. */
   kitDirs?: string[];
   /** The only files that an onboarding run may write. */
   editPaths?: string[];

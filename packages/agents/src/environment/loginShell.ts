@@ -18,7 +18,7 @@ const engineVariables = [
 /** What the person asked every program: not to report about them. */
 export const optOutVariables = ['DO_NOT_TRACK', 'DISABLE_TELEMETRY', 'CLAUDE_CODE_DISABLE_NONESSENTIAL_TRAFFIC'];
 
-/** Of these only whether they are set is read: their values never leave the shell. */
+/** Only whether these are set is read: their values never leave the shell. */
 const keyVariables = ['ANTHROPIC_API_KEY', 'CODEX_API_KEY'];
 
 export interface ShellReading {

@@ -9,7 +9,7 @@ interface Window extends Omit<UsageWindow, 'label'> {
 
 interface Limits {
   windows: Record<string, Window>;
-  /** Of the limit that is reached now. */
+  /** The limit that is reached now. */
   hit?: { resetsAt: Epoch; window?: string };
 }
 

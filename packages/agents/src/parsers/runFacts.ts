@@ -17,7 +17,7 @@ export interface RunFacts {
   /** Its own word for why the last call of the model failed; empty once one has succeeded. */
   error?: string;
   code?: string;
-  /** Of its service's answer. */
+  /** The HTTP status that its service answered. */
   status?: number;
   /** The failure came from a model's provider, not from the agent. */
   provider?: true;

@@ -11,7 +11,7 @@ import type { SpawnPlan } from './spawnPlan.ts';
 export type Content = string | object[];
 
 interface Turn {
-  /** Of its message, and whether the agent has said that it works on that one now. */
+  /** The id of its message; `started`: the agent has said that it works on that one now. */
   id: string;
   started: boolean;
   /** Ends the process. */

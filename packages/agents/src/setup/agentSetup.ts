@@ -32,7 +32,7 @@ interface SetupParts {
   env: NodeJS.ProcessEnv;
   /** Keeps a program from ever being run. */
   refuse?: (program: string) => Promise<void>;
-  /** Of what is installed before the step. */
+  /** The version that is installed before the step. */
   versionOf?: (engine: EngineId) => Promise<string | undefined>;
   tellSlow: (step: string, slow: boolean) => void;
   tellConfirmed: (step: string) => void;

@@ -28,7 +28,7 @@ export interface RunGuides {
   named: RunSkill[];
   /** For the prompt: guides that the person picked for this film. */
   picked: string;
-  /** Of the named ones, those that it is to work by. */
+  /** Those of the named ones that it is to work by. */
   inUse: string[];
   /** What of the app is switched on, and the tools that the run has, where those are known. */
   features: string[];
@@ -52,7 +52,7 @@ export interface GuidedRun {
 interface RunGuidesParts {
   copies: GuideCopies;
   kept?: Pick<KeptPlugins, 'forRun' | 'keptIds'>;
-  /** Of an engine: another account has other skills. */
+  /** The variables of an engine: another account has other skills. */
   env: (engine: string) => Promise<NodeJS.ProcessEnv>;
   /** Nothing: nobody knows which tools the run has. */
   toolNames: (run: GuidedRun) => Promise<ToolNames | undefined>;

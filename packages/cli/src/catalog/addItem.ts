@@ -21,7 +21,7 @@ export interface AddedItem {
   written: string[];
   /** Files that the person has changed, or had under that name before: they stay as they are. */
   kept: string[];
-  /** Of a block: the element that mounts it, still without a start and a track. */
+  /** For a block: the element that mounts it, still without a start and a track. */
   snippet?: string;
 }
 

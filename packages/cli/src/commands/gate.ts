@@ -9,7 +9,7 @@ import { type Command, textOf, warn } from './command.ts';
 import { findingLines } from './lint.ts';
 
 const STILLS = 9;
-/** Of 255. A dark film has more between its darkest and its lightest spot. */
+/** From 0 to 255. A dark film has more between its darkest and its lightest spot. */
 const LEAST_CONTRAST = 4;
 
 export const gateCommand: Command = {

@@ -9,7 +9,7 @@ export interface CapturePageOptions extends Size {
   script: string;
   /** The address of that script's worker. */
   worker: string;
-  /** Of a video, by the address that the page names it with. */
+  /** How large a video is, by the address that the page names it with. */
   sizeOf: (source: string) => Size;
   /** False: the page stays as a browser shows it, but for its videos and sounds. */
   drawsItself: boolean;

@@ -23,7 +23,7 @@ const kinds: Record<string, string> = {
 const libraryFile = /^gsap\/([\w-]+(?:\/[\w-]+)*(?:\.min)?\.js)$/;
 
 export interface FilmServer {
-  /** Of everything below; ends with a slash. Only who knows it is answered. */
+  /** Everything below it is served; it ends with a slash. Only who knows it is answered. */
   address: string;
   libraryBase: string;
   /** What the addresses of all sockets begin with. */

@@ -19,7 +19,7 @@ interface Frame {
   height: number;
 }
 
-/** Of the frame's shorter side: smaller letters are lost on a phone. */
+/** As a share of the frame's shorter side: smaller letters are lost on a phone. */
 const smallestLetters = 0.022;
 const shortestSeconds = 0.5;
 const secondsAWord = 0.15;

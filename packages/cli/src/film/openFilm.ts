@@ -16,7 +16,7 @@ import { capturePage, sourceOf } from './filmPage.ts';
 import { type FilmServer, serveFilm } from './filmServer.ts';
 
 export interface OpenFilm {
-  /** Of the composition, in the page's own pixels. */
+  /** The composition's size, in the page's own pixels. */
   size: Size;
   server: FilmServer;
   /** A page that draws itself into a canvas, and one that looks as it does in a browser. */

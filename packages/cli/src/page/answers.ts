@@ -15,7 +15,7 @@ const LONGEST_SIDE = 32_768;
 const seconds = z.number().min(-LONGEST_TIMELINE_SECONDS).max(LONGEST_TIMELINE_SECONDS);
 const length = z.number().min(0).max(LONGEST_TIMELINE_SECONDS);
 const side = z.number().int().min(1).max(LONGEST_SIDE);
-/** Of a whole; dividing may add a trace. */
+/** A part of a whole; dividing may add a trace. */
 const part = z.number().min(-1e-6).max(1.000_001);
 const amount = z.number().min(-1e6).max(1e6);
 const speed = z.number().min(1e-6).max(1e4);

@@ -21,7 +21,7 @@ export interface Clip {
   mediaStart: number;
   rate: Rate;
   loops: boolean;
-  /** Of a loop: the seconds of its file that it has behind it when it begins. It turns round to `mediaStart`. */
+  /** For a loop: the seconds of its file that it has behind it when it begins. It turns round to `mediaStart`. */
   looped?: number;
 }
 
@@ -65,7 +65,7 @@ export interface FilmFacts {
   seconds: number;
   footage: FootageClip[];
   sounds: SoundClip[];
-  /** Of pictures that did not load, and when they would be seen. */
+  /** Pictures that did not load, and when they would be seen. */
   lostPictures: { address: string; start: number }[];
   lostFonts: string[];
   /** A script has made media of its own, which the mix knows nothing of. */

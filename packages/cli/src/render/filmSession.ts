@@ -28,7 +28,7 @@ export interface SessionRequest {
   folder: string;
   /** A page of the project other than its film. */
   composition?: string;
-  /** Of the pictures; the film's own when left out. */
+  /** The pictures' size; the film's own when left out. */
   resolution?: ResolutionWord;
   hdr?: boolean;
   /** For pictures on their way and the browser's own files. */
@@ -41,7 +41,7 @@ export interface SessionRequest {
 export interface FilmSession {
   film: OpenFilm;
   browser: Browser;
-  /** Of the pictures, always even: they share their colours in squares of two by two. */
+  /** The pictures' size, always even: they share their colours in squares of two by two. */
   size: Size;
   /** Ends with the request's signal, or with the session. */
   signal: AbortSignal;

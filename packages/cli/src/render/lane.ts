@@ -145,7 +145,7 @@ async function takePicture({ session }: Page, format: 'png' | 'jpeg'): Promise<U
   return Buffer.from(data, 'base64');
 }
 
-/** Of a page that has gone nothing more is heard. */
+/** Fails as soon as the page has gone: nothing more would be heard of it. */
 export function whileAlive<Value>({ session }: Page, work: Promise<Value>): Promise<Value> {
   return new Promise((done, fail) => {
     const gone = () => fail(new Error('The page is gone.'));

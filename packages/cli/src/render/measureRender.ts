@@ -17,7 +17,7 @@ interface RenderSpeed {
   /** From the call to the finished file. */
   seconds: number;
   framesPerSecond: number;
-  /** Of the encoder alone, given the same pictures out of memory: no render can be faster. Not with `workers`. */
+  /** The encoder alone, given the same pictures out of memory: no render is faster. Not with `workers`. */
   encoderFramesPerSecond?: number;
 }
 

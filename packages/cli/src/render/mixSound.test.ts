@@ -86,7 +86,7 @@ test.each([
 );
 
 test('a loop turns round to its media start, also where it is entered further on', async () => {
-  // Of the last one and a half seconds, those from 0.5 to 0.6 sound.
+  // In the last one and a half seconds those from 0.5 to 0.6 sound.
   const loop = clip({ source: 'beeps.m4a', mediaStart: 58.5, loops: true, looped: 1.7, end: 4 });
   const samples = await listen([loop], 4);
   const sounds = (second: number) => Math.max(...samples.subarray(second * rate, (second + 0.01) * rate)) > 3000;

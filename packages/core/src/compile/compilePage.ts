@@ -106,7 +106,7 @@ export async function compilePage(html: string, project: ProjectFiles, options: 
 export interface ProjectFiles {
   /** Null where the project has no such file. */
   readText: (path: string) => Promise<string | null>;
-  /** Of a folder too, whose path then ends with a slash. */
+  /** Whether it is there; for a folder too, whose path then ends with a slash. */
   has?: (path: string) => boolean;
   /** Seconds of a media file; 0 where they cannot be told. */
   probeSeconds?: (path: string) => Promise<number>;

@@ -17,7 +17,7 @@ interface Scope {
   values: VariableValues;
   /** What has been given for the compositions from here down. */
   overrides: VariableValues;
-  /** Of the file that the element is written in. */
+  /** The folder of the file that the element is written in. */
   folder: string;
 }
 

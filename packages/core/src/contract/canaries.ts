@@ -5,7 +5,7 @@ export interface CanaryInput {
   percentage: number;
   override?: boolean;
   exclude: boolean;
-  /** Of the installation or the person. */
+  /** Stands for the installation or the person. */
   unitId: string;
 }
 

@@ -46,7 +46,7 @@ export function paintsItself(element: Element): boolean {
   return backgroundImage !== 'none' || backgroundColor !== 'rgba(0, 0, 0, 0)' || hasBorder || boxShadow !== 'none';
 }
 
-/** Of a `rotate` that turns in the picture's plane; 0 for one about another axis. */
+/** The degrees of a `rotate` that turns in the picture's plane; 0 for one about another axis. */
 export function readRotateDegrees(rotate: string): number {
   const [, z = '1', degrees = '0'] = /^(?:z |0 0 (-?1) )?(-?[\d.]+(?:e-?\d+)?)deg$/.exec(rotate.trim()) ?? [];
   return Number(z) * Number(degrees) || 0;

@@ -111,7 +111,7 @@ const isOurs = (element: Element) => element.getAttributeNames().some((name) => 
 /** A script to run in the place of others. */
 interface Running {
   script: string;
-  /** Of the timelines that it registers. */
+  /** The names of the timelines that it registers. */
   keys: string[];
   olds: HTMLScriptElement[];
   /** Where its selectors look. */

@@ -119,7 +119,7 @@ export function namesInside(names: Names, ancestors: readonly AnyNode[]): Names 
   return { ...names, values: new Map([...names.values].filter(([name]) => !hidden.includes(name))) };
 }
 
-/** Of `card`, `{ x, y = 0 }` or `[first, ...rest]`. */
+/** The names that a pattern binds: `card`, `{ x, y = 0 }` or `[first, ...rest]`. */
 export function namesBoundBy(pattern: AnyNode | null | undefined): Identifier[] {
   if (pattern?.type === 'Identifier') return [pattern];
   if (pattern?.type === 'ArrayPattern') return pattern.elements.flatMap(namesBoundBy);

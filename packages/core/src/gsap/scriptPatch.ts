@@ -53,7 +53,7 @@ export function patchTween(
 
 export function findEntry(record: AnyNode | undefined, key: string): Property | undefined {
   if (record?.type !== 'ObjectExpression') return undefined;
-  // Of two entries with one name, the later one counts.
+  // Where two entries have one name, the later one counts.
   return record.properties.findLast((entry): entry is Property => entry.type === 'Property' && keyOf(entry) === key);
 }
 

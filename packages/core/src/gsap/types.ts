@@ -122,7 +122,7 @@ export interface TweenCall {
   method: TweenMethod;
   selector: string;
   selectorPartial: boolean;
-  /** Of a plain object as the target: its name, and the offset of its declaration. */
+  /** Where the target is a plain object: its name, and the offset of its declaration. */
   proxy?: { name: string; declaredAt: number };
   fromArg?: AnyNode;
   varsArg: AnyNode;

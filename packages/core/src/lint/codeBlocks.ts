@@ -5,9 +5,9 @@ import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { readDeclarations, type Declarations } from '../gsap/declarations.ts';
 
 export interface CodeBlock {
-  /** Of its element; null for a linked file. */
+  /** The element that holds it; null for a linked file. */
   element: HtmlElement | null;
-  /** Of a script: its lower-case `type`, "" where it has none. */
+  /** For a script: its lower-case `type`, "" where it has none. */
   type: string;
   content: string;
   /** Where the content begins in the page; null for a linked file. */

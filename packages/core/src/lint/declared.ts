@@ -10,7 +10,7 @@ export interface Declared {
   value: string;
   important: boolean;
   text: string;
-  /** Of a sheet. */
+  /** The rule that it stands in, in a style sheet. */
   rule?: StyleRule;
   node?: Declaration;
   block?: StyleBlock;

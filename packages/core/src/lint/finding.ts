@@ -10,7 +10,7 @@ export interface LintFinding {
   fixHint: string;
   elementId?: string;
   selector?: string;
-  /** Of the source, blanks drawn together. */
+  /** A piece of the source, blanks drawn together. */
   snippet?: string;
   file?: string;
   /** Both from 1. */

@@ -3,7 +3,7 @@ import type { ScriptBlock } from './codeBlocks.ts';
 
 export interface ShaderText {
   text: string;
-  /** Of its first character in the script. */
+  /** Where its first character stands in the script. */
   start: number;
   /** Nothing in it is written with a backslash, so places in it are places in the script. */
   isExact: boolean;

@@ -24,7 +24,7 @@ const looksLikeAddress = (text: string) =>
 const isAddress = (name: string) => /^(?:\.{0,2}\/|https?:)/.test(name);
 const writeModule = (address: string) => textLiteral(isAddress(address) ? address : `./${address}`);
 
-/** Of modules that it loads, and of all texts that may be addresses. */
+/** The addresses of modules that a script loads, and all texts in it that may be addresses. */
 export function scriptAddresses(script: string): FoundAddress[] {
   const program = parseScript(script);
   if (!program) return textsOfBroken(script);

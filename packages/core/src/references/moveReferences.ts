@@ -60,7 +60,7 @@ function newAddress(
   });
 }
 
-/** Of the value, only what has changed is written anew. */
+/** Writes only that part of the value anew that has changed. */
 function withValue(tag: string, { name, prefix, value: before }: Place['attribute'] & object, now: string): string {
   const written = prefix ? `${prefix}:${name}` : name;
   const old = scanHtmlTags(tag)[0]?.attributes.find((attribute) => attribute.name === written.toLowerCase());

@@ -162,7 +162,7 @@ export function formatOfFile(path: string): Format | undefined {
 const linkedScriptAddresses = (script: string): FoundAddress[] =>
   scriptAddresses(script).map((found) => ({ ...found, ...(found.isLoose && { fromProject: true }) }));
 
-/** Of texts that may name files. */
+/** Whether it is a text that may name files. */
 export const holdsAddresses = (path: string) => /\.(?:html?|css|m?js|json|svg|vtt)$/i.test(path);
 
 /** A track of pictures names one in each of its cues. */

@@ -87,7 +87,7 @@ export function leadTo(
   { folder, has }: Omit<AddressBase, 'fromProject'>,
   settle: (file: FileOfAddress) => { path: string; base: string; isPath?: boolean },
 ): string {
-  // Of an address that a script completes, the folder is known.
+  // Where a script completes the address, only its folder is known.
   const known = isBeginning ? address.slice(0, address.lastIndexOf('/') + 1) : address;
   const hasIt = has && isBeginning ? (path: string) => has(`${path}/`) : has;
   const file = fileOfAddress(known, { folder, has: hasIt, ...(fromProject && { fromProject }) });

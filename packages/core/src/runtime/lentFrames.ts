@@ -5,7 +5,7 @@ import { createOverlay, type Overlay } from './looks/overlay.ts';
 
 interface Standing {
   element: HTMLVideoElement;
-  /** Of its file. */
+  /** The second of its file. */
   seconds: number;
 }
 

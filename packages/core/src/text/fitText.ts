@@ -4,7 +4,7 @@ export interface TextBox {
   /** Pixels. */
   width: number;
   height: number;
-  /** Of the font size. */
+  /** As a multiple of the font size. */
   lineHeight?: number;
   smallest?: number;
   largest?: number;

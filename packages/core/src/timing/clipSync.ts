@@ -22,7 +22,7 @@ export interface SyncProposal {
 /** Seconds: the rounding of two written times. */
 const TOLERANCE = 0.002;
 
-/** Of the other kind and the same origin, the one that shares the most time with it; of equals the nearest. */
+/** The clip of the other kind and the same origin that shares the most time with it; of several equals the nearest. */
 export function findLinkedPartner<Clip extends SyncedClip>(clip: Clip, clips: readonly Clip[]): Clip | null {
   const wanted = clip.tag === 'video' ? 'audio' : clip.tag === 'audio' ? 'video' : null;
   if (!wanted || !clip.syncOrigin) return null;

@@ -149,7 +149,7 @@ function putBack(html: string, stretch: Stretch): string {
     text = source.text();
   }
   if (text === html) throw new Refusal('Nothing was cut or silenced there.');
-  // Of a longer cut, what lies before and after these words stays out; but no take loses what it played all along.
+  // What lies before and after these words in a longer cut stays out; but no take loses what it played all along.
   for (const rest of stillCut)
     if (rest.to - rest.from > SLIVER && plays(text, rest) && !plays(html, rest)) text = cut(text, rest);
   return text;

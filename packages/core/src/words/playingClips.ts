@@ -39,8 +39,8 @@ export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = FILM_PAGE):
 }
 
 /**
- * Of the clips that `takes` lets in: one family with the clips that are linked to it and in step with it, or without a
- * family all in which somebody speaks.
+ * The clips that words belong to, among those that `takes` lets in: one family with the clips that are linked to it and
+ * in step with it, or without a family all in which somebody speaks.
  */
 export function playingClips(
   clips: readonly PlayingClip[],

@@ -8,7 +8,7 @@ interface TimeChipProps {
   until?: number | undefined;
   /** Its name, where "Go to" would not say what it does. */
   label?: string | undefined;
-  /** Of several, the one that the film was last taken to. */
+  /** The film was last taken to this one of several. */
   current?: boolean | undefined;
   /** Takes the film there. */
   onSeek: (seconds: number) => void;

@@ -11,7 +11,7 @@ interface SidewaysRowProps {
   children: ReactNode;
 }
 
-/** Of the visible width, with each press of an arrow. */
+/** How much of the visible width each press of an arrow moves. */
 const PAGE = 0.8;
 
 /** One row of tiles that scrolls. Where there is more, its edge fades and an arrow leads on. */

@@ -1,7 +1,7 @@
 interface VersionChipProps {
   /** The active version; nothing is drawn without one. */
   version: { name: string; color: string } | null | undefined;
-  /** Of the picture, such as "1080 × 1920". */
+  /** The picture's size, such as "1080 × 1920". */
   size?: string | undefined;
 }
 

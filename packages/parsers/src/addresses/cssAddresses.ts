@@ -3,7 +3,7 @@ import type { WrittenAddress } from './writtenAddress.ts';
 
 export interface CssImport {
   address: string;
-  /** Of the whole rule, with its semicolon. */
+  /** Where the whole rule begins; `end` is behind its semicolon. */
   start: number;
   end: number;
   /** A layer, what must be supported, and for which media, as written. */

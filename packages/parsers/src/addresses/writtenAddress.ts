@@ -1,6 +1,6 @@
 /** An address in a text, and how another one would stand in its place. */
 export interface WrittenAddress {
-  /** Of all that `write` replaces: with its quotes, where it has any. */
+  /** Where all that `write` replaces begins: with its quotes, where it has any. */
   start: number;
   end: number;
   /** As a browser reads it, without escapes. */

@@ -4,7 +4,7 @@ export interface CssRule {
   /** As written, with a comment that stands before it. */
   selector: string;
   body: string;
-  /** Of the first character that is no blank. */
+  /** Where its first character stands that is no blank. */
   start: number;
   end: number;
 }

@@ -58,7 +58,7 @@ function nameTableFamilies(table: Uint8Array): string[] {
 }
 
 export interface FaceInfo {
-  /** Of the face in its file. */
+  /** Where the face begins in its file. */
   offset: number;
   families: string[];
   weight: string;

@@ -296,7 +296,7 @@ const treeAdapter: TreeAdapter<DefaultTreeAdapterMap> = {
   },
 };
 
-/** Of a selector such as ".a div div div", whose steps grow with a power of the depth. */
+/** A selector such as ".a div div div" takes steps that grow with a power of the depth; after these it is given up. */
 const MOST_STEPS = 10_000_000;
 
 /** Whether an element is what the selector means. Throws for a selector that cannot be read, or takes too long. */

@@ -18,7 +18,7 @@ export interface HtmlTag {
   /** Lower case. */
   name: string;
   start: number;
-  /** Of the closing ">"; the end of the text where there is none. */
+  /** Where the closing ">" stands; the end of the text where there is none. */
   bodyEnd: number;
   end: number;
   closed: boolean;

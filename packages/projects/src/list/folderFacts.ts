@@ -19,7 +19,7 @@ export interface FolderFacts {
   /** The newest change of what the film is made of; 0 when unknown. */
   editedAt: Epoch;
   composition: CompositionSize;
-  /** Of an example film: it is no longer as it came. */
+  /** An example film is no longer as it came. */
   changed?: boolean;
 }
 

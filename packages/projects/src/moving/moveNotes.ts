@@ -18,7 +18,7 @@ export interface MoveNote {
   kind: 'move' | 'check' | 'remove' | 'bindings';
   from: string;
   to: string;
-  /** Of the folder at `to`, once it is there. */
+  /** What identifies the folder at `to`, once it is there. */
   identity: string;
   /** For `remove`: the copy that takes its place, and how the folder stood when that was made. */
   copy?: { path: string; identity: string; stamp: string };

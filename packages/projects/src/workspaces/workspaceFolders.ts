@@ -11,7 +11,7 @@ import { folderNameFrom } from '../projectNames.ts';
 export interface WorkspaceFolder {
   path: string;
   id: string;
-  /** Of the development site, whose ids may be those of other workspaces. */
+  /** It belongs to the development site, whose ids may be those of other workspaces. */
   dev: boolean;
 }
 

@@ -13,7 +13,7 @@ import { noteTerminalSession } from './handOver.ts';
 
 interface OutsideSession {
   id: string;
-  /** Of the agent, for the person. */
+  /** The agent's name, for the person. */
   name: string;
   pid: number;
   startedAt: number;

@@ -158,7 +158,7 @@ export function createCompositionSession(html: string, options: SessionOptions =
     batch,
     dispatch,
     element: (id: string) => ({ id, ...actionsOn(id) }),
-    /** Of what is selected at this moment. */
+    /** What is selected at this moment, with what can be done to it. */
     selection: () => ({ ids: [...selected], ...actionsOn(selected) }),
     select(ids: Iterable<string>) {
       const wanted = [...new Set(ids)];

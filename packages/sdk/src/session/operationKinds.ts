@@ -4,9 +4,9 @@ import type { ElementName, SessionPage } from './elements.ts';
 export type Targeted<Fields> = { target: ElementName | readonly ElementName[] } & Fields;
 
 export interface OperationMeta {
-  /** Of an element that was added. */
+  /** The id of an element that was added. */
   newId?: string;
-  /** Of an animation that was. */
+  /** The id of an animation that was added. */
   animationId?: string;
 }
 

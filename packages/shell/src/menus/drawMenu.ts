@@ -36,7 +36,7 @@ interface MenuPage {
   getSelection(): Record<'anchorNode' | 'anchorOffset' | 'focusNode' | 'focusOffset', unknown> & {
     setBaseAndExtent(...ends: unknown[]): void;
   };
-  /** Of the menu that is open: there is one at a time. */
+  /** Leaves the menu that is open: there is one at a time. */
   leaveMenu?: (index: number) => void;
   innerWidth: number;
   innerHeight: number;

@@ -20,7 +20,7 @@ export interface WindowParts {
   targetId: string;
   options: WindowOptions;
   origin: string;
-  /** Of its page. */
+  /** The address of its page. */
   address: string;
   bridgeScript: string;
   dark: () => boolean;

@@ -107,7 +107,7 @@ export interface SkillRow {
   name: string;
   description: string;
   on: boolean;
-  /** Of the person's own: a plugin brings skills, and cannot be named in a message. */
+  /** For the person's own: a plugin brings skills, and cannot be named in a message. */
   kind?: 'skill' | 'plugin';
 }
 

@@ -6,7 +6,7 @@ export interface ExportFolder {
   name: string;
   /** It is no longer there. */
   missing?: boolean;
-  /** Of its disk; absent where that does not answer. */
+  /** What is free on its disk; absent where that does not answer. */
   freeBytes?: number;
 }
 

@@ -62,7 +62,7 @@ export interface ProjectRenders {
 /** How the person came to an export's settings, for the usage figures. */
 export interface ExportAsked {
   fpsSource?: 'picked' | 'inherited';
-  /** Of its project, itself among them. */
+  /** How many exports of its project are in line, itself among them. */
   rendersInLine?: number;
   /** Whether the cloud could be chosen, and whether the place is the one that the panel opened with. */
   destination?: 'unoffered' | 'blocked' | 'kept' | 'switched';

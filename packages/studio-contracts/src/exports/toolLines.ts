@@ -6,7 +6,7 @@
 /** In the order in which they come, before the first picture. */
 export const PREPARATION_CODES = ['open_project', 'start_browser', 'load_film', 'mix_sound'] as const;
 
-/** Of a render in the cloud, in their order. */
+/** The stages of a render in the cloud, in their order. */
 export type CloudEventCode = 'pack' | 'upload' | 'cloud_render' | 'download';
 
 export type RenderEventCode =

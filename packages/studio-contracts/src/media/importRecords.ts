@@ -38,7 +38,7 @@ export interface ImportOptions {
 export interface ImportProgress {
   projectPath: Folder;
   id: string;
-  /** Of the file at work. */
+  /** The name of the file that is being brought in. */
   name: string;
   at: 'waiting' | 'converting' | 'copying';
   /** Share of the whole import, 0 to 1. */

@@ -127,7 +127,7 @@ export interface PreviewRequests {
   describe(handles: Handle[]): ElementDescription[];
   /** Nearest first, one list for each handle. */
   ancestors(handles: Handle[]): Handle[][];
-  /** Of the film, or of one element of it. */
+  /** The layers of the film, or of one element of it. */
   layers(within?: Handle): Handle[];
   /** Topmost first, one list for each point. */
   at(points: Points): Handle[][];

@@ -91,7 +91,7 @@ export interface MoveStatus {
   sources: Folder[];
   total: number;
   moved: number;
-  /** Of the projects that can be moved. */
+  /** The size of all projects that can be moved. */
   bytes: number;
   movedBytes: number;
   skipped: { path: Folder; reason: string }[];

@@ -57,6 +57,6 @@ export function projectAddress(
   return `/api/projects/${places.filter(Boolean).join('/')}${query.length ? `?${query.join('&')}` : ''}`;
 }
 
-/** Of an export that was asked for, by its id. */
+/** What pages ask of an export, by the id that its start answered. */
 export const exportAddress = (jobId: string, route: 'move' | 'refusal') =>
   `/api/render/${encodeURIComponent(jobId)}/${route}`;

@@ -5,7 +5,7 @@ export type PublishPlatform = 'youtube' | 'instagram' | 'linkedin';
 /** Told from an answer by `error_code`. */
 export interface PublishFailure {
   error_code: string;
-  /** Of the service's HTTP answer; 0: nothing reached it. */
+  /** The HTTP status that the service answered; 0: nothing reached it. */
   status: number;
   job?: PublishJob;
   daily_limit?: number;

@@ -60,7 +60,7 @@ export type LogEntry = { at?: Epoch } & (
   | { kind: 'accessLimited' | 'imageRemoved' | 'compacted' }
   | {
       kind: 'still';
-      /** Of the edits that it shows: their section's, else their own. */
+      /** The key of the edits that it shows: that of their section, else their own. */
       key: string;
       was: ProjectPath;
       after: ProjectPath;

@@ -72,7 +72,7 @@ export interface ReviewComment {
   revision: number;
   status: string;
   statusRevision?: number;
-  /** Of a reply: the comment that began its thread. */
+  /** For a reply: the comment that began its thread. */
   parentId?: string | null;
   /** The video that the reviewer saw. */
   origin?: { versionId: string };

@@ -21,7 +21,7 @@ export interface WordHit<Clip> {
 export interface WordSpan<Word, Clip> extends Span {
   text: string;
   source: Span;
-  /** Of the clips that share the word, the one that plays most of it. */
+  /** The one that plays most of the word, where several clips share it. */
   clip: Clip;
   word: Word;
 }

@@ -44,7 +44,7 @@ export interface FilmPageRequest {
   /** The film's page, or a scene's, as a sealed frame loads it. */
   address: string;
   size: Size;
-  /** Of the pictures, as a part of the film's size. */
+  /** How large the pictures are, as a part of the film's size. */
   scale?: number;
   /** "person" is for what somebody waits for; "length" for measuring. */
   lane: keyof typeof CAPTURE_SLOTS;

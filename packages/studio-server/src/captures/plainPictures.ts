@@ -1,6 +1,6 @@
 import sharp, { type Sharp } from 'sharp';
 
-/** Of 255: what compression makes of a single colour stays below. */
+/** From 0 to 255: what compression makes of a single colour stays below. */
 const mostDeviation = 2;
 
 async function isNearUniform(picture: Sharp): Promise<boolean> {

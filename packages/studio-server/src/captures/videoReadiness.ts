@@ -1,7 +1,7 @@
 import { PREVIEW_PROXY_PARAM } from '@vantora/core/marks.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 
-/** Of the first video on the screen that has no picture. */
+/** Tells of the first video on the screen that has no picture. */
 export interface UnreadyVideos {
   count: number;
   source: string;

@@ -52,7 +52,7 @@ export function clipEdits(
   return [...edits.values()].slice(0, mostEdits);
 }
 
-/** Of the element itself, or of the clip that holds it. */
+/** Where the element itself plays, or the clip that holds it. */
 function placeOf(key: string | null, elements: Elements): ClipPlace | null {
   const element = elements.get(key ?? '');
   if (!element || element.isRoot) return null;

@@ -64,7 +64,7 @@ function createHashing() {
 
 const hashOnThread = createHashing();
 
-/** Of files above this size the hash is remembered: reading them again holds up whatever waits for it. */
+/** The hash of larger files is remembered: reading them again holds up whatever waits for it. */
 const rememberedBytes = 32 * 1024 * 1024;
 const mostRemembered = 500;
 /** A write shows in a file's time only after the disk's next tick. */

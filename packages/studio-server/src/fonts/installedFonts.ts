@@ -8,7 +8,7 @@ import { createSlots } from '@vantora/studio-contracts/slots.ts';
 
 export interface InstalledFace {
   file: string;
-  /** Of the face in a collection; 0 for a font of its own. */
+  /** Where the face begins in a collection; 0 for a font of its own. */
   offset: number;
   isCollection: boolean;
   weight: string;

@@ -49,7 +49,7 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
     const group = newPending(who, label);
     await writeBack({ project, contents, keyOf: (path) => recorder.seen.get(path)?.key }, wanted);
     for (const [path, hash] of wanted) await recorder.wrote(path, hash, group);
-    // Of an undo also the files that were as it wants them already.
+    // An undo names also the files that were as it wants them already.
     if (extra.undoes !== undefined) for (const [path, hash] of all) if (hash === now.get(path)) kept.add(path);
     const keptInPlace = Object.fromEntries([...kept].map((path) => [path, now.get(path)!]));
     return recorder.commit(group, { ...extra, ...(kept.size && { keptInPlace }) });

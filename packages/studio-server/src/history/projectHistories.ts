@@ -206,7 +206,7 @@ export function createProjectHistories({ root, ownerUrl, onStep, whenQuiet, endL
       await history?.checkpoint();
       await copyHistory(root(), source, target);
     },
-    /** Of projects that were deleted long ago. */
+    /** Clears away histories of projects that were deleted long ago. */
     prune: () => pruneHistories(root(), { budgetMs: 2000, onError: (failure) => noteError(failure, 'pruneHistories') }),
 
     /** Whether the person wrote what the file holds now: nothing then rewrites it without asking. */

@@ -9,10 +9,10 @@ import type { Worker } from 'node:worker_threads';
 import type { FromLintWorker, LintRequest, ToLintWorker } from './messages.ts';
 
 export interface LintLimits {
-  /** Of the worker's long-lived memory. */
+  /** How much long-lived memory the worker may take. */
   heapMb: number;
   startMs: number;
-  /** Of one request. */
+  /** How long one request may take. */
   lintMs: number;
 }
 

@@ -27,7 +27,7 @@ export interface CopyRequest {
   onProgress?: (seconds: number) => void;
 }
 
-/** Of a long film each piece is whole by itself, so that what was done before an end is not lost. */
+/** A film longer than this is made in pieces, each whole by itself, so that what was done before an end is not lost. */
 const longSeconds = 60;
 const pieceSeconds = 20;
 

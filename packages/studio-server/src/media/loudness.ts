@@ -19,7 +19,7 @@ export const METER = 'ebur128=peak=true:framelog=verbose';
 export interface PlayedWindow {
   /** Seconds into the file. */
   mediaStart: Seconds;
-  /** Of the clip, on the film's clock; null: to the end of the file. */
+  /** How long the clip plays on the film's clock; null: to the end of the file. */
   duration: Seconds | null;
   playbackRate: number;
 }

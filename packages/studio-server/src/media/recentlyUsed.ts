@@ -1,6 +1,6 @@
 interface Bounds<Value> {
   count?: number;
-  /** Of all values together, as `bytesOf` counts them. */
+  /** How large all values may be together, as `bytesOf` counts them. */
   bytes?: number;
   bytesOf?: (value: Value) => number;
 }

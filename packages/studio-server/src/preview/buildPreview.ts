@@ -14,7 +14,7 @@ import { withSlideshow } from './slideshow.ts';
 export interface PreviewRequest {
   /** The film's page, or a scene's file. */
   path: ProjectPath;
-  /** Of a scene that is mounted several times: the edit id of the mount. */
+  /** For a scene that is mounted several times: the edit id of the mount. */
   mount?: string;
   variables?: VariableValues;
   capture: boolean;

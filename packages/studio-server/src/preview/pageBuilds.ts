@@ -14,7 +14,7 @@ export type PageBuildNote = 'slow' | { warn: string } | { copy: ProjectPath; var
 
 /** Milliseconds of work after which the process has been noticeably away, twice in a row: the first build of all is slow. */
 const heavyMs = 80;
-/** Of a page's own text, and of a built page: above them the work takes about as long. */
+/** How large a page's own text is, and a built page: above them the work takes about as long. */
 const heavyFilmBytes = 150_000;
 const heavyPageLength = 300_000;
 

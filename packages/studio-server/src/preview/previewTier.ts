@@ -8,7 +8,7 @@ export type PreviewTier = (typeof tiers)[number];
 const everyMs = 10_000;
 
 export interface MemoryFacts {
-  /** Of all memory, what programs can still have, in percent. */
+  /** How much of all memory programs can still have, in percent. */
   freePercent?: number;
   /** How much of the last ten seconds some program waited for memory, in percent. */
   stalledPercent?: number;

@@ -84,7 +84,7 @@ export function installThumbnailRoute(routes: Hono, parts: ThumbnailParts): void
     if (picture === 'later') return new Response('not ready', { status: 503, headers: { 'retry-after': '2' } });
     if (!picture?.length) return new Response('not found', { status: 404 });
     const isCurrent = async () => (await versionOf(project, path)) === version;
-    // Of a film that changed meanwhile it may show either state: it must not come back with an undo.
+    // When the film changed meanwhile, this may show either state: it must not come back with an undo.
     if (!(await isCurrent()))
       return new Response(new Uint8Array(picture), { headers: { ...type, 'cache-control': 'no-store' } });
     kept.keep(project.dir, name, picture, isCurrent);

@@ -23,7 +23,7 @@ export async function isBeingWritten(
   }
 }
 
-/** Of other people's programs nothing is known. */
+/** Whether a program has it open to write. Other people's programs do not tell what they have open. */
 async function isOpenOnLinux(file: string): Promise<boolean> {
   const pids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name) && Number(name) !== process.pid);
   for (const pid of pids) {

@@ -13,7 +13,7 @@ export interface WriteOptions {
 
 /**
  * Replaces a file in one step: a reader, also after a power cut, finds the old content or the new one, never a part.
- * Of a link the file that it names is replaced. Missing folders are made, but never a project's own.
+ * Where the path is a link, the file that it names is replaced. Missing folders are made, but never a project's own.
  */
 export async function writeWhole(
   path: string,

@@ -44,7 +44,7 @@ export function startHelper<Sent, Heard>(module: string, name: string): Helper<S
   };
   hold(false);
   return {
-    // Of a helper that has ended, `ended` tells.
+    // `ended` tells of a helper that is gone; here that is no failure.
     post(message) {
       if (child.connected) child.send(message as object, () => {});
     },

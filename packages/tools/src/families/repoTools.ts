@@ -28,7 +28,7 @@ export function buildRepoTools({ table }: { table: Pick<JobTable, 'all' | 'find'
   const charge = createReadBudget();
   const facts = new Map<string, Promise<string>>();
 
-  /** Of the request and of those before it in the same chat. */
+  /** The code that came with the request, and with those before it in the same chat. */
   function reposOf(id: string | undefined): Repo[] {
     const job = id === undefined ? undefined : table.find(id);
     if (!job) return [];

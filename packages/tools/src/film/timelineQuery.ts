@@ -8,7 +8,7 @@ export interface TimelineQuery {
   /** Where one action hands over to the next. */
   boundary?: Seconds;
   component?: { selector?: string; vnaId?: string; ref?: string };
-  /** Of the first group to tell. */
+  /** The place of the first group to tell. */
   offset?: number;
   generation?: string;
 }

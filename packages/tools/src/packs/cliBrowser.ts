@@ -27,7 +27,7 @@ export const BROWSER_LINES = {
 const warmFilm = `<div data-composition-id="warm" data-width="320" data-height="180" data-duration="1">Vantora</div>`;
 
 export interface BrowserHost {
-  /** Of the tool. */
+  /** The version of the tool. */
   version: string;
   /** Remembers for which version the browser was found to start, and the tool was warmed. */
   markFile: string;

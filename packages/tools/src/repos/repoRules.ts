@@ -59,7 +59,7 @@ export function createRepoRules(root: Folder, env: NodeJS.ProcessEnv = process.e
     return rules;
   }
 
-  /** Of one path, whose folders are not left out themselves. */
+  /** For one path, whose folders are not left out themselves. */
   async function leavesOut(parts: readonly string[], isFolder: boolean): Promise<boolean> {
     for (let depth = parts.length - 1; depth >= 0; depth--) {
       const rules = await rulesOf(parts.slice(0, depth).join('/'));

@@ -92,7 +92,7 @@ function conflictWords(id: string, { files, newer }: { files: readonly string[];
   ].join('\n');
 }
 
-/** Of this conversation: another agent may work in the project at the same time. */
+/** The latest step of this conversation that is in effect: another agent may work in the project at the same time. */
 function lastOwn(jobs: readonly JobRecord[], { projectPath, sessionId }: JobRecord, steps: readonly HistoryStep[]) {
   const own = new Set(
     jobs

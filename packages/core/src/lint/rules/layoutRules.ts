@@ -101,7 +101,7 @@ function differingSize(said: Partial<Size>, { width, height }: Size): string | n
   return differs ? `${said.width ?? width}x${said.height ?? height}` : null;
 }
 
-/** Of html and body, in pixels; a later rule wins, as the browser has it. */
+/** The size that html and body are given, in pixels; a later rule wins, as the browser has it. */
 function pageSizeOf({ declared }: LintContext): Partial<Size> {
   const size: Partial<Size> = {};
   for (const { property, value, rule, element } of declared()) {

@@ -22,7 +22,7 @@ uniform float tableSize;
 uniform bool hasColours;
 /** Width by height. */
 uniform float aspect;
-/** Of the picture, in its own pixels. */
+/** The picture's height, in its own pixels. */
 uniform float pictureHeight;
 uniform float seed;
 uniform vec3 palette[6];

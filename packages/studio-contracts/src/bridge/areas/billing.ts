@@ -15,7 +15,7 @@ export const billingBridge = {
   'billing:planPays': call<
     () => { on: false } | { on: true; subscribed: boolean; left: number | null; routes: string[]; withKey: boolean }
   >({ tab: true }),
-  /** Of the person's own key. */
+  /** What is left on the person's own key. */
   'billing:balance': call<() => { usd: number | null; words: string }>({ tab: true }),
   'billing:subscription': call<() => { subscription?: Record<string, unknown>; can_manage: boolean }>({ tab: true }),
   'billing:usage': call<

@@ -32,7 +32,7 @@ export interface SentComments extends Pick<
   engine?: string;
   /** Some of their pictures have drawings on them. */
   drawn?: boolean;
-  /** Of a send that was not taken, to send it once more. */
+  /** Names a send that was not taken, to send it once more. */
   batch?: string;
 }
 

@@ -5,7 +5,7 @@ import { call, event } from '../entry.ts';
 
 export const reviewFeedBridge = {
   'reviewFeed:read': call<(project: Folder) => ReviewFeed>({ tab: true }),
-  /** Of the project that is shown. */
+  /** What reviewers say of the project that is shown. */
   'reviewFeed:changed': event<ReviewFeed>({ tab: true }),
   'reviewFeed:refresh': call<(project: Folder) => void>({ tab: true }),
   'reviewFeed:frame': call<(project: Folder, frame: ProjectPath) => string | null>({ tab: true }),

@@ -8,7 +8,7 @@ export interface ContentKey {
   size: number;
   /** Size, time and place on the disk: a rename keeps all three. */
   stamp: string;
-  /** Of small files that have been read. Footage is never read. */
+  /** The hash of a small file that has been read. Footage is never read. */
   hash?: string;
   text?: string;
 }
