@@ -16,11 +16,17 @@ export const snapshotCommand: Command = {
     const project = resolve(folder);
     const plan = await planSnapshots(project, process.cwd(), options);
     const moments = plan.stills.map(({ seconds }) => seconds);
-    const pictures = await takeStills({ folder: project, composition: plan.page, signal, warn }, moments);
+    const failures: string[] = [];
+    const hearFailure = (words: string) => void failures.push(words);
+    const film = { folder: project, composition: plan.page, signal, warn, hearFailure };
+    const pictures = await takeStills(film, moments);
     for (const [at, { file }] of plan.stills.entries())
       await writeWhole(file, plan.type === 'png' ? pictures[at]! : await asJpeg(pictures[at]!, signal));
     for (const file of plan.stale) await rm(file, { force: true });
     process.stdout.write(snapshotReport(plan, options.json === true));
+    for (const words of failures) warn(`A script of the film failed, and the pictures show it so: ${words}`);
+    if (failures.length > 0) warn('"vantora check" tells where.');
+    return failures.length > 0 ? 1 : 0;
   },
 };
 

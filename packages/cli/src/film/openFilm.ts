@@ -21,6 +21,8 @@ export interface OpenFilm {
   server: FilmServer;
   /** A page that draws itself into a canvas, and one that looks as it does in a browser. */
   addresses: { drawn: string; shown: string };
+  /** The text of the latter. */
+  shownPage: string;
   worker: string;
   /** A sentence for each missing file that the film plays without. */
   lacks: string[];
@@ -65,12 +67,14 @@ export async function openFilm(
     const base = new URL('film/', server.address).href;
     const pathOf = ({ source }: Clip) =>
       source.startsWith(base) ? decodePath(source.slice(base.length).replace(/[?#].*$/, '')) : source;
+    const shownPage = ready(false);
     return {
       size,
       server,
+      shownPage,
       addresses: {
         drawn: server.offer('film/index.html', ready(true)),
-        shown: server.offer('film/shown.html', ready(false)),
+        shown: server.offer('film/shown.html', shownPage),
       },
       worker,
       lacks: [...new Set(lacking.map(({ message }) => message))],

@@ -2,9 +2,9 @@ import { openPage } from '@vantora/browser/page.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
 import { whileAlive } from '../render/lane.ts';
-import { readFacts } from './readFacts.ts';
-
 import { checkWords } from './checkWords.ts';
+import { readFacts } from './readFacts.ts';
+import { createScriptPlaces } from './scriptPlaces.ts';
 
 const moments = 12;
 const longestMs = 30_000;
@@ -22,7 +22,7 @@ export async function runFilm(request: SessionRequest): Promise<RunFinding[]> {
     ...request,
     warn: (message) => note({ code: 'film_note', severity: 'warning', message, fixHint: '' }),
   };
-  await withFilm(told, (session) => goThrough(session, note)).catch((failure: Error) => {
+  await withFilm(told, (session) => goThrough(session, request, note)).catch((failure: Error) => {
     request.signal.throwIfAborted();
     const isLate = failure.name === 'TimeLimit';
     note({
@@ -37,18 +37,22 @@ export async function runFilm(request: SessionRequest): Promise<RunFinding[]> {
   return [...found.values()];
 }
 
-async function goThrough({ browser, film }: FilmSession, note: (finding: RunFinding) => void) {
+async function goThrough(
+  { browser, film }: FilmSession,
+  { composition = 'index.html', folder }: SessionRequest,
+  note: (finding: RunFinding) => void,
+) {
   const page = await openPage(browser, { ...film.size, staysIn: film.server.address, timeoutMs: longestMs });
   const base = new URL('.', film.addresses.shown).href;
   const short = (text: string) => text.replaceAll(base, '').split('\n')[0]!;
   let time: number | undefined;
-  const thrown = (words: string) =>
+  const thrown = (words: string, place?: string, at = time) =>
     note({
       code: 'page_error',
       severity: 'error',
-      message: `A script failed: ${short(words)}`,
+      message: `A script failed${place ? ` (${place})` : ''}: ${short(words)}`,
       fixHint: 'Mend the script.',
-      time,
+      time: at,
     });
   const nothingMoves = (target: string) =>
     note({
@@ -60,9 +64,14 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
   const lost = (code: string, message: string, at = time) =>
     note({ code, severity: 'error', message, fixHint: 'Put the file there, or name one that exists.', time: at });
 
-  page.session.on('Runtime.exceptionThrown', ({ exceptionDetails: { exception, text } }) =>
-    thrown(exception?.description ?? text),
-  );
+  const { addresses, shownPage: played } = film;
+  const placeOf = createScriptPlaces({ folder, composition, played, address: addresses.shown });
+  const placing: Promise<void>[] = [];
+  page.session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
+    const [at, { exception, text }] = [time, exceptionDetails];
+    const tell = (place?: string) => thrown(exception?.description ?? text, place, at);
+    placing.push(placeOf(exceptionDetails).then(tell, () => tell()));
+  });
   page.session.on('Runtime.consoleAPICalled', ({ type, args }) => {
     const gone = type === 'warning' && /^GSAP target (.+) not found/.exec(String(args[0]?.value))?.[1];
     if (gone) nothingMoves(gone);
@@ -80,16 +89,19 @@ async function goThrough({ browser, film }: FilmSession, note: (finding: RunFind
 
   const { seconds, lostFonts } = await whileAlive(page, readFacts(page));
   for (const family of lostFonts) lost('font_failed', `The font ${family} did not load.`, undefined);
-  if (!(seconds > 0))
+  if (!(seconds > 0)) {
+    await Promise.all(placing);
     return note({
       code: 'no_length',
       severity: 'error',
       message: 'The film has no length.',
       fixHint: 'Give its root a data-duration.',
     });
+  }
   for (let step = 0; step <= moments; step += 1) {
     time = Number(((seconds * step) / moments).toFixed(2));
     await whileAlive(page, page.run(`__vnaCapture.seek(${time}).catch(reportError)`));
   }
   for (const fault of await whileAlive(page, checkWords(page, film.size))) note({ ...fault, severity: 'warning' });
+  await Promise.all(placing);
 }

@@ -1,14 +1,20 @@
 import type { Page } from '@vantora/browser/page.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { readFacts } from '../film/readFacts.ts';
+import { scriptFailures } from '../page/answers.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
 
 /** Stills are counted as films usually are, so that each shows a frame which the film has. */
 const usualRate = { num: 30, den: 1 };
 
+interface StillsRequest extends SessionRequest {
+  /** A script of the film failed, so that the pictures show less than they should. */
+  hearFailure?: (words: string) => void;
+}
+
 /** Pictures of single moments, as PNG. They may depend on the film's length. */
 export async function takeStills(
-  request: SessionRequest,
+  request: StillsRequest,
   moments: readonly number[] | ((length: number) => number[]),
 ): Promise<Uint8Array[]> {
   return withFilm(request, async (session) => {
@@ -17,6 +23,8 @@ export async function takeStills(
     const stills = [];
     for (const seconds of typeof moments === 'function' ? moments(length) : moments)
       stills.push(await takeStill(session, page, Math.floor(seconds * usualRate.num + 1e-4), usualRate));
+    if (request.hearFailure)
+      for (const words of await page.ask(scriptFailures, '__vnaCapture.failures()')) request.hearFailure(words);
     return stills;
   });
 }
