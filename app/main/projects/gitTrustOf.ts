@@ -11,7 +11,7 @@ export function gitTrustOf(host: Parameters<typeof projectsOf>[0]) {
     trusts.get(host.paths) ??
     createGitTrust({
       isReceived: (project, path) => studioOf(host).received.isReceived(project, path),
-      isImported: async (project) => (await projectsOf(host).recents.find(project))?.importedFrom !== undefined,
+      isOwn: async (project) => (await projectsOf(host).recents.find(project))?.made === true,
       log: host.log,
     });
   trusts.set(host.paths, trust);

@@ -117,7 +117,7 @@ export function createProjectMaker(parts: ProjectMakerParts) {
             await writeJson(join(folder, 'project.json'), manifest);
             return manifest;
           },
-          list: (path, name) => recents.touch({ path, name, openedAt: createdAt, ...(film && { film }) }),
+          list: (path, name) => recents.touch({ path, name, openedAt: createdAt, made: true, ...(film && { film }) }),
         });
         await noteMade(path);
         track('desktop_project_created', { source, ...(inspirations && { inspirations }) });
@@ -132,7 +132,7 @@ export function createProjectMaker(parts: ProjectMakerParts) {
       const record = await recents.find(path);
       if (!record) throw new Refusal('This project is no longer in your list.');
       const createdAt = new Date().toISOString();
-      const { sharedCopy, received, importedFrom } = record;
+      const { made, sharedCopy, received, importedFrom } = record;
       const { film: _film, filmDigest: _digest, archive: _archive, ...kept } = await readFolderManifest(record.path);
       const { folder: root, mark } = here ? await placeForNew() : { folder: dirname(record.path), mark: undefined };
       try {
@@ -157,9 +157,10 @@ export function createProjectMaker(parts: ProjectMakerParts) {
               path,
               name,
               openedAt: createdAt,
+              // A copy of somebody else's work is no more the person's own than that.
+              ...(made && { made }),
               ...(sharedCopy && { sharedCopy }),
               ...(received && { received }),
-              // A copy of somebody else's work is no more the person's own than that.
               ...(importedFrom && { importedFrom }),
             }),
         });

@@ -1,3 +1,4 @@
+import { runFile } from '@vantora/system/process/runFile.ts';
 import { readdir } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 
@@ -22,18 +23,24 @@ test.each([
   { why: 'with one of the home folder alone', files: repository('.git'), allowed: false },
   { why: 'with only a head', files: { 'work/Film/.git/HEAD': 'ref: refs/heads/main' }, allowed: false },
   { why: 'with the person’s own', files: repository('work/Film/.git', hostile), allowed: true },
-  { why: 'with one around it', files: repository('work/.git'), allowed: true },
-  { why: 'with a plain one that was imported', files: repository('work/Film/.git'), from: 'import', allowed: true },
+  { why: 'with one around it', files: repository('work/.git', hostile), allowed: true },
+  { why: 'with a plain one that was added', files: repository('work/Film/.git'), from: 'elsewhere', allowed: true },
   {
-    why: 'with an imported one that runs things',
+    why: 'with an added one that runs things',
     files: repository('work/Film/.git', hostile),
-    from: 'import',
+    from: 'elsewhere',
     allowed: false,
   },
   {
-    why: 'with an imported hook',
+    why: 'with an added hook',
     files: { ...repository('work/Film/.git'), 'work/Film/.git/hooks/post-checkout': '' },
-    from: 'import',
+    from: 'elsewhere',
+    allowed: false,
+  },
+  {
+    why: 'that was added with one around it that runs things',
+    files: repository('work/.git', hostile),
+    from: 'elsewhere',
     allowed: false,
   },
   { why: 'that is itself a received git folder', files: repository('work/Film'), from: 'share', allowed: false },
@@ -43,7 +50,7 @@ test.each([
   await write(files);
   const before = await readdir(film);
   const isReceived = async () => from === 'share';
-  const trust = createGitTrust({ home, isReceived, isImported: async () => from === 'import', log: () => {} });
+  const trust = createGitTrust({ home, isReceived, isOwn: async () => from === undefined, log: () => {} });
   expect(await trust.environment(film)).toEqual({
     GIT_CEILING_DIRECTORIES: home,
     ...(!allowed && { GIT_DIR: expect.stringContaining('vantora-no-git-') }),
@@ -59,9 +66,22 @@ test('git folders that arrived with a project are moved where git finds none, wh
     ...repository('Film/assets/bare', hostile),
     'Film/a/.git': 'gitdir: ..',
   });
-  const trust = createGitTrust({ home, isReceived: async () => true, isImported: async () => false, log: () => {} });
+  const trust = createGitTrust({ home, isReceived: async () => true, isOwn: async () => true, log: () => {} });
   expect(await trust.stripReceivedGit(film)).toMatchObject({ action: 'moved', to: { length: 3 } });
   for (const folder of [film, at('Film/.vantora/received-git')])
     expect((await findGitFolders(folder)).found).toEqual([]);
   expect(await trust.environment(film)).toHaveProperty('GIT_DIR');
+});
+
+test('git runs nothing in a stranger’s folder that was put among the projects', async () => {
+  const { home, project, write } = await makeHome();
+  const film = await project('work/Film');
+  await write(repository('work/Film/.git', `${hostile}\trepositoryformatversion = 0\n`));
+  const status = (env: NodeJS.ProcessEnv = {}) =>
+    runFile('git', ['status'], { cwd: film, env: { ...process.env, ...env } }).catch(() => undefined);
+  const trust = createGitTrust({ home, isReceived: async () => false, isOwn: async () => false, log: () => {} });
+  await status(await trust.environment(film));
+  expect(await readdir(film)).not.toContain('owned');
+  await status();
+  expect(await readdir(film), 'without the guard it does').toContain('owned');
 });

@@ -11,8 +11,8 @@ import { type GitSearch, RECEIVED_GIT_FOLDER, findGitFolders, isDotGit, smallTex
 export interface GitTrustParts {
   /** Whether a file came with the project from somebody else: in a share, an archive or a link. */
   isReceived: (project: string, path: string) => Promise<boolean>;
-  /** The person has added a folder that the app did not make. It may be their own work, or a download. */
-  isImported: (project: string) => Promise<boolean>;
+  /** The app has made the project's folder. One that was added, or put among the projects, may be a download. */
+  isOwn: (project: string) => Promise<boolean>;
   log: (line: string) => void;
   home?: string;
 }
@@ -32,7 +32,7 @@ const settledMs = 2000;
  * Agents run git in projects, and git runs what a repository's folder tells it to. So it is let in only where the person
  * has a repository of their own.
  */
-export function createGitTrust({ isReceived, isImported, log, home = homedir() }: GitTrustParts) {
+export function createGitTrust({ isReceived, isOwn, log, home = homedir() }: GitTrustParts) {
   /** Folders without a repository, for as long as nothing in them changes. */
   const empty = new Map<string, GitSearch>();
   const nowhere = join(tmpdir(), `vantora-no-git-${randomUUID()}`);
@@ -63,15 +63,15 @@ export function createGitTrust({ isReceived, isImported, log, home = homedir() }
     };
     try {
       const { found, isWhole } = await search(project);
-      const imported = (found.length > 0 || !isWhole) && (await isImported(project));
-      let kept = imported && !isWhole ? keep('', 'it could not be checked or moved') : undefined;
+      const isForeign = (found.length > 0 || !isWhole) && !(await isOwn(project));
+      let kept = isForeign && !isWhole ? keep('', 'it could not be checked or moved') : undefined;
       const to: string[] = [];
       for (const way of found) {
         const path = join(project, way);
         if (!(await cameFromElsewhere(project, way))) {
           // It may be all of the person's work on a film, so it stays where it is.
-          if (imported && !(await runsNothing(path)))
-            kept = keep(way, 'it was imported, and can make git run commands');
+          if (isForeign && !(await runsNothing(path)))
+            kept = keep(way, 'the app did not make this folder, and it can make git run commands');
         } else if (!way || (await lstat(path)).isSymbolicLink()) {
           kept = keep(way, `${way || '.'} sits under a link or outside the project`);
         } else {
@@ -93,7 +93,9 @@ export function createGitTrust({ isReceived, isImported, log, home = homedir() }
     if (!isAbsolute(folder)) return true;
     const [real, top] = await Promise.all([realOf(folder), realOf(home)]);
     for (let at = real; at !== top && at !== dirname(at); at = dirname(at)) {
-      if (await isDotGit(join(at, '.git'))) return true;
+      const around = join(at, '.git');
+      // A download may bring the folder around a project too.
+      if (await isDotGit(around)) return (await isOwn(folder)) || runsNothing(around);
     }
     return real === top ? isDotGit(join(real, '.git')) : (await search(folder)).found.length > 0;
   }

@@ -16,6 +16,8 @@ export interface RecentProject {
   film?: string;
   changed?: boolean;
 
+  /** The app made its folder; one that was found or added may be a stranger's. */
+  made?: true;
   received?: boolean;
   sharedCopy?: true;
   copiedFrom?: { owner: string; reviewProjectId: string; folderMark?: string };

@@ -7,7 +7,7 @@ import { type ToolFamily, tool } from '../tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
-import { runFile } from '@vantora/system/process/runFile.ts';
+import { runGit } from '@vantora/system/process/runGit.ts';
 import { realpath } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
@@ -136,8 +136,8 @@ export function buildRepoTools({ table }: { table: Pick<JobTable, 'all' | 'find'
 }
 
 async function readGitFacts(root: Folder): Promise<string> {
-  const git = (...args: string[]) =>
-    runFile('git', args, { cwd: root, timeoutMs: gitMs }).then(
+  const git = (...args: Parameters<typeof runGit>[1]) =>
+    runGit(root, args, { timeoutMs: gitMs }).then(
       ({ stdout }) => stdout.trim(),
       () => '',
     );
