@@ -57,7 +57,7 @@ export interface HangWatchParts {
   isOpening: () => boolean;
   isAgentBusy: () => boolean;
   /** They share the processors with the window. */
-  hiddenPages: () => { lane: string; purpose: string }[];
+  hiddenPages: () => { queue: string; purpose: string }[];
   /** Changes when the computer is plugged in or out. */
   powerSource: () => Promise<string>;
   log: (line: string) => void;
@@ -96,7 +96,7 @@ export function watchHangs(parts: HangWatchParts) {
 
   async function report(name: 'desktop_workspace_slow' | 'desktop_workspace_hung', over: Stall) {
     const steps = listOpenSteps().map(({ name: step, began }) => `${step} ${Math.round(performance.now() - began)} ms`);
-    steps.push(...parts.hiddenPages().map(({ lane, purpose }) => `hidden page for ${purpose} (${lane})`));
+    steps.push(...parts.hiddenPages().map(({ queue, purpose }) => `hidden page for ${purpose} (${queue})`));
     const facts = {
       unanswered_s: over.ticks,
       opening: isOpening(),

@@ -16,7 +16,7 @@ const LONGER: Partial<Record<Name, number>> = { 'soft-reload': 15_000, capture: 
 
 const TRANSPORT: readonly (keyof PreviewCommands)[] = ['play', 'pause', 'seek'];
 
-interface Lane {
+interface Turn {
   busy: boolean;
   next?: { run: () => void; drop: () => void };
 }
@@ -27,7 +27,7 @@ interface Lane {
  */
 export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: PreviewEvent) => void, on: FilmEvents['on']) {
   const waiting = new Map<number, { name: Name; settle: (answer: unknown) => void }>();
-  const newest = new Map<string, Lane>();
+  const newest = new Map<string, Turn>();
   const focus = guardFocus(frame);
   let count = 0;
   /** The number of the last command that started, stopped or moved the film in this document. */
@@ -86,20 +86,20 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
      * The others answer null. Requests with the same `key` replace each other.
      */
     requestNewest<N extends Name>(key: string, name: N, ...args: Arguments<N>): Promise<Answer<N>> {
-      const lane: Lane = newest.get(key) ?? { busy: false };
-      newest.set(key, lane);
+      const turn: Turn = newest.get(key) ?? { busy: false };
+      newest.set(key, turn);
       return new Promise((resolve) => {
         const run = async () => {
-          lane.busy = true;
+          turn.busy = true;
           resolve(await request(name, ...args));
-          lane.busy = false;
-          const { next } = lane;
-          delete lane.next;
+          turn.busy = false;
+          const { next } = turn;
+          delete turn.next;
           next?.run();
         };
-        if (!lane.busy) return void run();
-        lane.next?.drop();
-        lane.next = { run: () => void run(), drop: () => resolve(null) };
+        if (!turn.busy) return void run();
+        turn.next?.drop();
+        turn.next = { run: () => void run(), drop: () => resolve(null) };
       });
     },
 

@@ -1,3 +1,4 @@
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
@@ -48,7 +49,7 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
   const checks = new Map<EngineId, Promise<EngineRow>>();
   /** Checks that have not begun; whoever asks for one meanwhile gets that. */
   const ahead = new Set<EngineId>();
-  const lanes = Array.from({ length: checksAtOnce }, (): Promise<unknown> => Promise.resolve());
+  const inSlot = createSlots(checksAtOnce);
 
   /** In the environment of its runs: another account, or a key, may make the difference. */
   async function checkInTerms(
@@ -89,13 +90,12 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
   /** `send`: a request waits for it, so it waits for no other agent's check. */
   function checkAgain(id: EngineId, send = false): Promise<EngineRow> {
     if (ahead.has(id)) return checks.get(id)!;
-    const lane = outside.indexOf(id) % checksAtOnce;
     ahead.add(id);
-    const checking = Promise.allSettled([checks.get(id), send || lanes[lane]]).then(() => {
+    const begin = () => {
       ahead.delete(id);
       return checkOne(id, send);
-    });
-    if (!send) lanes[lane] = checking.catch(() => {});
+    };
+    const checking = Promise.allSettled([checks.get(id)]).then(() => (send ? begin() : inSlot(begin)));
     checks.set(id, checking);
     return checking;
   }

@@ -43,7 +43,7 @@ ${`${coreCss}\n${customCss}`.trim().replaceAll('<', String.raw`\3c `)}
 <body>
   <div id="stage">
     <div${attributesOf(zoom)}>
-${elements.map((element, lane) => `      ${markupOf(element, lane)}\n`).join('')}    </div>
+${elements.map((element, track) => `      ${markupOf(element, track)}\n`).join('')}    </div>
   </div>
   <script>${generateGsapTimelineScript(film)}</script>
 </body>
@@ -51,12 +51,12 @@ ${elements.map((element, lane) => `      ${markupOf(element, lane)}\n`).join('')
 `;
 }
 
-function markupOf({ id, type, startTime, duration, content }: StageElement, lane: number): string {
+function markupOf({ id, type, startTime, duration, content }: StageElement, track: number): string {
   const timed = attributesOf({
     id,
     [ATTRIBUTE.start]: startTime,
     [ATTRIBUTE.duration]: duration,
-    [ATTRIBUTE.trackIndex]: lane,
+    [ATTRIBUTE.trackIndex]: track,
   });
   const src = attributesOf({ src: content });
   switch (type) {

@@ -29,7 +29,7 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
   const { address, size, filmPages, posterFile, hoverFile, onPoster, signal } = capture;
   const scale = Math.min(1, posterWidth / size.width);
   const began = new Date();
-  const page = await filmPages.open({ address, size, scale, lane: 'background', purpose: 'poster', signal });
+  const page = await filmPages.open({ address, size, scale, queue: 'background', purpose: 'poster', signal });
   const { seconds } = page;
   let isLate = false;
   const limit = setTimeout(() => {

@@ -1,3 +1,4 @@
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readBody, request } from '@vantora/system/http/request.ts';
@@ -37,8 +38,7 @@ export function thumbnailSource(review: ReviewProject): ThumbnailSource | undefi
 export function createThumbnailCache(ask = request) {
   const images = new Map<string, string>();
   const underWay = new Map<string, Promise<string | null>>();
-  const lanes = Array.from({ length: atOnce }, (): Promise<unknown> => Promise.resolve());
-  let next = 0;
+  const inSlot = createSlots(atOnce);
 
   async function download(url: string): Promise<string> {
     const answer = await ask(url, { redirect: 'error', timeoutMs: 10_000 });
@@ -61,14 +61,13 @@ export function createThumbnailCache(ask = request) {
     const known = images.get(key);
     if (known) return keep(key, known);
     if (underWay.has(key)) return underWay.get(key)!;
-    const lane = next++ % atOnce;
-    const fetching = lanes[lane]!.then(async () => keep(key, await download(url)))
+    const fetching = inSlot(async () => keep(key, await download(url)))
       .catch((failure: unknown) => {
         noteError(failure, 'reviewThumbnail', { stage: 'review-thumbnail', reason: 'unavailable' });
         return null;
       })
       .finally(() => underWay.delete(key));
-    underWay.set(key, (lanes[lane] = fetching));
+    underWay.set(key, fetching);
     return fetching;
   };
 }

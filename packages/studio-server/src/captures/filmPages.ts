@@ -5,7 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Bounds, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
 import { elementBox, elementBoxes, filmSeconds, unreadyVideos } from './answers.ts';
-import { createCaptureLane, type CapturePlace } from './captureLane.ts';
+import { createCaptureQueue, type CapturePlace } from './captureQueue.ts';
 import { boxesOf, showAlone, showAll } from './elementScripts.ts';
 import { VideoNotReady, videoReadinessProbe } from './videoReadiness.ts';
 
@@ -47,10 +47,10 @@ export interface FilmPageRequest {
   /** How large the pictures are, as a part of the film's size. */
   scale?: number;
   /** "person" is for what somebody waits for; "length" for measuring. */
-  lane: keyof typeof CAPTURE_SLOTS;
-  /** For reports; the usual one of its lane without it. */
+  queue: keyof typeof CAPTURE_SLOTS;
+  /** For reports; the usual one of its queue without it. */
   purpose?: PagePurpose;
-  /** Passes all others of its lane. */
+  /** Passes all others of its queue. */
   first?: boolean;
   /** Asked when its turn has come, which may be much later. */
   admit?: () => Promise<boolean>;
@@ -105,17 +105,17 @@ const captureOptions = ({ type = 'jpeg', quality = 85, clip }: PictureOptions) =
 
 /** The one way to pictures of a film: hidden pages that show it at any moment, a few at a time. */
 export function createFilmPages(hidden: HiddenPages) {
-  const lanes = {
-    person: createCaptureLane(CAPTURE_SLOTS.person),
-    agents: createCaptureLane(CAPTURE_SLOTS.agents),
-    length: createCaptureLane(CAPTURE_SLOTS.length),
-    background: createCaptureLane(CAPTURE_SLOTS.background),
+  const queues = {
+    person: createCaptureQueue(CAPTURE_SLOTS.person),
+    agents: createCaptureQueue(CAPTURE_SLOTS.agents),
+    length: createCaptureQueue(CAPTURE_SLOTS.length),
+    background: createCaptureQueue(CAPTURE_SLOTS.background),
   };
 
-  const opened = new Set<Required<Pick<FilmPageRequest, 'lane' | 'purpose'>>>();
+  const opened = new Set<Required<Pick<FilmPageRequest, 'queue' | 'purpose'>>>();
 
   async function load(request: FilmPageRequest, place: CapturePlace) {
-    const { address, size, scale = 1, lane, purpose = usualPurposes[lane], signal } = request;
+    const { address, size, scale = 1, queue, purpose = usualPurposes[queue], signal } = request;
     let refusal: number | undefined;
     let isPrivate = false;
     const page = await hidden.open({
@@ -132,7 +132,7 @@ export function createFilmPages(hidden: HiddenPages) {
         if (kind === 'Document' && status >= 400) refusal = status;
       },
     });
-    const use = { lane, purpose };
+    const use = { queue, purpose };
     opened.add(use);
     page.onGone(() => {
       opened.delete(use);
@@ -150,13 +150,13 @@ export function createFilmPages(hidden: HiddenPages) {
   return {
     listOpen: () => [...opened],
     dropQueued(projectId: string): void {
-      for (const lane of Object.values(lanes)) lane.dropWaiting(projectId);
+      for (const queue of Object.values(queues)) queue.dropWaiting(projectId);
     },
 
     /** Whoever opens a page closes it. */
     async open(request: FilmPageRequest) {
-      const { lane, first = false, signal } = request;
-      const place = await lanes[lane].enter({ first, owner: projectOf(request.address), ...(signal && { signal }) });
+      const { queue, first = false, signal } = request;
+      const place = await queues[queue].enter({ first, owner: projectOf(request.address), ...(signal && { signal }) });
       if (request.admit && !(await request.admit().catch(() => false))) {
         place.leave();
         throw new Refusal('The project changed since it was checked.');
@@ -171,7 +171,7 @@ export function createFilmPages(hidden: HiddenPages) {
         const unready = await page.ask(unreadyVideos, videoReadinessProbe(firstFrameMs));
         if (unready) throw new VideoNotReady(unready);
         // What an agent sees leaves this computer.
-        if (lane === 'agents' && loadedPrivate())
+        if (queue === 'agents' && loadedPrivate())
           throw new Refusal('The film loads from a private network, so no picture of it is passed on.');
       };
 

@@ -8,7 +8,7 @@ import type { FilmStills, StillRequest } from './filmStills.ts';
 
 export interface PictureRequest extends Pick<
   StillRequest,
-  'type' | 'quality' | 'clip' | 'element' | 'lane' | 'purpose' | 'first' | 'signal'
+  'type' | 'quality' | 'clip' | 'element' | 'queue' | 'purpose' | 'first' | 'signal'
 > {
   project: Pick<ServedProject, 'id' | 'dir'>;
   /** A scene's page; the film itself without it. */

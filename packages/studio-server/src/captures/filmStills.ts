@@ -1,5 +1,5 @@
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
-import { createCaptureLane, type CaptureLane } from './captureLane.ts';
+import { createCaptureQueue, type CaptureQueue } from './captureQueue.ts';
 import { VideoNotReady } from './videoReadiness.ts';
 import {
   FilmNotReady,
@@ -21,7 +21,7 @@ export interface StillRequest extends PictureOptions {
   size: Size;
   scale: number;
   at: Seconds;
-  lane?: FilmPageRequest['lane'];
+  queue?: FilmPageRequest['queue'];
   purpose?: FilmPageRequest['purpose'];
   /** Somebody looks at the place where it will appear: it passes the others. */
   first?: boolean;
@@ -32,9 +32,9 @@ interface OpenPage {
   address: string;
   version: string;
   page: Promise<FilmPage>;
-  /** False while it waits in its lane. */
+  /** False while it waits in its queue. */
   hasPlace: boolean;
-  turns: CaptureLane;
+  turns: CaptureQueue;
   /** How many pictures are still asked of it. */
   wanted: number;
   keepOn: () => void;
@@ -56,8 +56,8 @@ export function createFilmStills(pages: FilmPages) {
   }
 
   function entryFor(request: StillRequest): [string, OpenPage] {
-    const { address, version, size, scale, lane = 'person', purpose, first = false } = request;
-    const key = JSON.stringify([address, version, size, scale, lane]);
+    const { address, version, size, scale, queue = 'person', purpose, first = false } = request;
+    const key = JSON.stringify([address, version, size, scale, queue]);
     const known = open.get(key);
     if (known) return [key, known];
     const before = failed.get(address + version);
@@ -66,13 +66,13 @@ export function createFilmStills(pages: FilmPages) {
     for (const [otherKey, other] of open)
       if (other.address === address && other.version !== version && !other.wanted) void close(otherKey, other);
     const admit = async () => (entry.hasPlace = true);
-    const page = pages.open({ address, size, scale, lane, purpose, first, admit });
+    const page = pages.open({ address, size, scale, queue, purpose, first, admit });
     const entry: OpenPage = {
       address,
       version,
       page,
       hasPlace: false,
-      turns: createCaptureLane(1),
+      turns: createCaptureQueue(1),
       wanted: 0,
       keepOn: () => undefined,
     };

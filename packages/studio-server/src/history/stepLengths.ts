@@ -28,7 +28,7 @@ export function createStepLengths({ past, addressOf, filmPages }: StepLengthPart
       if (!facts) return null;
       const { width, height } = facts;
       const signal = timeLimit(longestMs);
-      const page = await filmPages.open({ address: addressOf(id), size: { width, height }, lane: 'length', signal });
+      const page = await filmPages.open({ address: addressOf(id), size: { width, height }, queue: 'length', signal });
       await page.close();
       return page.seconds > 0 ? page.seconds : null;
     });

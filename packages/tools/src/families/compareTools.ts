@@ -51,7 +51,7 @@ export function buildCompareTools({ previews, runs, studio }: CompareParts): Too
               signal,
               type: 'jpeg',
               quality: 90,
-              lane: 'background',
+              queue: 'background',
               ...(clip && { clip }),
             }),
           );

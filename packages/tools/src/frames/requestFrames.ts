@@ -44,7 +44,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     job: JobRecord,
     side: Side,
     work: (film: Film) => Promise<Result>,
-    lane: 'background' | 'person' = 'background',
+    queue: 'background' | 'person' = 'background',
   ) {
     const { projectPath: project, historyEntryId } = job;
     const steps = (await studio.histories.historyFor(project)).list();
@@ -52,7 +52,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     const open = async ({ id, dir }: { id: string; dir: Folder }) => {
       const size = await studio.pictures.sizeOf({ dir }, FILM_PAGE);
       if (!size) return undefined;
-      const page = await studio.filmPages.open({ address: studio.addressOf(id), size, lane, signal });
+      const page = await studio.filmPages.open({ address: studio.addressOf(id), size, queue, signal });
       return work({ page, size }).finally(() => page.close());
     };
     const isNow = !point || (side === 'after' && point === steps.at(-1)?.id);

@@ -49,7 +49,7 @@ export function createAgentPreviews({ filmPages, signatureOf, addressOf, picture
   async function load(project: Folder, version: string): Promise<AgentPreview> {
     const size = await pictures.sizeOf({ dir: project }, FILM_PAGE);
     if (!size) throw new NoFilm();
-    const page = await filmPages.open({ address: addressOf(projectIdOf(project)), size, lane: 'agents' });
+    const page = await filmPages.open({ address: addressOf(projectIdOf(project)), size, queue: 'agents' });
     return { ...size, page, version };
   }
 

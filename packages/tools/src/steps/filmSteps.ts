@@ -137,7 +137,7 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
           at,
           type,
           signal,
-          lane: 'agents',
+          queue: 'agents',
         }));
     if (!picture) throw new Refusal(`There is no film in ${path}.`);
     await writeInside(root, inner, picture);

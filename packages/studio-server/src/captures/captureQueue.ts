@@ -12,7 +12,7 @@ interface Waiting {
 }
 
 /** Bounds how many hidden pages draw at once. Who is `first` passes the others that wait. */
-export function createCaptureLane(places: number) {
+export function createCaptureQueue(places: number) {
   let free = places;
   const waiting: Waiting[] = [];
   const spares = new Set<() => void>();
@@ -83,4 +83,4 @@ export function createCaptureLane(places: number) {
   };
 }
 
-export type CaptureLane = ReturnType<typeof createCaptureLane>;
+export type CaptureQueue = ReturnType<typeof createCaptureQueue>;

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { createCaptureLane } from './captureLane.ts';
+import { createCaptureQueue } from './captureQueue.ts';
 
 test('who is first passes the others; who leaves the line takes no place; a spare place is given up at once', async () => {
-  const lane = createCaptureLane(1);
+  const queue = createCaptureQueue(1);
   const came: string[] = [];
   const enter = (name: string, options = {}) =>
-    lane.enter(options).then((place) => {
+    queue.enter(options).then((place) => {
       came.push(name);
       return place;
     });
