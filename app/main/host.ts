@@ -45,22 +45,9 @@ export interface Host {
   quit: Pick<Quit, 'hold' | 'step' | 'ask' | 'mayQuit' | 'now' | 'begun' | 'onHidden' | 'onMark'>;
   /** Stops that take no time; they run in the quit's first phase, last begun first. */
   cleanup: { add: (stop: () => void) => void };
-  /**
-   * Folders and files that this launch, or a later one that found the app running, was given. Answers the page that
-   * shall show them, as "/?project=1"; a `Refusal` reaches the person.
-   */
-  onLaunch: (open: OpenLaunch) => void;
   /** To the log file. Queries of addresses are left out; never log a secret. */
   log: (line: string) => void;
 }
-
-export interface Launch {
-  args: string[];
-  /** The folder in which it was typed. */
-  folder: string;
-}
-
-export type OpenLaunch = (launch: Launch) => Promise<string | undefined>;
 
 export interface InstallStep {
   name: string;

@@ -33,6 +33,7 @@ import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { CaptionMaker } from '@vantora/words/captionMaker.ts';
+import type { Launch } from './launchArguments.ts';
 
 /**
  * The person's account with the maker. There is one where the maker's services are set up, also while nobody is signed
@@ -163,6 +164,11 @@ interface Provided {
 }
 
 interface Heard {
+  /**
+   * This launch, or a later one that found the app running, was given folders, films or links. Answers the page that
+   * shall show them, as "/?project=1"; a `Refusal` reaches the person.
+   */
+  launch: (launch: Launch) => Promise<string | undefined>;
   /** Each change of what agents work on. */
   job: (job: AgentJob) => void;
   /** No agent works in the project any more. */

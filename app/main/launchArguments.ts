@@ -1,7 +1,13 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { Launch } from './host.ts';
+
+/** What a start of the app was given. */
+export interface Launch {
+  args: string[];
+  /** The folder in which it was typed. */
+  folder: string;
+}
 
 const projectOption = '--project=';
 

@@ -21,7 +21,8 @@ import { createMainWindow } from '../shell/mainWindow.ts';
 import { createOpenExternal } from '../shell/openExternal.ts';
 import { keepToAppOrigin } from '../shell/windowGuard.ts';
 import { createJoints } from '../joints.ts';
-import type { Emit, Host, Launch, OpenLaunch } from '../host.ts';
+import type { Emit, Host } from '../host.ts';
+import type { Launch } from '../launchArguments.ts';
 import type { AppPaths } from '../paths.ts';
 
 export interface HostParts {
@@ -131,7 +132,6 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     shell.bridge.emit(channel, payload, to);
     if (!to) tabBridge.emit(channel, payload);
   };
-  const openers: OpenLaunch[] = [];
   const host: Host = {
     paths,
     joints,
@@ -156,7 +156,6 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     links: createLinks(() => server.baseUrl, tabs),
     quit,
     cleanup,
-    onLaunch: (open) => void openers.push(open),
     log,
   };
   return {
@@ -165,7 +164,7 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     serveRest: () => shell.bridge.serve(registry.addMissing()),
     /** The page that shows what the launch was given. */
     async openLaunch(launch: Launch): Promise<string | undefined> {
-      for (const open of openers) {
+      for (const open of joints.listeners('launch')) {
         const path = await open(launch);
         if (path) return path;
       }

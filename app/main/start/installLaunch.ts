@@ -42,7 +42,7 @@ export async function installLaunch(host: Host): Promise<void> {
   cleanup.add(hearReports(noteMended));
 
   const splash = createOpeningSplash((opening) => emit('launch:openingChanged', opening));
-  host.onLaunch(openLaunches(host, splash));
+  host.joints.hear('launch', openLaunches(host, splash));
   handlers.add({
     'launch:opening': splash.current,
     'launch:mended': () => mended.splice(0),

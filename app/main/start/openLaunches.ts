@@ -8,8 +8,8 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { projectsOf } from '../projects/projectService.ts';
-import type { Host, OpenLaunch } from '../host.ts';
-import { readLaunch } from '../launchArguments.ts';
+import type { Host } from '../host.ts';
+import { type Launch, readLaunch } from '../launchArguments.ts';
 import type { createOpeningSplash } from './openingSplash.ts';
 
 type Splash = ReturnType<typeof createOpeningSplash>;
@@ -18,7 +18,7 @@ type Splash = ReturnType<typeof createOpeningSplash>;
 const showsWithinMs = 5000;
 
 /** A folder, a film or a link that the app is started with becomes one of the person's projects, and is shown. */
-export function openLaunches(host: Host, splash: Splash): OpenLaunch {
+export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Promise<string | undefined> {
   const { emit, joints, log, mainWindow, shell } = host;
   const downloads = new Map<string, ReturnType<Splash['begin']>>();
 

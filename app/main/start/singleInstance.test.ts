@@ -4,7 +4,7 @@ import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { Launch } from '../host.ts';
+import type { Launch } from '../launchArguments.ts';
 import { becomeOnlyCopy } from './singleInstance.ts';
 
 test('of many starts at once, over the socket of a killed copy, one runs and hears the others', async () => {

@@ -5,7 +5,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import type { Launch } from '../host.ts';
+import type { Launch } from '../launchArguments.ts';
 
 const busyAfterMs = 10_000;
 /** The answer comes when the window is in front, and the running copy may itself be starting on a busy computer. */

@@ -3,7 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 
 export type Options = Record<string, { type: 'string' | 'boolean'; short?: string }>;
 
-/** Each is bound by its owner; a step whose neighbour is missing says so. */
+/** What steps need of the rest of the app; one that lacks its part says so. */
 export interface StepNeighbours {
   /** Puts a project's folder into Home; answers its path there. */
   open: (folder: Folder) => Promise<Folder>;
