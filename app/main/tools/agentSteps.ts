@@ -27,7 +27,13 @@ import { cliEnvironment } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import type { ToolParts } from './toolParts.ts';
 import { momentBundlesOf } from './momentBundles.ts';
-import { mediaToolsStep, noMediaTools, openProjectStep, transcribeStep } from '@vantora/tools/steps/appSteps.ts';
+import {
+  mediaToolsStep,
+  noMediaTools,
+  openProjectStep,
+  type StepNotice,
+  transcribeStep,
+} from '@vantora/tools/steps/appSteps.ts';
 import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from '@vantora/tools/steps/filmSteps.ts';
 import { runHistoryStep } from '@vantora/tools/steps/historyStep.ts';
 import type { Step, StepParts } from '@vantora/tools/steps/stepArguments.ts';
@@ -59,20 +65,21 @@ export function createAgentSteps(host: Host, parts: ToolParts) {
   });
 
   /** The person sees on the request's card what a long step does; afterwards the card says what it said before. */
-  async function withNotice(job: JobRecord, work: (tell: (notice: string) => void) => Promise<StepAnswer>) {
+  async function withNotice(job: JobRecord, work: (told: StepNotice) => Promise<StepAnswer>) {
     const before = job.notice;
     let shown: string | undefined;
+    let after = before;
     const show = (notice: string | undefined) => {
       job.notice = notice;
       runs.table.publish(job);
     };
     try {
-      const answer = await work((notice) => show((shown = notice)));
-      if (shown !== undefined && job.notice === shown) show(before);
-      return answer;
+      return await work({ tell: (notice) => show((shown = notice)), failed: (message) => (after = message) });
     } catch (failure) {
-      if (shown !== undefined && job.notice === shown) show((failure as Error).message);
+      after = (failure as Error).message;
       throw failure;
+    } finally {
+      if (shown !== undefined && job.notice === shown) show(after);
     }
   }
 
@@ -110,7 +117,7 @@ export function createAgentSteps(host: Host, parts: ToolParts) {
       case 'open':
         return openProjectStep(neighbours(), step);
       case 'transcribe':
-        return withNotice(job, (tell) => transcribeStep(neighbours(), step, tell));
+        return withNotice(job, (told) => transcribeStep(neighbours(), step, told));
       case 'gate':
         return withBrowser(step, projectStep);
       case 'media-treatment':
@@ -118,7 +125,7 @@ export function createAgentSteps(host: Host, parts: ToolParts) {
       case 'moment-bundle':
         return momentBundleStep(step, job.projectPath, momentBundlesOf(host), step.signal);
       case 'media-tools':
-        return withNotice(job, (tell) => mediaToolsStep(neighbours(), step, tell));
+        return withNotice(job, ({ tell }) => mediaToolsStep(neighbours(), step, tell));
     }
   }
 

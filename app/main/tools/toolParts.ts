@@ -7,6 +7,7 @@ import { createCommandRuns } from '@vantora/tools/check/commandRuns.ts';
 import { createTurnChecks } from '@vantora/tools/check/turnChecks.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
+import { rendersOf } from '../exports/renderService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
@@ -20,13 +21,14 @@ import { createScriptSuggestions } from './scriptSuggestions.ts';
 export function createToolParts(host: Host) {
   const { cleanup } = host;
   const studio = studioOf(host);
-  const { choice, payer } = agentsOf(host);
+  const { payer } = agentsOf(host);
   const runs = runsOf(host);
   const lint = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
   const previews = createAgentPreviews(studio);
   cleanup.add(() => void previews.closeAll());
   const commands = createCommandRuns({
     command: (args) => vantoraCli(host, args),
+    browserReady: (signal, patienceMs) => rendersOf(host).browser.wait('check', signal, patienceMs),
     signatureOf: studio.signatureOf,
     captures: join(host.paths.data, 'captures'),
     unplaced: join(host.paths.data, 'unplaced'),
@@ -51,8 +53,6 @@ export function createToolParts(host: Host) {
   return {
     runs,
     payer,
-    /** What agents may do without asking. */
-    access: async () => (await choice.read()).access,
     studio,
     lint,
     previews,

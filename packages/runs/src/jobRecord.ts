@@ -100,6 +100,8 @@ export interface OwnJob {
   /** What the app or the model's gateway does for it now, each with the time until which that may take. */
   serving: Set<{ until: Epoch }>;
   startWaits: StartWaits;
+  /** By the folders that it may change: what its steps in their histories have in common. */
+  turns: Map<Folder, string>;
   /** Lets the turn that works now go on in another project. */
   moveTo?: (project: Folder, chatStart: AgentJob['chatStart']) => Promise<void>;
   logged: {
@@ -128,6 +130,7 @@ export function newOwn(request: InnerRequest = {}): OwnJob {
     asks: [],
     serving: new Set(),
     startWaits: {},
+    turns: new Map(),
     logged: {},
   };
 }

@@ -17,6 +17,7 @@ export const createRunHistory = ({ historyFor }: Pick<ProjectHistories, 'history
     const turn = await history.beginTurn();
     const known = new Set(history.list().map(({ id }) => id));
     return {
+      turn: turn.id,
       async end(by) {
         const step = await turn.end(by);
         if (!step) return null;

@@ -16,6 +16,8 @@ export interface RunHistory {
    * one step. Fails when the state cannot be kept: then no agent may touch the project.
    */
   begin(project: Folder): Promise<{
+    /** The same in all steps that the agent writes until then. */
+    turn?: string;
     /** Nothing when no file has changed. */
     end(by: { who: HistoryStep['who']; label: string }): Promise<RunStep | null>;
   }>;
@@ -48,6 +50,7 @@ export function createRunWindows(history: RunHistory, nameOf: (engine: string) =
       forget();
       throw failure;
     });
+    if (opened.turn !== undefined) job.own.turns.set(folder, opened.turn);
     return async () => {
       if (!forget()) return [];
       const label = cleanLine(job.ask || job.instruction) || 'Request';

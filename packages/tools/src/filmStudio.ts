@@ -7,7 +7,7 @@ import type { ProjectHistories } from '@vantora/studio-server/history/projectHis
 
 /** What tools see of the person's films: as they are now, as they were, and in pictures. */
 export interface FilmStudio {
-  histories: Pick<ProjectHistories, 'historyFor'>;
+  histories: Pick<ProjectHistories, 'historyFor' | 'personWritesSettled'>;
   past: Pick<PastProjects, 'show'>;
   signatureOf: SignatureOf;
   /** Where a hidden page loads a film. */

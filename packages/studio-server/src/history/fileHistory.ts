@@ -272,8 +272,16 @@ export async function openFileHistory(options: HistoryOptions) {
           }
         }),
 
-      /** Makes steps of what other programs did, so that `list` tells the files as they are. */
-      checkpoint: () => inTurn(settle),
+      /**
+       * Makes steps of what other programs did, so that `list` tells the files as they are. `turn`: also of what this
+       * agent's turn has done so far, so that it can take that back itself.
+       */
+      checkpoint: (turn?: string) =>
+        inTurn(async () => {
+          await settle();
+          const own = turn === undefined ? undefined : recorder.turns.find((other) => other.turn === turn);
+          if (own) await recorder.commit(own);
+        }),
 
       list(): HistoryStep[] {
         const undone = undoneSteps(log.steps);

@@ -1,7 +1,6 @@
 import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { existsSync } from 'node:fs';
 import type { FileHistory } from './fileHistory.ts';
@@ -12,6 +11,7 @@ import { historyRows } from './historyRows.ts';
 import type { ProjectHistories } from './projectHistories.ts';
 import type { RenameSteps } from './renameSteps.ts';
 import { runOf, takeBackStep } from './takeBack.ts';
+import { withSettledHistory } from './withSettledHistory.ts';
 
 type Direction = 'undo' | 'redo';
 
@@ -95,16 +95,10 @@ export function createProjectSteps({ histories, renames, isBusy, findJob, onJobC
     work: (history: FileHistory) => Promise<StepAnswer>,
   ): Promise<StepAnswer> {
     try {
-      await histories.personWritesSettled(project);
-      return await withFileLock(
-        project,
-        async () => {
-          const history = await histories.historyFor(project);
-          if (isBusy(project)) throw new Unstepped(busyWords);
-          return work(history);
-        },
-        { kind: 'step' },
-      );
+      return await withSettledHistory(histories, project, async (history) => {
+        if (isBusy(project)) throw new Unstepped(busyWords);
+        return work(history);
+      });
     } catch (failure) {
       if (failure instanceof Unstepped) return failure.answer;
       const refusal = failure instanceof HistoryRefusedError ? { refusal: failure.kind } : {};

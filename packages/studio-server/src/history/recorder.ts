@@ -9,7 +9,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isRecorded, readFacts, unlessBarred, type FileFacts } from '../files/projectFiles.ts';
 import { createBarredPaths } from './barredPaths.ts';
 import type { ContentStore } from './contentStore.ts';
-import { OUTSIDE, type StepLog, type Writer } from './steps.ts';
+import { OUTSIDE, standingOf, type StepLog, type Writer } from './steps.ts';
 import { putStep, type LogFile } from './stepLog.ts';
 
 /** Changes of one writer that are not a step yet. */
@@ -222,10 +222,15 @@ export function createRecorder({ project, home, log, logFile, contents, onStep }
     async endTurn(turn: Pending): Promise<HistoryStep | null> {
       await commit(turn);
       turns.splice(turns.indexOf(turn), 1);
-      const steps = log.steps.filter((step) => step.turn === turn.turn);
+      const { stands } = standingOf(log.steps);
+      const all = log.steps.filter((step) => step.turn === turn.turn);
+      const steps = all.filter(({ id }) => stands.has(id));
       for (const step of steps)
         if (step.label !== turn.label || step.who.name !== turn.who.name)
           await write({ ...step, label: turn.label, who: turn.who });
+      // What the agent has taken back itself is no part of its work: nobody brings it back with the rest.
+      for (const { turn: _turn, ...step } of all)
+        if (!stands.has(step.id)) await write({ ...step, label: turn.label, who: turn.who });
       const last = steps.at(-1);
       if (!last) return null;
       return { ...last, label: turn.label, who: turn.who, files: filesOfSteps(steps) };

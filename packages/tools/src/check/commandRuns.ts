@@ -1,6 +1,6 @@
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm } from 'node:fs/promises';
@@ -13,6 +13,8 @@ import type { CheckReport } from './findings.ts';
 
 interface CommandParts {
   command: (args: readonly string[]) => { program: string; args: string[]; env: NodeJS.ProcessEnv };
+  /** Settles when the browser that plays films is there; fails where it cannot be had in time. */
+  browserReady?: (signal: AbortSignal, patienceMs: number) => Promise<void>;
   signatureOf: (project: Folder) => Promise<string>;
   captures: Folder;
   /** For what the tool has made and the app has not yet put in its place. No agent may write there. */
@@ -34,7 +36,7 @@ const usualBudgetMs = 5 * 60_000;
 const withoutSlot = new Set(['lint', 'history', 'init', 'media-treatment']);
 
 /** Runs of `vantora` on behalf of agents and of the check after a turn, a few at a time. */
-export function createCommandRuns({ command, signatureOf, captures, unplaced }: CommandParts) {
+export function createCommandRuns({ browserReady, command, signatureOf, captures, unplaced }: CommandParts) {
   // Each opens a browser of its own: more at once would make the person's preview stutter.
   const slots = createCheckSlots(2, (waited_ms, refused) => track('desktop_check_slot_wait', { waited_ms, refused }));
   const shared = createSharedRuns<CheckReport>();
@@ -55,18 +57,29 @@ export function createCommandRuns({ command, signatureOf, captures, unplaced }: 
       const whole = { ...program, env: { ...env, ...rest.env } };
       return runCommand({ ...rest, name: `vantora ${subcommand}`, command: whole, signal, limits: { runMs, quietMs } });
     }
-    return withoutSlot.has(subcommand) ? start() : slots.withSlot(signal, Math.min(budgetMs, slotWaitMs), start);
+    if (withoutSlot.has(subcommand)) return start();
+    await browserReady?.(signal, budgetMs);
+    return slots.withSlot(signal, Math.min(budgetMs, slotWaitMs), start);
   }
 
   return {
     run,
     withSlot: slots.withSlot,
-    /** Reads the film and plays it. Those who ask about the same files at the same time share one check. */
-    check: async (project: Folder, signal: AbortSignal): Promise<CheckReport> =>
-      shared(`${project}\n${await signatureOf(project)}`, signal, async (own) => {
-        const { stdout, stderr } = await run(['check', project, '--json'], own);
+    /**
+     * Reads the film, or one page of it, and plays it unless `plays` is false. Those who ask about the same files at the
+     * same time share one check.
+     */
+    async check(
+      project: Folder,
+      signal: AbortSignal,
+      { page, plays = true }: { page?: ProjectPath; plays?: boolean } = {},
+    ): Promise<CheckReport> {
+      const asked = [plays ? 'check' : 'lint', project, ...(page === undefined ? [] : [`--composition=${page}`])];
+      return shared([...asked, await signatureOf(project)].join('\n'), signal, async (own) => {
+        const { stdout, stderr } = await run([...asked, '--json'], own);
         return parseObject(stdout) ?? { error: stderr.trim() };
-      }),
+      });
+    },
     capture: (address: string, signal: AbortSignal) => captureSite(address, captures, (args) => run(args, signal)),
     /** Lends an empty folder that is out of the agents' reach. */
     async withOwnFolder<Result>(work: (folder: Folder) => Promise<Result>): Promise<Result> {

@@ -16,9 +16,8 @@ export function reportText(report: CheckReport, { warnings = true } = {}): strin
   if (!findings.length)
     return ['No mistakes found. Look at the moments that you changed, too.', ...unplayed].join('\n');
   const more = findings.length > most ? [`… and ${findings.length - most} more.`] : [];
-  return [turnLine(report.turn as TurnMark), ...findings.slice(0, most).map(findingText), ...more, ...unplayed].join(
-    '\n',
-  );
+  const turn = report.turn ? [turnLine(report.turn as TurnMark)] : []; // of another film than the run's own
+  return [...turn, ...findings.slice(0, most).map(findingText), ...more, ...unplayed].join('\n');
 }
 
 function findingText({

@@ -6,8 +6,10 @@ import { truePath } from '@vantora/runs/sessions/sessionFiles.ts';
 import type { LintResult } from '@vantora/core/lint/finding.ts';
 import type { AgentJob, JobCheck, JobFacts } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isAtWork, isLive } from '@vantora/studio-contracts/runs/jobState.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import {
   type Baseline,
   baselineOf,
@@ -25,7 +27,7 @@ export interface TurnCheckParts {
   /** Reads the film's code, which takes a moment. */
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
   /** Also plays it, which takes seconds. */
-  play: (project: Folder, signal: AbortSignal) => Promise<CheckReport>;
+  play: (project: Folder, signal: AbortSignal, options?: { page?: ProjectPath }) => Promise<CheckReport>;
   /** Another one when a file has changed that the person does not keep out of the app's work. */
   stateOf: (project: Folder) => Promise<string>;
   /** Works on the project as it was before a request; nothing where that is not kept. */
@@ -41,6 +43,8 @@ interface OpenCheck {
   read: Promise<Baseline>;
   /** Made only once an error turns up that `read` cannot tell anything about. */
   played?: Promise<Baseline>;
+  /** The same for pages that the agent has checked by themselves. */
+  pages: Map<ProjectPath, Promise<Baseline>>;
   /** The last look at what the turn has made, for as long as the files are as they were then. */
   after?: { state: string; check: JobCheck };
   /** The agent was sent back to work once for each; a fault that it cannot mend must not keep it for ever. */
@@ -74,22 +78,47 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
       // The agent was quicker: some of these faults may be its own.
       return (await stateOf(project)) === before ? baseline : { unknown: 'the files changed meanwhile' };
     });
-    open.set(id, { job, project, ended, state, read: read.catch(unknown(ended.signal)), wentOn: new Set() });
+    open.set(id, {
+      job,
+      project,
+      ended,
+      state,
+      read: read.catch(unknown(ended.signal)),
+      wentOn: new Set(),
+      pages: new Map(),
+    });
   }
 
-  /** As much of the film before the turn as it takes to judge this reading. The history knows how it was. */
+  /** The film before the turn, as the history knows it. */
+  const earlier = ({ ended: { signal }, job }: OpenCheck, look: (folder: Folder) => Promise<CheckReading>) =>
+    asBefore(job, async (folder) => baselineIn(folder, await look(folder))).then(
+      (baseline) => baseline ?? { unknown: 'the film before the turn is not kept' },
+      unknown(signal),
+    );
+
+  /** As much of the film before the turn as it takes to judge this reading. */
   async function baselineFor(entry: OpenCheck, after: CheckReading): Promise<Baseline> {
     const { signal } = entry.ended;
-    const earlier = (look: (folder: Folder) => Promise<CheckReading>) =>
-      asBefore(entry.job, async (folder) => baselineIn(folder, await look(folder))).then(
-        (baseline) => baseline ?? { unknown: 'the film before the turn is not kept' },
-        unknown(signal),
-      );
     if (hasPlayErrors(after))
-      return (entry.played ??= earlier(async (folder) => readCheckReport(await play(folder, signal))));
+      return (entry.played ??= earlier(entry, async (folder) => readCheckReport(await play(folder, signal))));
     if ('unknown' in (await entry.read) && after.findings.some(isError))
-      entry.read = earlier((folder) => linted(folder, signal));
+      entry.read = earlier(entry, (folder) => linted(folder, signal));
     return entry.read;
+  }
+
+  /** A page that plays alone has errors of its own, which the whole film does not show. */
+  function pageBaseline(entry: OpenCheck, page: ProjectPath, after: CheckReading): Promise<Baseline> {
+    const without: CheckReading = { findings: [], browser: 'ran' };
+    if (!after.findings.some(isError)) return baselineIn(entry.project, without);
+    const known = entry.pages.get(page);
+    const baseline =
+      known ??
+      earlier(entry, async (folder) => {
+        const isThere = await stat(join(folder, page)).catch(() => undefined);
+        return isThere ? readCheckReport(await play(folder, entry.ended.signal, { page })) : without;
+      });
+    entry.pages.set(page, baseline);
+    return baseline;
   }
 
   async function lookAfter(entry: OpenCheck): Promise<JobCheck> {
@@ -196,11 +225,13 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
       if (shown.status === 'done' && shown.changedFiles?.length) void finish(entry);
       else drop(entry);
     },
-    /** Says of each error of an agent's own check whether its turn has brought it in. */
-    async mark(id: string | undefined, report: CheckReport): Promise<CheckReport> {
+    /** Says of each error of an agent's own check whether its turn has brought it in. `page`: it was of that page alone. */
+    async mark(id: string | undefined, report: CheckReport, page?: ProjectPath): Promise<CheckReport> {
       const entry = open.get(id ?? '');
       if (!entry) return markTurn({ unknown: 'different turn' }, report, []);
-      return markTurn(await baselineFor(entry, readCheckReport(report)), report, await rootsOf(entry.job.projectPath));
+      const after = readCheckReport(report);
+      const baseline = await (page === undefined ? baselineFor(entry, after) : pageBaseline(entry, page, after));
+      return markTurn(baseline, report, await rootsOf(entry.job.projectPath));
     },
     end() {
       for (const entry of open.values()) drop(entry);

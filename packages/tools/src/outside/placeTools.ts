@@ -7,6 +7,7 @@ import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
 import { takeBackStep } from '@vantora/studio-server/history/takeBack.ts';
+import { withSettledHistory } from '@vantora/studio-server/history/withSettledHistory.ts';
 import type { FilmStudio } from '../filmStudio.ts';
 
 const summaryOf = ({ id, who, label, endedAt, files }: HistoryStep) => ({
@@ -55,18 +56,19 @@ export function buildPlaceTools(
             .describe('Keep the later changes, or lose them with it'),
         },
         async use({ entryId, mode }, { project, caller = 'another app' }) {
-          const history = await histories.historyFor(project);
-          await history.checkpoint();
-          const steps = history.list();
-          const { stands } = standingOf(steps);
-          const own = steps.filter(
-            ({ who, undoes }) => who.kind === 'outside' && who.name === caller && undoes === undefined,
-          );
-          const step = own.findLast(({ id }) => (entryId === undefined ? stands.has(id) : id === entryId));
-          if (!step) throw new Refusal(`${caller} has no entry still in effect.`);
-          const verb = stands.has(step.id) ? 'undo' : 'redo';
           const { skipped, ...done } = await admitWhile(project, () =>
-            takeBackStep(history, step, verb, { who: step.who, mode, ownUndosOnly: true }),
+            withSettledHistory(histories, project, async (history) => {
+              await history.checkpoint();
+              const steps = history.list();
+              const { stands } = standingOf(steps);
+              const own = steps.filter(
+                ({ who, undoes }) => who.kind === 'outside' && who.name === caller && undoes === undefined,
+              );
+              const step = own.findLast(({ id }) => (entryId === undefined ? stands.has(id) : id === entryId));
+              if (!step) throw new Refusal(`${caller} has no entry still in effect.`);
+              const verb = stands.has(step.id) ? 'undo' : 'redo';
+              return takeBackStep(history, step, verb, { who: step.who, mode, ownUndosOnly: true });
+            }),
           );
           const stillUndone = skipped.length > 0 && { stillUndone: skipped };
           if ('declined' in done) return { ok: false, reason: done.declined, ...stillUndone };

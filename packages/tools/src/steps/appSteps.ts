@@ -29,6 +29,12 @@ export async function openProjectStep({ open, move }: StepNeighbours, { args, cw
   );
 }
 
+/** What the person sees on the request's card. `failed`: why an answer that tells the agent of a failure is one. */
+export interface StepNotice {
+  tell: (notice: string) => void;
+  failed: (message: string) => void;
+}
+
 export const noMediaTools = answerWith(JSON.stringify({ ready: false, reason: 'This turn has no media tools.' }), 1);
 
 export async function mediaToolsStep(
@@ -43,7 +49,7 @@ export async function mediaToolsStep(
 export async function transcribeStep(
   { transcribe }: StepNeighbours,
   step: Step,
-  tell: (notice: string) => void,
+  { failed, tell }: StepNotice,
 ): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, {
     engine: { type: 'string', short: 'e' },
@@ -82,6 +88,7 @@ export async function transcribeStep(
     return answerWith(values.json ? JSON.stringify(result) : words.map(({ text }) => text).join(' '));
   } catch (cause) {
     step.signal.throwIfAborted();
+    failed((cause as Error).message);
     return failure('failed', (cause as Error).message);
   }
 }

@@ -2,19 +2,21 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** The steps that the tool does, most of them with a browser, which a sandboxed shell cannot start. */
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { reportText } from '../check/findingText.ts';
+import type { CheckReport } from '../check/findings.ts';
 import { keptInside, StepRefused } from './stepRefusal.ts';
 import { withToolEvents } from './toolEvents.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { ENCODER_FLAGS } from '@vantora/studio-contracts/exports/encoderOptions.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { refuseTakenOutput } from '@vantora/studio-server/files/renderOutputs.ts';
 import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
 import { mkdirInside, moveInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import type { Options } from './stepNeighbours.ts';
-import { readdir } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { type MediaPreparer, prepareMedia } from './prepareMedia.ts';
 import { answerWith, optionWords, readArguments, type Step, type StepParts, stepPath } from './stepArguments.ts';
 
@@ -41,10 +43,30 @@ const options = {
   'media-treatment': { project: text, file: text, selector: text, grading: text, clear: flag, json: flag },
 };
 
-/** The film that a step is about: the run's own, unless the agent names a folder in it. */
-function folderOf(step: Step, [named, ...more]: string[]) {
+const isFile = (path: string) =>
+  stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+
+/**
+ * The film and the page that a step is about. Without a name it is the film in whose folders the agent stands, which may
+ * be one inside the run's own.
+ */
+async function filmOf(step: Step, [named, ...more]: string[], composition: string | undefined) {
   if (more.length > 0) throw new StepRefused('arguments', `${step.step}: name one folder at most.`);
-  return named === undefined ? step.job.projectPath : stepPath(step, named);
+  const folder = named === undefined ? await filmAround(step) : await stepPath(step, named);
+  // A scene may also be named by its id.
+  if (!/\.html?$/i.test(composition ?? '')) return { folder, composition };
+  const { inner } = await keptInside([folder], resolve(named === undefined ? step.cwd : folder, composition!));
+  return { folder, composition: inner.split(sep).join('/') };
+}
+
+async function filmAround({ job: { projectPath }, cwd }: Step): Promise<Folder> {
+  // It may also stand in a folder of its own, outside the project.
+  let { inner } = await keptInside([projectPath], cwd).catch(() => ({ inner: '' }));
+  while (inner && !(await isFile(join(projectPath, inner, 'index.html')))) inner = dirname(inner).replace(/^\.$/, '');
+  return join(projectPath, inner);
 }
 
 async function runTool({ commands }: StepParts, step: Step, target: string | undefined, values: Values) {
@@ -89,31 +111,38 @@ function runToolApart(
 
 export async function checkStep(parts: StepParts & { preparer: MediaPreparer }, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, options.check);
-  const folder = await folderOf(step, positionals);
+  const { folder, composition: page } = await filmOf(step, positionals, values.composition);
   if (step.step === 'check' && values['prepare-media']) await prepareMedia(parts.preparer, folder, step);
-  if (values.composition !== undefined) return runTool(parts, step, folder, values);
+  const found = await (page === undefined ? checkWhole(parts, step, folder) : checkPage(parts, step, folder, page));
+  const { error } = found as { error?: string | { message?: string } };
+  if (error !== undefined)
+    throw new Refusal((typeof error === 'string' ? error : error.message) || `${step.step} printed no report`);
+  const report = folder === step.job.projectPath ? await parts.checks.mark(step.job.id, found, page) : found;
+  return answerWith(values.json ? JSON.stringify(report, null, 2) : reportText(report), found.ok ? 0 : 1);
+}
+
+async function checkWhole(parts: StepParts, step: Step, folder: Folder): Promise<CheckReport> {
   step.onStage('lint');
   // Read first, here: a script that hangs the linter is stopped in time, and errors are told without a browser.
   const { timings: _, ...read } = await parts.lint(folder, step.signal);
+  if (step.step === 'lint') return read;
   const { ok, errorCount, findings } = read;
-  const plays = step.step === 'check' && ok;
-  if (plays) step.onStage('browser');
-  const whole = plays
-    ? await parts.commands.check(folder, step.signal)
-    : { ok, errorCount, lint: { findings }, runtime: { findings: [] } };
-  const { error } = whole as { error?: string | { message?: string } };
-  if (error !== undefined)
-    throw new Refusal((typeof error === 'string' ? error : error.message) || 'check printed no report');
-  const found = step.step === 'lint' ? read : whole;
-  const report = folder === step.job.projectPath ? await parts.checks.mark(step.job.id, found) : found;
-  return answerWith(values.json ? JSON.stringify(report, null, 2) : reportText(report), found.ok ? 0 : 1);
+  if (!ok) return { ok, errorCount, lint: { findings }, runtime: { findings: [] } };
+  step.onStage('browser');
+  return parts.commands.check(folder, step.signal);
+}
+
+function checkPage({ commands }: StepParts, { signal, step, onStage }: Step, folder: Folder, page: string) {
+  const plays = step === 'check';
+  onStage(plays ? 'browser' : 'lint');
+  return commands.check(folder, signal, { page, plays });
 }
 
 export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, SNAPSHOT_OPTIONS);
-  const project = await folderOf(step, positionals);
+  const { folder: project, composition } = await filmOf(step, positionals, values.composition);
   const { signal } = step;
-  const plan = await planSnapshots(project, step.cwd, values);
+  const plan = await planSnapshots(project, step.cwd, { ...values, composition });
   const { page: path, type } = plan;
   const removeStale = async () => {
     for (const { root, inner } of await Promise.all(plan.stale.map((file) => placeOf(step, file))))
@@ -121,7 +150,7 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
   };
   if (project !== step.job.projectPath) {
     for (const { file } of plan.stills) await placeOf(step, file);
-    const end = await runToolApart(parts, step, project, values, await placeOf(step, plan.output));
+    const end = await runToolApart(parts, step, project, { ...values, composition }, await placeOf(step, plan.output));
     if (end.code === 0) await removeStale();
     return end;
   }
@@ -148,7 +177,7 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
 
 export async function renderStep(parts: StepParts, step: Step): Promise<StepAnswer> {
   const { values, positionals } = readArguments(step.args, options.render);
-  const folder = await folderOf(step, positionals);
+  const { folder, composition } = await filmOf(step, positionals, values.composition);
   const { output: written, format = /\.png$/i.test(written ?? '') ? 'png' : 'mp4' } = values;
   const usual = `renders/${basename(folder)}${format === 'png' ? '' : `.${format}`}`;
   const place = await (written === undefined
@@ -156,7 +185,7 @@ export async function renderStep(parts: StepParts, step: Step): Promise<StepAnsw
     : placeOf(step, written));
   await refuseTakenOutput(join(place.root, place.inner), format);
   if (dirname(place.inner) !== '.') await mkdirInside(place.root, dirname(place.inner));
-  return runToolApart(parts, step, folder, values, place);
+  return runToolApart(parts, step, folder, { ...values, composition }, place);
 }
 
 /** For commands that take options alone: they get the run's project, unless the agent names a folder in it. */

@@ -4,13 +4,14 @@ import { truePath } from '@vantora/runs/sessions/sessionFiles.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StepAnswer, StepRequest } from '@vantora/studio-contracts/runs/stepFiles.ts';
+import type { FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
 import { standingOf } from '@vantora/studio-server/history/steps.ts';
 import { findStep, shortId, tellStep, tellSteps } from '@vantora/studio-server/history/tellHistory.ts';
+import { withSettledHistory } from '@vantora/studio-server/history/withSettledHistory.ts';
 import { resolve } from 'node:path';
 import { answerWith, readArguments, type StepParts } from './stepArguments.ts';
 
-type Parts = Pick<StepParts, 'access' | 'runs' | 'studio'>;
-type History = Awaited<ReturnType<Parts['studio']['histories']['historyFor']>>;
+type Parts = Pick<StepParts, 'studio'>;
 type Asked = ReturnType<typeof readArguments<typeof options>>;
 
 interface Outcome {
@@ -30,7 +31,11 @@ const options = {
 } as const;
 
 /** What an agent sees of the project's past, and what it may take back of its own. */
-export async function runHistoryStep(parts: Parts, job: JobRecord, { args, cwd }: StepRequest): Promise<StepAnswer> {
+export async function runHistoryStep(
+  { studio }: Parts,
+  job: JobRecord,
+  { args, cwd }: StepRequest,
+): Promise<StepAnswer> {
   const asked = readArguments(args, options);
   const {
     positionals: [verb = 'list', id],
@@ -39,12 +44,18 @@ export async function runHistoryStep(parts: Parts, job: JobRecord, { args, cwd }
   try {
     if (values.dir !== undefined && (await truePath(resolve(cwd, values.dir))) !== (await truePath(job.projectPath)))
       throw new Refusal(`history ${verb}: only this run's project, ${job.projectPath}, can be changed here`);
-    const history = await parts.studio.histories.historyFor(job.projectPath);
-    await history.checkpoint();
-    if (verb === 'list') return answerWith(tellSteps(history, values));
-    if (verb === 'show') return answerWith(await tellStep(history, id, values));
-    const { data, text, code } = await change(parts, job, history, asked);
-    return answerWith(values.json ? JSON.stringify(data, null, 2) : text, code);
+    const { histories } = studio;
+    const turn = job.own.turns.get(job.projectPath);
+    if (verb === 'list' || verb === 'show') {
+      const history = await histories.historyFor(job.projectPath);
+      await history.checkpoint(turn);
+      return answerWith(verb === 'list' ? tellSteps(history, values) : await tellStep(history, id, values));
+    }
+    return await withSettledHistory(histories, job.projectPath, async (history) => {
+      await history.checkpoint(turn);
+      const { data, text, code } = await change(job, history, asked);
+      return answerWith(values.json ? JSON.stringify(data, null, 2) : text, code);
+    });
   } catch (failure) {
     if (!values.json) throw failure;
     return answerWith(JSON.stringify({ ok: false, error: (failure as Error).message }, null, 2), 1);
@@ -52,17 +63,16 @@ export async function runHistoryStep(parts: Parts, job: JobRecord, { args, cwd }
 }
 
 async function change(
-  { access, runs }: Parts,
   job: JobRecord,
-  history: History,
+  history: FileHistory,
   { positionals: [verb, id], values }: Asked,
 ): Promise<Outcome> {
   if (verb !== 'undo' && verb !== 'restore' && verb !== 'pin')
     throw new Refusal(`history: there is no ${verb}. Use list, show, undo, restore or pin.`);
   const steps = history.list();
-  const step = verb === 'undo' && !id ? lastOwn(runs.table.all(), job, steps) : findStep(steps, verb, id);
-  // The person sees these as their own undo.
-  if (verb !== 'pin' && (await access()) !== 'full')
+  const step = verb === 'undo' && !id ? lastOwn(job, steps) : findStep(steps, verb, id);
+  // The person sees these as their own undo. What they allow from now on is for later runs.
+  if (verb !== 'pin' && job.access !== 'full')
     throw new Refusal(`history ${verb}: not run for an agent on Auto; ask the person to undo it in Vantora`);
   const who = { kind: 'agent' as const, name: engineLabel(job.engine) };
   if (!step) throw new Refusal(`${who.name} has no entry still in effect`);
@@ -92,13 +102,9 @@ function conflictWords(id: string, { files, newer }: { files: readonly string[];
   ].join('\n');
 }
 
-/** The latest step of this conversation that is in effect: another agent may work in the project at the same time. */
-function lastOwn(jobs: readonly JobRecord[], { projectPath, sessionId }: JobRecord, steps: readonly HistoryStep[]) {
-  const own = new Set(
-    jobs
-      .filter((job) => job.projectPath === projectPath && sessionId && job.sessionId === sessionId)
-      .map((job) => job.historyEntryId),
-  );
+/** The latest step of this run that is in effect: what earlier requests have made, the person has seen and kept. */
+function lastOwn({ own, projectPath }: JobRecord, steps: readonly HistoryStep[]) {
+  const turn = own.turns.get(projectPath);
   const { stands } = standingOf(steps);
-  return steps.findLast((step) => own.has(step.id) && stands.has(step.id));
+  return turn === undefined ? undefined : steps.findLast((step) => step.turn === turn && stands.has(step.id));
 }

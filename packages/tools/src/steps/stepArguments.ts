@@ -6,7 +6,6 @@ import type { Options } from './stepNeighbours.ts';
 import { join, resolve } from 'node:path';
 import { parseArgs } from 'node:util';
 import type { LintResult } from '@vantora/core/lint/finding.ts';
-import type { AgentRuns } from '@vantora/runs/agentRuns.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { CommandRuns } from '../check/commandRuns.ts';
 import type { TurnChecks } from '../check/turnChecks.ts';
@@ -14,13 +13,10 @@ import type { FilmStudio } from '../filmStudio.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 
 export interface StepParts {
-  /** What agents may do without asking. */
-  access: () => Promise<'auto' | 'full'>;
   checks: Pick<TurnChecks, 'mark'>;
   commands: CommandRuns;
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
   previews: Pick<AgentPreviews, 'look'>;
-  runs: Pick<AgentRuns, 'table'>;
   studio: Pick<FilmStudio, 'histories' | 'pictures'>;
 }
 
@@ -46,6 +42,8 @@ export async function stepPath({ job, cwd }: Step, written: string, others: read
 
 /** Each value stays with its option, whatever it begins with. */
 export const optionWords = (values: Record<string, string | boolean | undefined>) =>
-  Object.entries(values).map(([name, value]) => (value === true ? `--${name}` : `--${name}=${value}`));
+  Object.entries(values)
+    .filter(([, value]) => value !== undefined)
+    .map(([name, value]) => (value === true ? `--${name}` : `--${name}=${value}`));
 
 export const answerWith = (text: string, code = 0): StepAnswer => ({ stdout: `${text}\n`, stderr: '', code });

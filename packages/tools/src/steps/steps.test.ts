@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createCommandRuns } from '../check/commandRuns.ts';
-import { captureStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
+import { captureStep, checkStep, projectStep, renderStep, snapshotStep } from './filmSteps.ts';
 import { prepareMedia } from './prepareMedia.ts';
 import type { Step, StepParts } from './stepArguments.ts';
 
@@ -133,4 +133,25 @@ test.skipIf(process.platform === 'win32')("an agent's tools are the groups below
   expect(await toolsLiveOf(7, async () => rows)).toBe(true);
   expect(await toolsLiveOf(7, async () => rows.slice(0, 2))).toBe(false);
   expect(await toolsLiveOf(7, () => Promise.reject(new Error('no list')))).toBeUndefined();
+});
+
+test.each([
+  { from: 'compositions', args: ['-c', 'card.html'], film: '', page: 'compositions/card.html' },
+  { from: '', args: ['-c', 'compositions/card.html'], film: '', page: 'compositions/card.html' },
+  { from: 'inner', args: [], film: 'inner', page: undefined },
+  { from: 'compositions', args: ['../inner', '-c', 'index.html'], film: 'inner', page: 'index.html' },
+])('in "$from", "check $args" is about $page of "$film"', async ({ from, args, film, page: checked }) => {
+  await mkdir(join(project, 'compositions'));
+  const found = { ok: true, lint: { findings: [] }, findings: [] };
+  const parts = {
+    lint: async () => found,
+    commands: { check: vi.fn(async () => found) },
+    checks: { mark: vi.fn(async () => found) },
+  };
+  const step = { ...stepOf('check', ...args), cwd: join(project, from) };
+  await checkStep(parts as unknown as Parameters<typeof checkStep>[0], step);
+  const [folder, , options] = parts.commands.check.mock.calls[0] as unknown as [string, unknown, { page?: string }?];
+  expect([folder, options?.page]).toEqual([join(project, film), checked]);
+  // What stood there before the turn is told apart in each film that the turn is about.
+  expect(parts.checks.mark.mock.calls.map((call) => (call as unknown[])[2])).toEqual(film ? [] : [checked]);
 });
