@@ -19,6 +19,10 @@ export interface InspectedElement {
   tag: string;
   classes: string[];
   label?: string;
+  /** The name of its file, without the folders. */
+  src?: string;
+  /** The id of the composition that it is. */
+  composition?: string;
   text: string;
   box: Box;
   visible: boolean;
@@ -32,7 +36,7 @@ export interface InspectedElement {
 /** One element that something happens to, in seconds of the film. */
 export interface FilmEvent extends FilmTween {
   kind: 'animation' | 'clip';
-  element: Pick<InspectedElement, 'target' | 'tag' | 'classes' | 'label'>;
+  element: Omit<InspectedElement, 'text' | 'box' | 'visible' | 'on' | 'styles' | 'overflows'>;
 }
 
 export interface FoundElements {
@@ -77,12 +81,19 @@ export function offerInspection(page: CompositionPage, runtime: Runtime): void {
   const { document } = page;
   const geometry = createGeometry(document);
 
-  const about = (element: Element, targetOf = createTargetFinder()): FilmEvent['element'] => ({
-    target: targetOf(element),
-    tag: element.localName,
-    classes: [...element.classList],
-    ...(element.getAttribute(names.label) && { label: element.getAttribute(names.label)! }),
-  });
+  const about = (element: Element, targetOf = createTargetFinder()): FilmEvent['element'] => {
+    const [label, composition, src] = [names.label, names.compositionId, 'src'].map((name) =>
+      element.getAttribute(name),
+    );
+    return {
+      target: targetOf(element),
+      tag: element.localName,
+      classes: [...element.classList],
+      ...(label && { label }),
+      ...(composition && { composition }),
+      ...(src && { src: src.startsWith('data:') ? 'data:' : src.split(/[?#]/)[0]!.split('/').at(-1)! }),
+    };
+  };
   const describe = (element: Element): InspectedElement => {
     const clip = element.closest(`[${names.start}]`);
     const on = runtime.stage.windows().find((window) => window.element === clip);

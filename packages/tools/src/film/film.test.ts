@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { definitionFinder } from './definitions.ts';
 import { elementMapOf } from './elementMap.ts';
 import { pageTarget } from './inspectFilm.ts';
-import { mergeSnippets, snippetsOf } from './snippets.ts';
+import { fitSnippets, mergeSnippets, snippetAt, snippetsOf } from './snippets.ts';
 import { type SourcedEvent, timelineReport } from './timelineReport.ts';
 
 const page = `<style>
@@ -40,6 +40,28 @@ test.each([
     for (const { code, uniqueInFile } of merged) expect(page.split(code).length === 2).toBe(uniqueInFile);
   },
 );
+
+test('lines that no answer could hold come one piece after another', async () => {
+  const script = Array.from({ length: 90 }, (_, at) => `${at} ${'é'.repeat(at === 50 ? 900 : 40)}`).join('\n');
+  const read = async () => script;
+  const shown: string[] = [];
+  for (let left = ['a.js:1-90']; left.length;) {
+    const asked = await Promise.all(left.map((id) => snippetAt(id, read)));
+    const { kept, omitted } = fitSnippets(
+      await mergeSnippets(
+        asked.map((one) => one!),
+        read,
+      ),
+      1000,
+    );
+    expect(kept.length).toBeGreaterThan(0);
+    shown.push(...kept.map(({ code }) => code));
+    left = omitted;
+  }
+  const lines = shown.join('\n').split('\n');
+  expect(lines.map(parseFloat).toSorted((a, b) => a - b)).toEqual(Array.from({ length: 90 }, (_, at) => at));
+  expect(shown.every((code) => Buffer.byteLength(code) <= 1000)).toBe(true);
+});
 
 test('the map has the elements of every scene once, and each of its refs leads back to that element', async () => {
   const files: Record<string, string> = {

@@ -1,5 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import type { InspectedElement } from '@vantora/core/frame/inspection.ts';
+import type { FilmEvent, InspectedElement } from '@vantora/core/frame/inspection.ts';
 import { rounded, showSeconds } from '@vantora/runs/prompt/numbers.ts';
 import type { InspectedFilm } from './inspectFilm.ts';
 import type { Snippet } from './snippets.ts';
@@ -11,12 +11,16 @@ export function elementLine({
   classes,
   label,
   text,
-}: Pick<InspectedElement, 'target' | 'tag' | 'classes' | 'label'> & { text?: string }): string {
+  src,
+  composition,
+}: FilmEvent['element'] & { text?: string }): string {
   return [
     tag,
     target.id ? `id=${JSON.stringify(target.id)}` : classes.length ? `class=${JSON.stringify(classes.join(' '))}` : '',
     label && label !== target.id ? `label=${JSON.stringify(label)}` : '',
     text ? JSON.stringify(text) : '',
+    src ? `src=${JSON.stringify(src)}` : '',
+    composition ? `composition=${JSON.stringify(composition)}` : '',
     target.sourceFile === FILM_PAGE ? '' : `file=${JSON.stringify(target.sourceFile)}`,
   ]
     .filter(Boolean)

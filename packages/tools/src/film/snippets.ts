@@ -218,8 +218,38 @@ export async function mergeSnippets(snippets: readonly Snippet[], read: ReadText
   return merged;
 }
 
+/** Lines that no answer could hold come in pieces, each with an id of its own. */
+function splitLong({ code, file, startLine, ...about }: Snippet, maxBytes: number): Snippet[] {
+  const pieces: string[][] = [];
+  let left = -1;
+  for (const line of code.split('\n')) {
+    left -= Buffer.byteLength(line) + 1;
+    if (left < 0) {
+      pieces.push([]);
+      left = maxBytes - Buffer.byteLength(line) - 1;
+    }
+    pieces.at(-1)!.push(line);
+  }
+  if (pieces.length === 1) return [{ ...about, code, file, startLine }];
+  let next = startLine;
+  return pieces.map((lines) => {
+    const [first, last] = [next, next + lines.length - 1];
+    next = last + 1;
+    const id = `${file}:${first}-${last}`;
+    return { ...about, id, file, startLine: first, endLine: last, code: lines.join('\n') };
+  });
+}
+
 /** The shortest first, so that one long script does not push out everything else. */
-export function fitSnippets(snippets: readonly Snippet[], maxBytes: number) {
+export function fitSnippets(whole: readonly Snippet[], maxBytes: number) {
+  const snippets = whole.flatMap((snippet) => splitLong(snippet, maxBytes));
+  // Of a line that is longer than an answer, its beginning is better than nothing at all.
+  for (const one of snippets)
+    if (Buffer.byteLength(one.code) > maxBytes)
+      one.code = `${Buffer.from(one.code)
+        .subarray(0, maxBytes - 16)
+        .toString()
+        .replace(/\uFFFD$/, '')}…`;
   let left = maxBytes;
   const fitting = new Set(
     snippets

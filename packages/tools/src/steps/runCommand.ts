@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { busyProcesses } from '@vantora/runs/leftovers.ts';
 
 const slowStageMs = 60_000;
 const longestOutput = 16 << 20;
@@ -31,16 +32,23 @@ export async function runCommand({ name, command, signal, limits, cwd, input, on
   const printed = { stdout: '', stderr: '' };
   let stage = 'none';
   let capped: 'quiet' | 'long' | undefined;
+  /** What it is busy with, read before it is ended. */
+  let busyWith: Promise<string[]> | undefined;
   const cap = (kind: 'quiet' | 'long') => {
-    capped ??= kind;
-    void child.end();
+    if (capped) return;
+    capped = kind;
+    busyWith = busyWords(child.pid());
+    void busyWith.finally(() => child.end());
   };
   const quiet = setTimeout(cap, limits.quietMs, 'quiet');
   const long = setTimeout(cap, limits.runMs, 'long');
-  const slow = setTimeout(
-    () => track('desktop_step_stage_slow', { step, stage, waited_s: slowStageMs / 1000 }),
-    slowStageMs,
-  );
+  let isOver = false;
+  const slow = setTimeout(() => {
+    const at = stage;
+    void busyWords(child.pid()).then((procs) => {
+      if (!isOver) track('desktop_step_stage_slow', { step, stage: at, waited_s: slowStageMs / 1000, procs });
+    });
+  }, slowStageMs);
 
   for (const stream of ['stdout', 'stderr'] as const) {
     child[stream]!.setEncoding('utf8').on('data', (text: string) => {
@@ -54,13 +62,15 @@ export async function runCommand({ name, command, signal, limits, cwd, input, on
     });
   }
   const { code, failure } = await child.ended;
+  isOver = true;
   for (const timer of [quiet, long, slow]) clearTimeout(timer);
   if (capped || signal.aborted) await child.end();
   signal.throwIfAborted();
   if (failure) throw new Refusal(`${name} could not be started: ${failure.message}`, { cause: failure });
   if (!capped) return { ...printed, code };
 
-  track('desktop_step_capped', { step, kind: capped, limit_s: Math.round(limits.runMs / 1000), stage });
+  const procs = await busyWith;
+  track('desktop_step_capped', { step, kind: capped, limit_s: Math.round(limits.runMs / 1000), stage, procs });
   const minutes = (ms: number) => Number((ms / 60_000).toFixed(1));
   const what =
     capped === 'quiet' ? `printed nothing for ${minutes(limits.quietMs)}` : `ran past ${minutes(limits.runMs)}`;
@@ -69,6 +79,9 @@ export async function runCommand({ name, command, signal, limits, cwd, input, on
     `${name} ${what} minutes and was stopped.\n${last ? `Its last words:\n${last}` : 'It had printed nothing.'}`,
   );
 }
+
+const busyWords = async (pid: number | undefined) =>
+  (await busyProcesses(pid)).map(({ name, seconds }) => `${name} ${seconds}s`);
 
 /** The tool tells its stages as lines of JSON. */
 const stageIn = (text: string) => [...text.matchAll(/^(?:\[\w+] )?\{"(?:code|phase)":"(\w+)"/gm)].at(-1)?.[1];

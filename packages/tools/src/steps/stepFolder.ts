@@ -18,7 +18,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
 
 import { isSame } from '@vantora/runs/runRights.ts';
-import { createStepGate, type StepGate } from './stepGate.ts';
+import { createStepGate, gatedSteps, type StepGate } from './stepGate.ts';
 import { StepRefused } from './stepRefusal.ts';
 
 const lookEveryMs = 500;
@@ -80,7 +80,7 @@ export async function serveStepFolder({
   function gateOf({ step, args }: StepRequest) {
     // Copies take minutes, in which no other agent could check its film.
     if (step === 'check' && args.includes(prepareOption)) return prepares;
-    if (['check', 'lint', 'snapshot', 'gate'].includes(step)) return gate;
+    if (gatedSteps.includes(step)) return gate;
     return ['render', 'capture'].includes(step) ? renders : others;
   }
 

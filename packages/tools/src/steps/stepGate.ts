@@ -23,6 +23,9 @@ interface Passing extends GateRequest {
 
 const secondsSince = (from: number) => Math.round((Date.now() - from) / 1000);
 
+/** The steps of all agents that pass the app's one gate; of others nobody asks how long they stood in line. */
+export const gatedSteps: readonly string[] = ['check', 'lint', 'snapshot', 'gate'];
+
 /**
  * Lets one step work at a time, in the order of asking. Checks and snapshots of all agents pass one such gate: together
  * they would only slow each other and the preview. A step is given up when nothing ahead of it starts for `waitMs`.
@@ -84,15 +87,16 @@ export function createStepGate(waitMs = longestStartWaitMs) {
       return result;
     } finally {
       const ran = own.started === undefined ? 0 : secondsSince(own.started);
-      track('desktop_step_ran', {
-        step: own.step,
-        waited_s: secondsSince(at) - ran,
-        ran_s: ran,
-        stage: own.stage(),
-        prepare_media: own.preparesMedia === true,
-        ...held,
-        ...(outcome && { outcome }),
-      });
+      if (gatedSteps.includes(own.step))
+        track('desktop_step_ran', {
+          step: own.step,
+          waited_s: secondsSince(at) - ran,
+          ran_s: ran,
+          stage: own.stage(),
+          prepare_media: own.preparesMedia === true,
+          ...held,
+          ...(outcome && { outcome }),
+        });
       line.splice(line.indexOf(own), 1);
       for (const other of [...line]) other.moved();
     }
