@@ -41,6 +41,26 @@ test('comments get numbers of their own, and outlive damage and other writers of
   await expect(openLog().threads(project)).rejects.toThrow('unreadable');
 });
 
+test('comments that another program takes out of the file come back with the next one, and keep their numbers', async () => {
+  const log = openLog();
+  const numbers = async (of = log) => [...(await of.threads(project)).values()].map(({ id, number }) => id + number);
+  for (const id of ['a', 'b', 'c']) await comment(log, id);
+  const file = join(project, '.vantora/comments/events.jsonl');
+  await writeFile(file, `${(await readFile(file, 'utf8')).split('\n')[0]}\n`);
+  await comment(openLog(), 'x');
+  await comment(log, 'd');
+  expect(await numbers()).toEqual(['a1', 'b2', 'c3', 'x2', 'd4']);
+  await writeFile(file, '');
+  await comment(log, 'e');
+  expect(await numbers(openLog())).toEqual(['a1', 'b2', 'c3', 'x2', 'd4', 'e5']);
+
+  // Another project that comes to lie there has its own.
+  await rm(project, { recursive: true });
+  await mkdir(project);
+  await comment(log, 'new');
+  expect(await numbers()).toEqual(['new1']);
+});
+
 test('in a project that came from somebody else, only what is written here since is the person’s', async () => {
   await comment(openLog('theirs'), 'a');
   await comment(openLog('mine', true), 'b');

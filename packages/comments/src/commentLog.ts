@@ -3,6 +3,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { appendInside, insideProject, readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { type Fields, parseObject } from '@vantora/agents/parsers/parser.ts';
 import { proofOf } from '@vantora/runs/ownProof.ts';
@@ -79,19 +80,21 @@ export function createCommentLog({ onChanged, secret, isReceived }: LogParts) {
   const inTurn = <Answer>(project: Folder, work: () => Promise<Answer>) =>
     withFileLock(join(project, eventsFile), work);
 
-  /** As the file is now: other programs may add to it, and a project may come back from a backup. */
+  /** What other programs have added to the file counts, what they took out of it does not: comments only grow. */
   async function load(project: Folder): Promise<Store> {
     const facts = await unlessMissing(insideProject(project, eventsFile).then(stat)).catch(refuseUnread);
-    const known = stores.get(pathKey(project));
+    // Another project may come to lie where this one was.
+    const place = (await folderIdentity(project)) ?? pathKey(project);
+    const known = stores.get(place);
     if (known?.size === (facts?.size ?? 0)) return known;
     const bytes = facts ? await readInside(project, eventsFile).catch(refuseUnread) : Buffer.alloc(0);
     const key = facts && (await isReceived(project, eventsFile)) ? await secret() : undefined;
-    const store = parseComments(
-      String(bytes),
-      bytes.length,
-      (line) => key !== undefined && line.proof !== proofOf(line, key),
-    );
-    stores.set(pathKey(project), store);
+    const text = String(bytes);
+    const whole = known ? withLost(known, text) : text;
+    const isForeign = (line: Fields) => key !== undefined && line.proof !== proofOf(line, key);
+    const store = parseComments(whole, bytes.length, isForeign);
+    if (whole !== text) store.isWhole = false; // the next write puts back what is lost
+    stores.set(place, store);
     return store;
   }
 
@@ -138,6 +141,13 @@ export function createCommentLog({ onChanged, secret, isReceived }: LogParts) {
       return kept;
     },
   };
+}
+
+function withLost({ lines, rejected }: Store, text: string): string {
+  const there = new Set(text.split('\n'));
+  if ([...lines, ...rejected].every((line) => there.has(line))) return text;
+  const own = new Set([...lines, ...rejected]);
+  return [...own, ...text.split('\n').filter((line) => !own.has(line))].join('\n');
 }
 
 function refuseUnread(cause: Error): never {
