@@ -122,6 +122,7 @@ export function buildRequestHandlers(
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
       const id = table.enqueue({ ...request, pluginOffer, inner: { ...run.inner, approved, sentAt } });
+      if (read.behind) controls.heardWords(read.behind, asked.instruction);
       if (table.find(id)?.status === 'queued') track('desktop_run_queued');
       if (before !== run.engine)
         await choice
@@ -139,7 +140,10 @@ export function buildRequestHandlers(
       const target = table.find(id)?.status === 'queued' ? 'queued' : 'running';
       const { effort, fast, model } = readRequestDetails(pick);
       const taken = await controls.steer(id, { text: String(text), mode, pick: { effort, fast, model }, playhead });
-      if (taken) track('desktop_run_steered', { target });
+      if (taken) {
+        controls.heardWords(id, String(text));
+        track('desktop_run_steered', { target });
+      }
       return taken;
     },
     'agent:answer': (event, id, questionId, answers) => {

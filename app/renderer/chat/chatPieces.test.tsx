@@ -12,7 +12,7 @@ import { mergedIdeaPrompt, nextVideoIdeas } from './ideas/nextVideoIdeas.ts';
 import { previewRange } from './preview/rangePreview.ts';
 import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
 import { ReviewerNotesToggle } from './reviews/ReviewerNotes.tsx';
-import { splitFileMentions } from './sent/sentParts.ts';
+import { readAnswer, splitFileMentions } from './sent/sentParts.ts';
 import { useChatHandOffs } from './useChatHandOffs.ts';
 
 afterEach(() => {
@@ -44,6 +44,12 @@ test('a mention is the longest name, as plain text, up to the end of a word', ()
     { file: 'a' },
     { words: ' @ab' },
   ]);
+});
+
+test('a file with a comma in its name is one answer', () => {
+  const uploaded = 'upload:clouds, red.png';
+  expect(readAnswer(uploaded, [uploaded]).files).toEqual([{ path: 'clouds, red.png' }]);
+  expect(readAnswer('Dark, upload:a.png')).toMatchObject({ words: 'Dark', files: [{ path: 'a.png' }] });
 });
 
 test('previews that follow one another give back what the person had set', () => {

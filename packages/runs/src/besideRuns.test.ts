@@ -8,12 +8,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import type { JobRecord } from './jobRecord.ts';
 import { answerWithinLimit, stepResultWords } from './lateAnswers.ts';
-import { answersInText } from './questions.ts';
+import { answersInWords, answerWords } from '@vantora/studio-contracts/runs/answerWords.ts';
 import { addReported, stageEntries } from './reportedWork.ts';
 import { createIndexTouch } from './runMarks.ts';
 import { type WriteParts, hearRunWrites } from './runWrites.ts';
 import { handedDocQuery, keptPlanReads, without } from './sideRecords.ts';
-import { openPlainFile } from './uploads.ts';
+import { openPlainFile } from './openPlainFile.ts';
 
 let folder: string;
 beforeEach(async () => void (folder = await mkdtemp(join(tmpdir(), 'vna-beside-'))));
@@ -82,12 +82,15 @@ test('a step that outlasts its call is told of later', async () => {
 
 test('answers that came as a request find their questions', () => {
   const items = [
-    { question: 'Look?' },
-    { question: 'Left out?' },
-    { question: 'Shapes?', multiple: true },
+    { id: 'a', question: 'Look?' },
+    { id: 'b', question: 'Left out?' },
+    { id: 'c', question: 'Shapes?', multiple: true },
   ] as QuestionItem[];
-  const found = answersInText(items, 'Look? → Warm,\nbut dark\nShapes? → Wide, Tall');
-  expect(found.map(({ answers }) => answers)).toEqual([['Warm,\nbut dark'], ['Wide', 'Tall']]);
+  const words = answerWords([items[0]!, items[2]!], { a: ['Warm,\nbut dark'], c: ['Wide, flat', 'Tall'] });
+  expect(answersInWords(items, words).map(({ answer, item }) => [item.id, answer])).toEqual([
+    ['a', 'Warm,\nbut dark'],
+    ['c', 'Wide, flat, Tall'],
+  ]);
 });
 
 test.each([

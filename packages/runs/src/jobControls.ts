@@ -1,6 +1,7 @@
 import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { EnginePick } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
+import { answersInWords } from '@vantora/studio-contracts/runs/answerWords.ts';
 import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { isSessionId } from '@vantora/agents/engines.ts';
@@ -12,7 +13,7 @@ import type { JobRecord } from './jobRecord.ts';
 import type { JobTable, NewJob } from './jobTable.ts';
 import { offerSteers, takeUntold, unread } from './offerSteers.ts';
 import { continuePrompt, correction, resumePrompt } from './prompt/buildPrompt.ts';
-import { answerLine, answeredRecords, checkAnswers, keptAnswers } from './questions.ts';
+import { answerLine, answeredRecords, checkAnswers, keptAnswer } from './questions.ts';
 import { addReported } from './reportedWork.ts';
 
 export interface Steer {
@@ -186,6 +187,13 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       if (!job || job.shipped) return null;
       return restart(job, continuePrompt(job.instruction, job.steers), correctionsOf(job));
     },
+    /** The person has sent words that may answer what a job asked without waiting. */
+    heardWords(id: string, words: string): void {
+      const job = table.find(id);
+      const answers = answersInWords(job?.asyncQuestion?.items ?? [], words);
+      const kept = answers.map(({ answer, item }) => keptAnswer(item, answer));
+      if (job && kept.length) log?.answered(job, kept);
+    },
     /** False: the question is over, an answer is missing, or the agent no longer listens. */
     answer(id: string, questionId: string, answers: unknown): boolean {
       const job = table.find(id);
@@ -195,7 +203,11 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       if (ask.engine !== 'app' && !job.own.agent.turn?.write(answerLine(ask, checked))) return false;
       const said = job.messages?.length ?? 0;
       job.asked = [...(job.asked ?? []), ...answeredRecords(ask, checked, said)];
-      log?.answered(job, keptAnswers(ask, checked));
+      const answered = ask.items.filter((item) => checked[item.id]);
+      log?.answered(
+        job,
+        answered.map((item) => keptAnswer(item, checked[item.id]!.join(', '))),
+      );
       endAsk(job, ask.requestId, checked);
       table.publish(job);
       return true;

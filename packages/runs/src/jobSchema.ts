@@ -254,7 +254,7 @@ const shape: Shape = {
   steerPlaces: orNothing(byName(count)),
   steersCarriedBy: orNothing(text),
   question: absent,
-  asked: orNothing(listOfSound(z.object({ label: text, answer: text, after: count }))),
+  asked: orNothing(listOfSound(z.object({ label: text, answer: text, parts: orNothing(texts), after: count }))),
   expiredQuestion: question,
   asyncQuestion: question,
   permission: orNothing(z.object({ tool: text })),

@@ -60,21 +60,6 @@ export function splitQuestion(text: string): Pick<QuestionItem, 'question' | 'pl
   };
 }
 
-/** Answers that came as a request of their own, written as "QUESTION → ANSWER". */
-export function answersInText(items: readonly QuestionItem[], text: string) {
-  const markerOf = ({ question }: QuestionItem) => `${question} → `;
-  let from = 0;
-  return items.flatMap((asked, index) => {
-    const at = text.indexOf(markerOf(asked), from);
-    if (at < 0) return [];
-    const start = at + markerOf(asked).length;
-    const later = items.slice(index + 1).map((next) => text.indexOf(markerOf(next), start));
-    from = Math.min(text.length, ...later.filter((place) => place >= 0));
-    const words = text.slice(start, from).replace(/\n$/, '');
-    return [{ item: asked, answers: asked.multiple ? words.split(', ') : [words] }];
-  });
-}
-
 /** The answers as they may go on, or nothing when one of them is missing or does not fit its question. */
 export function checkAnswers(ask: Ask, answers: unknown): Answers | undefined {
   const given = fieldsOf(answers);
@@ -115,9 +100,11 @@ export function uploadsNote(answers: Answers): string | undefined {
     .flat()
     .filter((word) => word.startsWith(UPLOAD_PREFIX));
   if (!uploads.length) return undefined;
-  const [files, paths] = uploads.length === 1 ? ['a file', 'that path'] : [`${uploads.length} files`, 'those paths'];
-  const names = uploads.map(withoutPrefix).join(', ');
-  return `The person uploaded ${files}, copied into the project automatically: ${names}. Use ${paths}; nothing else needs copying or importing.`;
+  const [files, which] = uploads.length === 1 ? ['a file', 'that path'] : [`${uploads.length} files`, 'those paths'];
+  const paths = uploads.map(withoutPrefix);
+  // One that holds a comma would read as two.
+  const names = paths.map((path) => (path.includes(',') ? JSON.stringify(path) : path)).join(', ');
+  return `The person uploaded ${files}, copied into the project automatically: ${names}. Use ${which}; nothing else needs copying or importing.`;
 }
 
 function allowLine(requestId: string | number, updatedInput: object, toolUseID?: string): object {
@@ -132,20 +119,17 @@ export function answeredRecords({ items }: Ask, answers: Answers, after: number)
     .map(({ id, header, question, secret }) => ({
       label: header || question,
       answer: secret ? 'Hidden' : answers[id]!.join(', '),
+      ...(!secret && { parts: answers[id] }),
       after,
     }));
 }
 
-/** What the project keeps of them: whole questions, for checks that need the person's yes. */
-export function keptAnswers({ items }: Ask, answers: Answers) {
-  return items
-    .filter(({ id }) => answers[id])
-    .map(({ asked, id, question, secret }) => ({
-      question,
-      ...(asked && { asked }),
-      answer: secret ? 'Hidden' : answers[id]!.join(', '),
-    }));
-}
+/** What the project keeps of an answer: the whole question, for checks that need the person's yes. */
+export const keptAnswer = ({ asked, question, secret }: QuestionItem, answer: string) => ({
+  question,
+  ...(asked && { asked }),
+  answer: secret ? 'Hidden' : answer,
+});
 
 /** The answer to a call of one of these tools: what a profile serves for the app needs no yes. */
 export function approvedCall(line: Fields, tools: readonly string[]): object | undefined {

@@ -1,4 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { answerWords } from '@vantora/studio-contracts/runs/answerWords.ts';
 import type { Answers, QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
@@ -48,7 +49,7 @@ function JobQuestion({ job }: { job: AgentJob }) {
 function SteeredQuestion({ job }: { job: AgentJob }) {
   const items = job.asyncQuestion!.items.filter(({ secret }) => !secret);
   async function send(answers: Answers) {
-    const words = withoutMarks(items.map(({ id, question }) => `${question}\n${answers[id]!.join(', ')}`).join('\n\n'));
+    const words = withoutMarks(answerWords(items, answers));
     if ((await desktop.agent.steer(job.id, words)) === null) {
       await sendChatRequest({ project: job.projectPath, words, more: { behind: job.id } });
     }

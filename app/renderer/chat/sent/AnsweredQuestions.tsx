@@ -8,7 +8,7 @@ import { readAnswer, type ReadAnswer } from './sentParts.ts';
 /** What the person answered the agent, as their own words. */
 export function AnsweredQuestions({ asked }: { asked: NonNullable<AgentJob['asked']> }) {
   if (asked.length === 0) return null;
-  const answers = asked.map(({ answer, label }) => ({ label, ...readAnswer(answer) }));
+  const answers = asked.map(({ answer, label, parts }) => ({ label, ...readAnswer(answer, parts) }));
   const files = answers.flatMap((answer) => answer.files);
   const worded = answers.filter(({ words }) => words);
   return (

@@ -19,11 +19,10 @@ export interface ReadAnswer {
   avatar?: { id: string; model: string; seconds: number | undefined; look: string | undefined };
 }
 
-/** An answer as the job keeps it: its parts with commas between them. */
-export function readAnswer(answer: string): ReadAnswer {
+/** An answer as the job keeps it. Without its parts they stand in the words, with commas between them. */
+export function readAnswer(answer: string, parts: readonly string[] = answer.split(', ')): ReadAnswer {
   const [, id, model = '', seconds, look] = /^avatar:([^:]+):([^:]*)(?::([\d.]+))?(?::(.+))?$/.exec(answer) ?? [];
   if (id) return { words: '', files: [], avatar: { id, model, look, seconds: seconds ? Number(seconds) : undefined } };
-  const parts = answer.split(', ');
   const isFile = (part: string) => part.startsWith(UPLOAD_PREFIX);
   return {
     words: parts.filter((part) => !isFile(part)).join(', '),

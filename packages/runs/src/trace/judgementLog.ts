@@ -1,12 +1,14 @@
 import type { Judgement, SessionView } from '@vantora/studio-contracts/runs/sessionView.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
-import { constants, type FileHandle, lstat, open, rename } from 'node:fs/promises';
+import { constants, type FileHandle, lstat, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 
+import { openPlainFile } from '../openPlainFile.ts';
 import { recordsOf } from '../sessions/sessionFiles.ts';
 import { scrubbedCode, scrubbedMessage } from '../usage/scrubbed.ts';
 import { TRACE_DIR } from './traceFolder.ts';
@@ -35,11 +37,10 @@ const logged = z.object({
 
 /** A project may come from anybody: what lies under this name must not lead anywhere else. */
 async function openPrivate(file: string, flags: number): Promise<{ handle: FileHandle; size: number }> {
-  const handle = await open(file, flags | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0), 0o600);
-  const facts = await handle.stat();
-  if (facts.isFile() && facts.nlink === 1) return { handle, size: facts.size };
-  await handle.close();
-  throw new Error('Trace log must be a private regular file.');
+  const { handle, opened } = await openPlainFile(file, flags, 0o600).catch((cause: unknown) => {
+    throw cause instanceof Refusal ? new Error('Trace log must be a private regular file.', { cause }) : cause;
+  });
+  return { handle, size: opened.size };
 }
 
 async function logFileOf(project: Folder): Promise<string | undefined> {

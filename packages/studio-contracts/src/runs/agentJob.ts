@@ -76,8 +76,8 @@ export interface JobFacts extends RequestDetails {
   steersCarriedBy?: string;
 
   question?: { id: string; items: QuestionItem[] };
-  /** `after`: how many messages the agent had sent by then. */
-  asked?: { label: string; answer: string; after: number }[];
+  /** `parts`: the answer in its parts, which jobs of earlier versions lack. `after`: how many messages the agent had sent. */
+  asked?: { label: string; answer: string; parts?: string[]; after: number }[];
   expiredQuestion?: { items: QuestionItem[] };
   asyncQuestion?: { items: QuestionItem[] };
   permission?: { tool: string };
