@@ -85,8 +85,18 @@ test('what a chat app asks for waits until the person lets it run', async () => 
   const [{ id: projectId }] = (await ask('projects.list', {})) as [{ id: string }];
   const { jobId } = (await ask('agent.run', { projectId, instruction: 'title "From afar"' })) as { jobId: string };
   expect(await ask('agent.wait', { jobId, timeoutSec: 1 })).toMatchObject({ status: 'waiting', from: 'Claude' });
+  await ask('comments.post', { projectId, body: 'Calmer, please' });
+  const waiting = app.page().getByLabel('Waiting requests');
+  await expect.poll(() => waiting.innerText()).toContain('Calmer, please');
+  expect(await waiting.innerText(), 'the words of the app for its agent').not.toContain('Apply the comment');
+
+  // Nothing works yet, so the person may go on in another chat; the request runs there.
+  await app.page().getByRole('button', { name: 'Chats' }).click();
+  await app.page().getByRole('menuitem', { name: 'New chat' }).click();
+  await expect.poll(() => app.page().getByText('Boats leave hourly').count()).toBe(0);
   const done = ask('agent.wait', { jobId });
-  await app.page().getByRole('button', { name: 'Let it run' }).click();
+  await app.page().getByRole('button', { name: 'Let it run' }).first().click();
   expect(await done).toMatchObject({ status: 'done', changedFiles: ['index.html'] });
+  expect(await card().innerText()).toContain('From afar');
   await client.close();
 });

@@ -66,6 +66,7 @@ export function buildSetupHandlers(
   /** Another account, or another one who pays. */
   async function termsChanged(engine: string) {
     models.forget();
+    limits.forget(engine);
     await Promise.all([fast.endIdle(), engines.recheck(isEngine(engine) ? engine : undefined)]);
   }
 

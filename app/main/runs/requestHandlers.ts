@@ -66,9 +66,14 @@ export function buildRequestHandlers(
   /** A chat cannot be left or copied while one of its turns is still being written. Its process goes with it. */
   async function changeChat(project: Folder, change: () => Promise<ChatState>): Promise<ChatState> {
     await open(project);
-    if (table.hasLive(project))
+    // What another program has asked for holds nothing up until the person lets it run.
+    if (table.hasActive(project))
       throw new Refusal('An agent still works in this chat. Let it finish, or stop it first.');
     const state = await change();
+    table.enterChat(
+      project,
+      state.starts.find(({ id }) => id === state.current),
+    );
     void chats.renew(project).then(() => warm(project));
     return state;
   }

@@ -15,7 +15,7 @@ export async function noVideoYet(project: Folder): Promise<boolean> {
   const scenes = await readdir(join(project, 'compositions'), { recursive: true }).catch(() => []);
   if (scenes.some((name) => name.endsWith('.html'))) return false;
   const html = await readInside(project, FILM_PAGE).catch(() => undefined);
-  if (!html) return true;
+  if (!html) return false; // something is amiss, which an export tells better
   const page = html.toString('utf8');
   const root = parseComposition(page).querySelector(`[${ATTRIBUTE.compositionId}]`);
   const isBare = root !== null && root.children.length === 0 && !root.textContent.trim();

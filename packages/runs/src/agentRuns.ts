@@ -1,6 +1,7 @@
 import { isAtWork, isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { isEngine } from '@vantora/agents/engines.ts';
 import { createChatProcesses } from '@vantora/agents/processes/chatProcesses.ts';
 import { randomUUID } from 'node:crypto';
@@ -73,6 +74,22 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
     return opening;
   }
 
+  /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
+  async function end(project?: Folder): Promise<void> {
+    if (project === undefined) {
+      table.close();
+      held.stop();
+    }
+    const by = project === undefined ? 'quit' : 'project-removed';
+    for (const job of table.all()) {
+      if (!isLive(job) || (project && ![job.projectPath, job.movedFrom].includes(project))) continue;
+      if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = job.own.logged.reopens = true;
+      table.cancel(job.id, { by, ...(by === 'quit' && { failure: closedFailure(job) }) });
+    }
+    await Promise.all([table.quiet(project), chats.close(project)]);
+    await Promise.all([chats.close(project), log.written()]);
+  }
+
   return {
     table,
     chats,
@@ -123,25 +140,17 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
     moved(from: Folder, to: Folder | undefined) {
       const opening = restored.get(from);
       restored.delete(from);
-      if (to === undefined) return table.forget(from);
+      if (to === undefined) {
+        // Also what still waits for the person's word: there is nothing left that it could be about.
+        void end(from)
+          .catch((failure: unknown) => noteError(failure, 'projectRemoved'))
+          .then(() => table.forget(from));
+        return;
+      }
       if (opening) restored.set(to, opening);
       table.move(from, to);
     },
-    /** Ends every run of a project that goes away, or of the app that quits. Settles when nothing is left. */
-    async end(project?: Folder): Promise<void> {
-      if (project === undefined) {
-        table.close();
-        held.stop();
-      }
-      const by = project === undefined ? 'quit' : 'project-removed';
-      for (const job of table.all()) {
-        if (!isLive(job) || (project && ![job.projectPath, job.movedFrom].includes(project))) continue;
-        if (by === 'quit' && job.kind === 'run' && isAtWork(job)) job.cutOff = job.own.logged.reopens = true;
-        table.cancel(job.id, { by, ...(by === 'quit' && { failure: closedFailure(job) }) });
-      }
-      await Promise.all([table.quiet(project), chats.close(project)]);
-      await Promise.all([chats.close(project), log.written()]);
-    },
+    end,
   };
 }
 

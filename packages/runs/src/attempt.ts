@@ -40,6 +40,8 @@ export interface AttemptParts {
 }
 
 const keptText = 20_000;
+/** Why Claude Code's Auto mode stops calls when it does not work as it should. */
+const autoReasons = new Set(['mode', 'classifier', 'safetyCheck']);
 
 function busyWith({ log, own }: JobRecord): Busy {
   if (own.asks.length || [...own.serving].some(({ until }) => until > Date.now())) return 'waiting';
@@ -59,7 +61,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   const hung = new AbortController();
   const signal = AbortSignal.any([job.own.stopping.signal, hung.signal]);
   const said = (job.own.agent.said = {});
-  const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'modeRefused' | 'startStage' | 'toolsListedMs'> = {};
+  const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'refusedFor' | 'startStage' | 'toolsListedMs'> = {};
   let result: TurnResult | undefined;
   let outside = '';
   let isOver = false;
@@ -113,7 +115,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       if (!events.length && !ended && !line.trimStart().startsWith('{')) keep(`${line}\n`);
       for (const event of events) {
         watching?.event(event);
-        if (event.type === 'blocked' && event.reason === 'mode') found.modeRefused = true;
+        if (event.type === 'blocked' && autoReasons.has(event.reason ?? '')) found.refusedFor ??= event.reason;
       }
       const now = Date.now();
       const changed = events.map((event) => applyLineEvent(job, event, now)).some(Boolean);

@@ -42,6 +42,15 @@ test("of what is written while an agent works, the person's saves, an export's r
   expect(job.log).toMatchObject([{ path: 'index.html' }, { path: 'b.html', created: true }]);
 });
 
+test('an agent whose writes may be missed counts as writing, until it has ended', async () => {
+  const job = { projectPath: folder, status: 'running', log: [] } as unknown as JobRecord;
+  const watch: WriteParts['watch'] = async (_project, { trouble }) => (trouble(new Error('no watches left')), () => {});
+  const stop = hearRunWrites(job, { watch, isPersonWrite: async () => false, filesOf: async () => [], publish() {} });
+  await vi.waitFor(() => expect(job.holdsTimeline).toBe(true));
+  await stop();
+  expect(job.holdsTimeline).toBeUndefined();
+});
+
 test('reported rows and edits stand in the log once, at the time of their write', () => {
   const log: LogEntry[] = [{ kind: 'write', path: 'index.html', at: 5 }];
   const row = { key: 'title', kind: 'text', label: 'Title', from: 2, to: 1 };

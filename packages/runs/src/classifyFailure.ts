@@ -26,8 +26,8 @@ export interface FailedRun {
   /** How far its launcher came, and after how long it asked for the app's tools. */
   startStage?: string;
   toolsListedMs?: number;
-  /** Its own mode of permissions has stopped a call. */
-  modeRefused?: boolean;
+  /** Why its own rules of permissions have stopped a call: "mode", or what checks each call. */
+  refusedFor?: string;
   harness?: boolean;
   env?: NodeJS.ProcessEnv;
   spawnError?: Error;
@@ -55,19 +55,22 @@ export function classifyFailure(run: FailedRun): RunFailure {
 
 /** A run that came to its answer, and still could not have done its work. */
 export function hiddenFailure(run: FailedRun, access: string | undefined): RunFailure | undefined {
-  const { engine, harness, modeRefused, said = {} } = run;
+  const { engine, harness, refusedFor, said = {} } = run;
   if (harness && said.tools?.length === 0) {
     return { kind: 'no-mod-tools', engine, message: 'The agent started without its tools. Send the request again.' };
   }
   const lostAuto = engine === 'claude' && access === 'auto' && (said.permissionMode ?? 'auto') !== 'auto';
-  return lostAuto && modeRefused ? { engine, ...autoUnavailable(run) } : undefined;
+  return lostAuto && refusedFor ? { engine, ...autoUnavailable(run) } : undefined;
 }
 
-function autoUnavailable({ engine, env = {} }: FailedRun): Told {
+function autoUnavailable({ engine, env = {}, refusedFor }: FailedRun): Told {
   const blocker = autoModeBlockers.find((name) => env[name] && !(name === 'DO_NOT_TRACK' && env[assumedOptOut]));
-  const why = blocker
-    ? `${blocker} is set in your shell. Remove it and restart Vantora, or choose Full access in Settings.`
-    : "its safety check can't run on this computer. Choose Full access in Settings to let it run them.";
+  const why =
+    refusedFor === 'mode'
+      ? 'it is switched off for this account or project. Choose Full access in Settings to let it run them.'
+      : blocker
+        ? `${blocker} is set in your shell. Remove it and restart Vantora, or choose Full access in Settings.`
+        : "its safety check can't run on this computer. Choose Full access in Settings to let it run them.";
   const message =
     engine === 'claude'
       ? `Claude Code's Auto mode refused these steps because ${why}`
@@ -154,6 +157,7 @@ function outputFailure(run: FailedRun): Told {
       if (said.provider) return providerRefusal(text);
       return {
         kind: 'failed',
+        ...(said.code && { failureKind: said.code }),
         message:
           cleanLine(text, 300) ||
           `${label} stopped in the middle of its work${code ? ` (code ${code})` : ''}. Send the request again to go on.`,

@@ -223,7 +223,7 @@ export function createJobTable({ run, log }: JobTableParts) {
         .filter((job) => job.projectPath === project && !job.own.request.hidden)
         .toReversed()
         .map(shown),
-    hasLive: (project?: Folder) => all().some((job) => isLive(job) && (project ?? job.projectPath) === job.projectPath),
+    hasLive: () => all().some(isLive),
     /** The project must stay as it is: something works in it, or is about to. */
     hasActive,
     publish,
@@ -269,6 +269,14 @@ export function createJobTable({ run, log }: JobTableParts) {
       return true;
     },
     address,
+    /** The person has gone to another chat. What waits for their word goes along: it runs where they let it. */
+    enterChat(project: Folder, chatStart: AgentJob['chatStart']) {
+      for (const job of all()) {
+        if (job.projectPath !== project || job.status !== 'waiting') continue;
+        job.chatStart = chatStart;
+        publish(job);
+      }
+    },
     /** Lets all requests of outside programs begin, in one project or in all. */
     addressAll(project?: Folder) {
       for (const job of all()) if ((project ?? job.projectPath) === job.projectPath) address(job.id);

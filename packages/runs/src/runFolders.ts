@@ -15,6 +15,10 @@ export function referenced(attachments: readonly Attachment[], kinds: readonly s
   );
 }
 
+/** In the project: films of others that the person has pointed at, as they were then. */
+export const momentCopies = '.vantora/refs/moments';
+const momentFolders = [momentCopies, 'references/moments'];
+
 export function holds(folder: string, inner: string): boolean {
   const path = relative(folder, inner);
   return path.split(sep)[0] !== '..' && !isAbsolute(path);
@@ -34,7 +38,12 @@ export function runFolders(project: string, attachments: readonly Attachment[] =
     readDirs: [...new Set([...projects, ...folders, ...kits])],
     kitDirs: kits,
     readOnlyDirs: [
-      ...new Set([...projects, ...locked.filter(outside), ...kits, join(project, 'references', 'moments')]),
+      ...new Set([
+        ...projects,
+        ...locked.filter(outside),
+        ...kits,
+        ...momentFolders.map((path) => join(project, path)),
+      ]),
     ],
   };
 }

@@ -10,7 +10,12 @@ export interface WriteParts {
   /** Done once every later change will be heard. Answers the stop. `gone`: no more will be. */
   watch: (
     project: Folder,
-    hearer: { changed: (batch: ChangeBatch) => Promise<void>; gone: () => void },
+    hearer: {
+      changed: (batch: ChangeBatch) => Promise<void>;
+      gone: () => void;
+      /** Some changes may not be heard any more. */
+      trouble: (failure: Error) => void;
+    },
   ) => Promise<() => void>;
   /** Whether what the file holds now was saved by the person. */
   isPersonWrite: (project: Folder, path: string) => Promise<boolean>;
@@ -56,7 +61,9 @@ export function hearRunWrites(
     publish(job);
   }
 
-  const watching = watch(project, { changed, gone: () => fail(new Error('the folder is gone')) }).catch(fail);
+  const watching = watch(project, { changed, gone: () => fail(new Error('the folder is gone')), trouble: fail }).catch(
+    fail,
+  );
   return async () => {
     isOver = true;
     delete job.holdsTimeline;

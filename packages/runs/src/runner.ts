@@ -198,7 +198,9 @@ export function createRunner(parts: RunnerParts) {
     const envOf = (engine: string) => environment(engine, job.projectPath);
     const { contextFor } = parts;
     const compose = () => composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor });
-    const prompt = (resume && job.own.request.prompt) || (await Promise.all([compose(), parts.checkFolders?.(job)]))[0];
+    // A run that goes on is given no new prompt; what lies in its folders may be new all the same.
+    const composed = (resume && job.own.request.prompt) || compose();
+    const [prompt] = await Promise.all([composed, parts.checkFolders?.(job)]);
     job.own.telling.notes = [...parts.takeHeldNotes(job), ...job.own.telling.notes];
     markAllTold(job);
     return { prompt: [prompt, ...job.own.telling.notes].join('\n\n'), resume };

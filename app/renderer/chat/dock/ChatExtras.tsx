@@ -54,7 +54,7 @@ function WaitingRequests() {
         <div key={job.id} className="flex flex-col gap-1.5">
           <h3 className="font-strong">{job.from ?? 'Another app'} asks for this</h3>
           <p className="max-h-24 overflow-y-auto break-words whitespace-pre-wrap text-ink-2 select-text">
-            {job.instruction}
+            {job.ask || job.instruction}
           </p>
           <div className="flex gap-1">
             <Button kind="solid" size="tool" onClick={() => void decide([job], desktop.agent.promote)}>

@@ -51,14 +51,14 @@ export function startCodexTurn(plan: SpawnPlan, start: CodexStart, hear: Hear, s
     if (message.method === 'turn/started') noteTurn(params.turn);
     tokens = tokensOf(message).tokens ?? tokens;
     const end = turnEnd(message, tokens);
-    if (end) finish(end.failure);
+    if (end) finish(end.failure, end.code);
     return message.method === 'item/tool/requestUserInput' && listOf(params.questions).some(({ id }) => textOf(id));
   }
 
-  function finish(failure?: string) {
+  function finish(failure?: string, code?: string) {
     if (over) return;
     over = true;
-    tell(failure ? { type: 'turn.failed', message: failure } : { type: 'turn.completed' });
+    tell(failure ? { type: 'turn.failed', message: failure, code } : { type: 'turn.completed' });
     child.stdin.end();
     void stop.end();
   }

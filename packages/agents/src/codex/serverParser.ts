@@ -19,7 +19,7 @@ function tooLong(error: Fields | undefined, tokens: number): string | undefined 
 }
 
 /** Whether a notification ends the turn, and with which failure. `tokens`: the size of the chat. */
-export function turnEnd({ method, params }: Fields, tokens: number): { failure?: string } | undefined {
+export function turnEnd({ method, params }: Fields, tokens: number): { failure?: string; code?: string } | undefined {
   const facts = fieldsOf(params) ?? {};
   if (method === 'error') {
     const error = fieldsOf(facts.error);
@@ -31,7 +31,7 @@ export function turnEnd({ method, params }: Fields, tokens: number): { failure?:
   const { error, status } = fieldsOf(facts.turn) ?? {};
   if (status === 'completed') return {};
   const said = tooLong(fieldsOf(error), tokens) ?? textOf(fieldsOf(error)?.message);
-  return { failure: said || 'Codex stopped before completing its reply.' };
+  return said ? { failure: said } : { failure: 'Codex stopped before completing its reply.', code: 'turn_stopped' };
 }
 
 export function tokensOf({ method, params }: Fields): { tokens?: number; window?: number } {

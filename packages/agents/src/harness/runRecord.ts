@@ -1,9 +1,13 @@
 import type { FlagName } from '@vantora/studio-contracts/flags/flags.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 
+import { join } from 'node:path';
 import { writableDirs } from '../commandLines/runOptions.ts';
 import { engineLabel } from '../engines.ts';
 import type { Launch } from '../launch/launch.ts';
+
+/** In the project: where a launcher writes down what each plugin has put into a conversation, for the run inspector. */
+export const attributionFolder = '.vantora/diagnostics/attribution';
 
 /** The variable in which a launcher finds the record of its run. It holds tokens, so no command inherits it. */
 export const recordVariable = 'VNA_AGENT_RUN';
@@ -39,6 +43,7 @@ export function runRecord({ engine, options, project }: Launch, vantora: readonl
     [`${name}Token`, tools?.token],
   ]);
   return {
+    attribution: { folder: join(project, attributionFolder), engine },
     profile: 'vantora-desktop',
     projectRoot: project,
     vantora,

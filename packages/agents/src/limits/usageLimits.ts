@@ -82,6 +82,8 @@ export function createUsageLimits(now: () => Epoch = Date.now) {
             : undefined;
       if (next) known.set(engine, next);
     },
+    /** Another account, or another one who pays: what was told is not theirs. */
+    forget: (engine: string) => void known.delete(engine),
     /** Windows that have ended since count for nothing. */
     read(): Record<string, EngineUsage> {
       const at = now();

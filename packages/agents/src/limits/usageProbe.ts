@@ -3,8 +3,12 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { homedir } from 'node:os';
 
-import { programOf } from '../engines.ts';
+import { factsOf, programOf } from '../engines.ts';
 import { parseObject, textOf } from '../parsers/parser.ts';
+
+const { home, keys = [] } = factsOf('claude')!;
+/** The variables that say whose account it is, and who pays. */
+const accountNames = [home, ...keys].filter((name) => name !== undefined);
 
 const longestMs = 20_000;
 const againAfter = { failure: 60_000, success: 5 * 60_000 };
@@ -33,7 +37,7 @@ export function createUsageProbe(ask = askForReport, now: () => Epoch = Date.now
   let known: { account: string; windows: UsageWindow[]; nextAt: Epoch; asking?: Promise<void> } | undefined;
 
   return async function read(env: NodeJS.ProcessEnv, { wait = false } = {}): Promise<UsageWindow[]> {
-    const account = env.CLAUDE_CONFIG_DIR ?? '';
+    const account = accountNames.map((name) => env[name]).join('\0');
     if (known?.account !== account) known = { account, windows: [], nextAt: 0 };
     const own = known;
     if (own.nextAt <= now()) {

@@ -19,22 +19,29 @@ const blockingReasons = new Set(['classifier', 'safetyCheck', 'mode', 'asyncAgen
 
 /**
  * Claude Code's output. With partial messages each text comes twice, in pieces and then whole; it reaches the job once.
+ * Some messages come whole alone, also between others.
  */
 export function createClaudeParser(): LineParser {
   const earlySteps = createEarlySteps();
-  /** Prose of the model call that is now streaming has been shown. */
-  let streamed = false;
+  /** Ids of the messages whose prose came in pieces. */
+  const streamed = new Set<string>();
+  let streaming = '';
 
   return (line, emit) => {
     const event = parseObject(line);
     if (!event) return undefined;
     earlySteps.read(event, emit);
     if (event.type === 'stream_event' && !event.parent_tool_use_id) {
-      const { type } = fieldsOf(event.event) ?? {};
-      if (type === 'message_start') streamed = false;
-      if (type === 'content_block_delta') streamed = true;
+      const { message, type } = fieldsOf(event.event) ?? {};
+      if (type === 'message_start') {
+        streamed.delete('');
+        streaming = textOf(fieldsOf(message)?.id);
+      }
+      if (type === 'content_block_delta') streamed.add(streaming);
     }
-    return readClaudeEvent(event, emit, streamed);
+    // A stream that names no message is followed by its own.
+    const id = streaming && textOf(fieldsOf(event.message)?.id);
+    return readClaudeEvent(event, emit, streamed.has(id));
   };
 }
 

@@ -118,8 +118,12 @@ export function createCopilotParser(): LineParser {
   let reply: string[] = [];
   let failure = '';
   let streamed = false;
+  const seen = new Set<string>();
 
   function readMessage(type: unknown, data: Fields, emit: Emit) {
+    const id = textOf(data.messageId) || textOf(data.id);
+    if (type === 'assistant.message' && id && seen.has(id)) return; // told once more
+    if (type === 'assistant.message') seen.add(id);
     const text = textOf(data.deltaContent) || textOf(data.content);
     if (type === 'assistant.message_start') {
       streamed = false;

@@ -69,6 +69,40 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
     ],
   },
   {
+    why: 'a message that comes whole between streamed ones is shown, and a streamed one once',
+    lines: [
+      stream({ type: 'message_start', message: { id: 'm1' } }),
+      stream({ type: 'content_block_start', index: 0, content_block: { type: 'text', text: '' } }),
+      stream({ type: 'content_block_delta', index: 0, delta: { type: 'text_delta', text: 'in pieces' } }),
+      ...['m1', 'm2'].map((id) => ({
+        type: 'assistant',
+        message: { id, content: [{ type: 'text', text: id === 'm1' ? 'in pieces' : 'whole' }] },
+      })),
+    ],
+    events: [
+      { type: 'prose', kind: 'text', text: '', starts: true },
+      { type: 'prose', kind: 'text', text: 'in pieces', starts: false },
+      { type: 'output', text: 'in pieces' },
+      { type: 'prose', kind: 'text', text: '', starts: true },
+      { type: 'prose', kind: 'text', text: 'whole', starts: false },
+      { type: 'output', text: 'whole' },
+    ],
+  },
+  {
+    why: 'Copilot: a message that is told twice stands once in the answer',
+    engine: 'copilot',
+    lines: [
+      ...[1, 2].map(() => ({ type: 'assistant.message', data: { messageId: 'a', content: 'same' } })),
+      { type: 'result', exitCode: 0 },
+    ],
+    events: [
+      { type: 'prose', kind: 'text', text: '', starts: true },
+      { type: 'prose', kind: 'text', text: 'same', starts: false },
+      { type: 'output', text: 'same' },
+    ],
+    results: [{ reply: 'same', isError: false }],
+  },
+  {
     why: 'Codex: a command that failed without a code, and the last message as the answer',
     engine: 'codex',
     lines: [

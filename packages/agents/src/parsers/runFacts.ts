@@ -49,6 +49,7 @@ function claudeFacts(line: Fields): RunFacts {
       mcpServers: Array.isArray(mcp_servers) ? servers : undefined,
     };
   }
+  if (line.type === 'turn.failed') return { code: given(line.code) };
   if (line.subtype === 'api_retry') return { error: given(line.error) };
   if (line.type === 'assistant')
     return { error: textOf(line.error), code: given(line.api_error ?? line.api_error_code) };

@@ -95,7 +95,7 @@ export function createRunTraces(parts: RunTraceParts) {
       job,
       over: new Promise((settle) => (endTurn = settle)),
       async close(status) {
-        const { changedFiles = [], failure = null, sessionId = null } = job;
+        const { changedFiles = [], failure = null, sessionId } = job;
         const { tokens, summary } = parts.figuresOf(job);
         const facts = { status, sessionId, failure, changedFiles, tokens };
         const whole = { ...summary, duration_ms: Date.now() - at };
@@ -149,7 +149,7 @@ function startRecord(
   start: PlannedStart,
   own: { id: string; at: Epoch; attempt: number; appVersion: string },
 ) {
-  const { engine, model = null, effort = null, kind, instruction, runId = null, sessionId = null } = job;
+  const { engine, model = null, effort = null, kind, instruction, runId = null, sessionId } = job;
   const { args, bin, prompt, resumed = null, system = null } = start;
   return {
     k: 'start',
@@ -159,7 +159,7 @@ function startRecord(
     jobId: job.own.logged.id ?? job.id,
     posthogRunId: runId,
     engine,
-    sessionId: resumed ?? sessionId,
+    sessionId: resumed ?? sessionId ?? args[args.indexOf('--session-id') + 1 || args.length] ?? null,
     model,
     effort,
     kind,

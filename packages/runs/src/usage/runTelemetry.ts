@@ -103,6 +103,7 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
         features: job.own.agent.features,
         skills_named: job.own.conversation.skillsNamed?.length,
         failure: failure?.kind,
+        failure_kind: failure?.failureKind,
         stopped_by: job.own.stopped?.by,
       },
       load.end(common.duration_ms ?? 0),

@@ -13,6 +13,9 @@ export interface Recipe extends PackedRun {
 const mostPacked = 20;
 const longestStep = 300;
 const appTool = /^mcp__vna_media__(.+)$/;
+/** What was said to the person, and what every run begins with, are no steps of a recipe. */
+const talkTools = new Set(['app.sendMessage', 'ask.zibbo']);
+const opening = 'Reading the project';
 const oneLine = (text: string) => text.replaceAll(/\s+/g, ' ').trim();
 
 /** The page packs a run to have its recipe written, the main process does so again before it keeps the recipe. */
@@ -24,11 +27,11 @@ export function packRun(log: readonly LogEntry[]): PackedRun {
       continue;
     if (entry.kind === 'command') {
       const description = oneLine(entry.description ?? '');
-      if (description) steps.add(description.slice(0, longestStep));
+      if (description && description !== opening) steps.add(description.slice(0, longestStep));
       continue;
     }
     const name = appTool.exec(entry.name)?.[1]?.replaceAll('_', '.');
-    if (!name) continue;
+    if (!name || talkTools.has(name)) continue;
     tools.add(name);
     steps.add(oneLine(`Used ${name} ${entry.target}`).slice(0, longestStep));
   }

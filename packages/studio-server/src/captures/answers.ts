@@ -32,6 +32,8 @@ const about = z.object({
   tag: word,
   classes: z.array(word),
   label: word.optional(),
+  src: word.optional(),
+  composition: word.optional(),
 });
 
 export const foundElements: z.ZodType<FoundElements[]> = z.array(

@@ -179,9 +179,10 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
 
   async function errorWords(entry: OpenCheck): Promise<string | undefined> {
     const { job, wentOn } = entry;
+    // Another turn, or the check of one, needs the computer more than this second look.
     const isAlone = !table
       .all()
-      .some((other) => other !== job && isAtWork(other) && other.projectPath === job.projectPath);
+      .some((other) => other !== job && (isAtWork(other) || other.check?.state === 'checking'));
     if (!factsOf(job.engine)?.checkedByApp || wentOn.has('errors') || !isAlone) return undefined;
     const { problems = [] } = (await check(entry)) ?? {};
     if (problems.length) job.notice = "The app's check found a problem this change brought in; the agent is fixing it.";

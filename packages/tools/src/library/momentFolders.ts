@@ -12,6 +12,7 @@ import type { z } from 'zod';
 
 import type { NewJob } from '@vantora/runs/jobTable.ts';
 import { quote } from '@vantora/runs/prompt/quote.ts';
+import { momentCopies } from '@vantora/runs/runFolders.ts';
 import { type MomentBundles, answerMoment, momentAsset, unreachable } from './momentsRoute.ts';
 
 type MomentAsset = z.infer<typeof momentAsset>;
@@ -19,7 +20,7 @@ type MomentAsset = z.infer<typeof momentAsset>;
 const downloadMs = 60_000;
 
 /** Beside the film: what the app fetches is no step of its history, and none of its media. */
-const folderOf = ({ id, bundle }: MomentAsset): ProjectPath => `.vantora/refs/moments/${id}/${bundle.sha256}`;
+const folderOf = ({ id, bundle }: MomentAsset): ProjectPath => `${momentCopies}/${id}/${bundle.sha256}`;
 
 /** A page names the Moment in the path, and gives its bundle alone. */
 function assetOf({ moment, path }: Attachment): MomentAsset | undefined {

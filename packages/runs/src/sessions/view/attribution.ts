@@ -1,6 +1,7 @@
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 
+import { attributionFolder } from '@vantora/agents/harness/runRecord.ts';
 import { type Fields, listOf, numberOf, textOf } from '@vantora/agents/parsers/parser.ts';
 import { recordsOf } from '../sessionFiles.ts';
 
@@ -15,7 +16,7 @@ interface Injected {
 
 /** What a harness wrote down beside a session about its plugins. */
 export function attributionRecords(project: Folder, harness: string, sessionId: string): Promise<Fields[]> {
-  return readInside(project, `.vantora/diagnostics/attribution/${harness}-${sessionId}.jsonl`).then(
+  return readInside(project, `${attributionFolder}/${harness}-${sessionId}.jsonl`).then(
     (bytes) => recordsOf(String(bytes)),
     () => [],
   );
