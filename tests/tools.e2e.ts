@@ -97,6 +97,7 @@ test('what a chat app asks for waits until the person lets it run', async () => 
   const done = ask('agent.wait', { jobId });
   await app.page().getByRole('button', { name: 'Let it run' }).first().click();
   expect(await done).toMatchObject({ status: 'done', changedFiles: ['index.html'] });
-  expect(await card().innerText()).toContain('From afar');
+  const ran = app.page().locator('[data-run-id]').filter({ hasText: 'From afar' });
+  await expect.poll(() => ran.getAttribute('data-state')).toBe('done');
   await client.close();
 });
