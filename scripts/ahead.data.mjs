@@ -25,7 +25,6 @@ export const ahead = {
     'packages/ffmpeg/src/pieces/videoInfo.ts',
     'packages/runs/src/appWork.ts',
     'packages/runs/src/lateAnswers.ts',
-    'packages/runs/src/uploads.ts',
   ],
   'the catalogue': ['app/main/catalogue/captureStill.ts', 'app/main/catalogue/installCatalog.ts'],
   'words and captions': [
