@@ -2,7 +2,8 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { navigateTo } from '../navigation/navigateTo.ts';
-import { openAddressedProject } from '../project/linkedProject.ts';
+import { bindAppHost } from '../hosts/hosts.ts';
+import { openAddressedProject, openLinkedProject } from '../project/linkedProject.ts';
 import { setProject } from '../project/projectSession.ts';
 import { projectScreenLoader, type ProjectScreenView } from './projectScreen.ts';
 import { ScreenSwitch } from './ScreenSwitch.tsx';
@@ -88,4 +89,20 @@ test('a slow opening does not take the page away from a later choice', async () 
     await slow;
   });
   expect(screen.queryByText('editing quick')).not.toBeNull();
+});
+
+test('a link that says so sends a failed run again, and not once more when its page is loaded anew', async () => {
+  const jobs = [{ id: 'run', status: 'failed' }];
+  Object.assign(desktop, { agent: { jobs: async () => jobs } });
+  const resend = vi.fn(async () => {});
+  bindAppHost({ resend });
+  history.replaceState(null, '', '?project=boats&run=run&retry=1');
+  await act(async () => {
+    const opening = openLinkedProject();
+    await vi.waitFor(() => expect(opened['/films/boats']).toBeDefined());
+    opened['/films/boats']!(project('boats'));
+    await opening;
+  });
+  expect(resend).toHaveBeenCalledExactlyOnceWith(jobs[0]);
+  expect(location.search).not.toContain('retry');
 });
