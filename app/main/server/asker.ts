@@ -60,7 +60,7 @@ export function readAsker(
 ): Asker {
   const outside: Asker = { kind: 'outside' };
   if (isForeign(request, host.origin)) return { kind: 'outside', isForeign: true };
-  if (parts.readKey.hasReadKey(request, parts.port)) return { kind: 'app' };
+  if (parts.readKey.hasReadKey(request)) return { kind: 'app' };
   switch (host.kind) {
     case 'window':
       return incoming && parts.admitsWindow(incoming) ? { kind: 'window' } : outside;

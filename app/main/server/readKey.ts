@@ -16,21 +16,12 @@ export function readCookies(header: string | null): [name: string, value: string
   });
 }
 
-/**
- * What proves that the main process itself asks. New at every launch; it leaves the process in the header of its own
- * requests, and in a cookie of web sessions that read from this server. Cookies of one computer are shared by all its
- * ports, hence the port in the name.
- */
+/** What proves that the main process itself asks. New at every launch; it leaves the process in its own requests alone. */
 export function createReadKey() {
   const key = randomBytes(32).toString('hex');
   return {
     headers: { [readHeader]: key },
-    cookie: (port: number) => ({ name: `vna-read-${port}`, value: key }),
-    hasReadKey(request: Request, port: number): boolean {
-      if (sameSecret(request.headers.get(readHeader), key)) return true;
-      const sent = readCookies(request.headers.get('cookie')).find(([name]) => name === `vna-read-${port}`);
-      return sameSecret(sent?.[1], key);
-    },
+    hasReadKey: (request: Request) => sameSecret(request.headers.get(readHeader), key),
   };
 }
 
