@@ -1,6 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { FoundProjects, ImportProgress, MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { mkdir, readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -48,6 +49,23 @@ test('what the search finds is imported only after the person’s yes', async ()
   expect(await app.call('projects.search', { quick: true })).toMatchObject({ projects: [] });
   expect(await app.call('projects.undoImport', ids)).toEqual({ removed: found, stayed: 0 });
   expect(await readdir(app.at('Two'))).toEqual(['index.html', 'meta.json']);
+});
+
+test('a new film begins with the recordings that came with its first words; one that has begun stays', async () => {
+  const { path } = await app.call<RecentProject>('projects.create', 'Boats');
+  await mkdir(join(path, 'assets'));
+  const files = ['assets/one.mp4', 'assets/two.mp4'];
+  for (const file of files) await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=1', join(path, file)]);
+  await app.call('projects.beginFilm', path, [...files, 'meta.json']);
+  const page = await readFile(join(path, 'index.html'), 'utf8');
+  const clips = [...page.matchAll(/<video [^>]*src="([^"]+)"[^>]* data-start="(\d+)"/g)].map((clip) => clip.slice(1));
+  expect(clips).toEqual([
+    [files[0], '0'],
+    [files[1], '1'],
+  ]);
+  await app.call('projects.beginFilm', path, [files[1]]);
+  expect(await readFile(join(path, 'index.html'), 'utf8')).toBe(page);
+  await app.call('projects.trash', [path]);
 });
 
 test('without services there are no moments and no caption styles, and nothing is refused', async () => {

@@ -30,6 +30,7 @@ type HomeHandlers = Pick<
   | 'projects:takeMoved'
   | 'projects:create'
   | 'projects:createFromMedia'
+  | 'projects:beginFilm'
   | 'projects:open'
   | 'projects:hangRecovery'
   | 'projects:dismissHangNotice'
@@ -112,6 +113,12 @@ export function buildHomeHandlers(
         if (unusable) throw new Refusal(unusable);
         return create({ name: nameOfFile(handed[0]!), media, source: 'media' }, true);
       }),
+    async 'projects:beginFilm'(_event, path, files) {
+      if (!Array.isArray(files)) throw new Refusal('Choose a recording to begin with.');
+      await projects.beginFilm(path, files.map(String));
+      joints.ask('transcribeProject')?.(path);
+      projects.posters.refresh(path);
+    },
     'projects:open': async ({ sender }, path) => {
       const isPicked = sender.kind === 'window' && typeof path === 'string' && isAbsolute(path) && wasHanded(path);
       const listed = isPicked ? await openStep('home_path_ms', () => projects.imports.homePathOf(path)) : path;

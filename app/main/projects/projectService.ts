@@ -16,7 +16,10 @@ import { createWarmProjects } from '@vantora/projects/warmProjects.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { pageOfMedia } from '@vantora/projects/mediaFilm.ts';
+import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { createFolderMoves } from '@vantora/projects/moving/folderMoves.ts';
 import { createWorkspacePlacement } from '@vantora/projects/workspaces/workspacePlacement.ts';
 import { admitWhile, admittingIn, heldAs } from '@vantora/projects/projectHolds.ts';
@@ -150,7 +153,15 @@ function createProjectService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     return home.describe(record);
   }
 
+  /** The film of a new project begins with what the person brought; nobody did that by hand, so it is no step. */
+  async function beginFilm(path: Folder, files: readonly ProjectPath[]) {
+    const project = await open.check(path);
+    const page = await pageOfMedia(project, (await describe(project)).name, files);
+    if (page !== undefined) await histories.amend(project, [FILM_PAGE], () => writeInside(project, FILM_PAGE, page));
+  }
+
   return {
+    beginFilm,
     folder,
     recents,
     open,

@@ -1,7 +1,12 @@
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
+import { blankPage } from '@vantora/core/source/blankPage.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
@@ -42,11 +47,24 @@ export async function copyMediaInto(project: string, files: readonly string[]): 
     const facts = converted ? await readFacts(converted) : given;
     await mkdir(join(project, 'assets'), { recursive: true });
     await (converted ? rename : cloneCopy)(converted ?? file, join(project, path));
-    const kind = kindOf(path);
-    if (kind === 'image' || kind === 'video' || kind === 'audio') clips.push(clipOf(kind, path, label, facts));
+    clips.push(...clipOf(path, label, facts));
   }
   await rm(room, { recursive: true });
   return clips;
+}
+
+/** The page of a blank film once it shows these files of its project; nothing where the film has begun already. */
+export async function pageOfMedia(project: Folder, name: string, paths: readonly ProjectPath[]) {
+  const page = parseComposition(String(await readInside(project, FILM_PAGE)));
+  if (page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`)?.children.length !== 0) return undefined;
+  const clips = await Promise.all(
+    paths.map(async (path) => {
+      const facts = await readFacts(await insideProject(project, path));
+      return clipOf(path, folderNameFrom(basename(path, extname(path))) || 'Media', facts);
+    }),
+  );
+  const film = filmOfMedia(clips.flat());
+  return film.elements.length ? blankPage({ name, ...film }) : undefined;
 }
 
 /** Nothing for what is no recording, and for one on a drive too slow to judge it. */
@@ -63,13 +81,15 @@ async function readFacts(file: string): Promise<MediaFacts | undefined> {
   });
 }
 
-function clipOf(named: MediaKind, path: string, label: string, facts: MediaFacts | undefined): MediaClip {
-  if (!facts) return { kind: named, path, label, seconds: stillSeconds, hasSound: named !== 'image' };
+function clipOf(path: ProjectPath, label: string, facts: MediaFacts | undefined): MediaClip[] {
+  const named = kindOf(path);
+  if (named !== 'image' && named !== 'video' && named !== 'audio') return [];
+  if (!facts) return [{ kind: named, path, label, seconds: stillSeconds, hasSound: named !== 'image' }];
   // A sound recording can come in a container for videos.
   const kind = named === 'video' && !facts.video && facts.audio ? 'audio' : named;
   const seconds = roundSeconds(facts.seconds ?? stillSeconds);
   const size = kind === 'video' && facts.video ? { width: facts.video.width, height: facts.video.height } : {};
-  return { kind, path, label, seconds, hasSound: facts.audio !== null, ...size };
+  return [{ kind, path, label, seconds, hasSound: facts.audio !== null, ...size }];
 }
 
 /** Videos follow each other on the first track; everything else begins with the film, each on a track of its own. */

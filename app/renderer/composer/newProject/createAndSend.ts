@@ -50,6 +50,8 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     examples = example ? await neighbour('referenceVideos')!.bringExample(path, example.id) : [];
     if (examples[0] !== undefined) await withReference?.(project, examples[0]);
     own = await placeAttachments(project, words);
+    const footage = footageIn(own, asksAgent);
+    if (footage.length > 0 && examples.length === 0) await desktop.projects.beginFilm(path, footage);
     await turnOnSkills(path, words);
     guide?.signal.throwIfAborted();
   } catch (failure) {
@@ -66,6 +68,12 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   const hasSite = referencesOf(own, 'slot').some(({ key, v }) => key === SITE_SLOT && v);
   if (asksAgent) await sendDraft(path, { guide, more: hasSite ? { brandKit: null } : {} });
 }
+
+/** Recordings are what the film is made of. Pictures and sound are too where nobody is asked to do anything with them. */
+const footageIn = (words: string, asksAgent: boolean): ProjectPath[] =>
+  referencesOf(words, 'file')
+    .filter(({ kind, path }) => path && (kind === 'video' || (!asksAgent && (kind === 'audio' || kind === 'image'))))
+    .map(({ path }) => path);
 
 const removeFromList = (path: string) => desktop.projects.remove(path);
 

@@ -127,6 +127,19 @@ test('a request shows at once while the agents are still looked for, and comes b
   expect([chat().draft.read(), useRuns.getState().runs.size, run.mock.calls.length]).toEqual(['slower', 0, 0]);
 });
 
+test('a video that begins a project is its film; a picture is where nobody is asked to do anything with it', async () => {
+  const beginFilm = vi.fn(async () => {});
+  const made = async () => ({ id: 'new', path: '/boats' });
+  fakeDesktop({ projects: { create: made, open: made, list: async () => [], beginFilm }, agent: { run: runs() } });
+  const file = (path: string, kind: 'video' | 'image') => writePillToken({ t: 'file', path, name: path, kind });
+  const both = `${file('a.mp4', 'video')}${file('b.png', 'image')}`;
+  for (const words of [both, `${both} calm, please`]) await createProjectAndSend(words, { onOpened() {} });
+  expect(beginFilm.mock.calls).toEqual([
+    ['/boats', ['a.mp4', 'b.png']],
+    ['/boats', ['a.mp4']],
+  ]);
+});
+
 test('a new project whose skill cannot be turned on goes to the trash, and the words stay where they are', async () => {
   const [trash, onOpened] = [vi.fn(async () => ({})), vi.fn()];
   const made = async () => ({ id: 'new', path: '/film' });

@@ -13,7 +13,7 @@ import type {
   StorageUsage,
 } from '../../projects/projectRecords.ts';
 import type { RecentProject } from '../../projects/recentProject.ts';
-import type { Epoch, Folder } from '../../units.ts';
+import type { Epoch, Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export const projectsBridge = {
@@ -35,6 +35,8 @@ export const projectsBridge = {
   'projects:create': call<(name: string, details?: NewProject) => OpenedProject>({ tab: true }),
   /** Files and folders of media. */
   'projects:createFromMedia': call<(media: StartingMedia[]) => OpenedProject>({ tab: true }),
+  /** Lays files of a project that has no film yet on its timeline, one after another. */
+  'projects:beginFilm': call<(project: Folder, files: ProjectPath[]) => void>({ tab: true }),
   'projects:open': call<(project: Folder) => OpenedProject>({ tab: true }),
   'projects:rename': call<(project: Folder, name: string) => RecentProject>({ tab: true }),
   'projects:duplicate': call<(project: Folder) => RecentProject>({ tab: true }),
