@@ -32,18 +32,25 @@ export interface FailedRun {
   env?: NodeJS.ProcessEnv;
   spawnError?: Error;
   code?: number | null;
+  /** What is known better than its words say. */
+  cause?: OutputCause;
 }
 
 type Told = Omit<RunFailure, 'engine'>;
 
 const keptDetail = 2000;
 
-export function outputCause({ answered, engine, said = {}, text }: FailedRun): OutputCause | undefined {
+export function outputCause({ answered, cause, engine, said = {}, text }: FailedRun): OutputCause | undefined {
+  if (cause) return cause;
   const words = said.status && !text.includes(String(said.status)) ? `API Error: ${said.status} ${text}` : text;
   const fits = ({ atStart, engine: only, words: pattern }: (typeof failureWords)[number]) =>
     (!only || only === engine) && !(atStart && answered) && pattern.test(words);
   return claudeErrors[said.error ?? ''] ?? failureWords.find(fits)?.cause;
 }
+
+/** Words about a lost sign-in may also name an update. */
+export const speaksOfSignIn = ({ text }: FailedRun): boolean =>
+  failureWords.some(({ cause, words }) => cause === 'signed-out' && words.test(text));
 
 /** Why a run failed, in a sentence that says what the person can do. */
 export function classifyFailure(run: FailedRun): RunFailure {

@@ -1,11 +1,12 @@
 import type { ProgramFeatures } from '@vantora/agents/commandLines/runOptions.ts';
+import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { modelLabel } from '@vantora/agents/models.data.ts';
 import { CUT_REPLY } from '@vantora/agents/parsers/quor.ts';
 import { networkInterfaces } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { AttemptEnd } from './attempt.ts';
-import { outputCause } from './classifyFailure.ts';
+import { outputCause, speaksOfSignIn } from './classifyFailure.ts';
 import type { JobRecord } from './jobRecord.ts';
 import { takeUntold } from './offerSteers.ts';
 import { continuePrompt } from './prompt/buildPrompt.ts';
@@ -62,7 +63,15 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
     return again;
   }
   if (end.text.includes(CUT_REPLY) && job.sessionId && first('past-cut')) return onward();
-  if ((cause === 'too-old' || cause === 'behind-data') && first('floor')) return (await renew()) ? onward() : undefined;
+  if ((cause === 'too-old' || cause === 'behind-data') && first('floor')) {
+    const isRenewed = await renew().catch((failure: unknown) => {
+      if (!(failure instanceof LaunchRefusal) || job.engine !== 'claude' || !speaksOfSignIn(end)) throw failure;
+      end.cause = 'signed-out';
+      job.notice = 'The update failed.';
+      return false;
+    });
+    return isRenewed ? onward() : undefined;
+  }
   // A program that the person has added would begin its work a second time.
   const isCutOff = (cause === 'network' || cause === 'server-error') && !job.own.request.program;
   if (isCutOff && !tried.has('anew') && first('retry')) {

@@ -7,9 +7,13 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { engineFacts } from '@vantora/agents/engineFacts.data.ts';
 import { approvedAfter } from '@vantora/agents/launch/antigravity.ts';
+import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { createFastAgents } from '@vantora/agents/processes/fastAgents.ts';
 import { askEngineOnce, runUnderProject } from './appWork.ts';
+import { classifyFailure } from './classifyFailure.ts';
 import { onFailedRun } from './failedRuns.ts';
+import { type JobRecord, newOwn } from './jobRecord.ts';
+import { nextTry } from './nextTry.ts';
 import { NOT_NOW, askRunApproval } from './runApproval.ts';
 import { openRuns } from './runs.testkit.ts';
 import { waitForJob } from './waitForJob.ts';
@@ -223,4 +227,18 @@ test("the app's own questions and work pass the chat by, and end with their proj
   expect([runs.table.hasActive(project), runs.table.list(project).length]).toEqual([true, 2]);
   await runs.end(project);
   expect(await work).toBe(false);
+});
+
+test('an update that fails does not hide that nobody is signed in', async () => {
+  const job = { engine: 'claude', own: newOwn() } as JobRecord;
+  const end = {
+    engine: 'claude',
+    failed: true,
+    reply: '',
+    prompt: '',
+    text: 'OAuth token has expired. Please update.',
+  };
+  const renew = () => Promise.reject(new LaunchRefusal('The disk is full.', {}));
+  expect(await nextTry(job, end, { tried: new Set(), renew } as never)).toBeUndefined();
+  expect([classifyFailure(end).kind, job.notice]).toEqual(['signed-out', 'The update failed.']);
 });
