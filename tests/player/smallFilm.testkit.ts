@@ -85,7 +85,7 @@ export async function openSmall(browser: Browser, address: string, viewport = SI
   const tab = await browser.newPage({ viewport });
   tab.setDefaultTimeout(90_000);
   await tab.goto(address);
-  await tab.waitForFunction('window.__renderReady');
+  await tab.evaluate('__player.whenReady()');
   return tab;
 }
 

@@ -143,6 +143,18 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
     if (isWhole && film.said.some((one) => one.type === 'seeked')) show(film);
   };
 
+  const load = (source: FilmSource): boolean => {
+    if (!box) return false;
+    dropNext();
+    const film = open(source);
+    if (!shown) {
+      shown = film;
+      return false;
+    }
+    next = film;
+    return true;
+  };
+
   return {
     link: () => shown?.link,
     /** Where the frames are put; undefined takes them all away. */
@@ -163,16 +175,10 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       shown = undefined;
     },
     /** Answers whether another film stays on the screen meanwhile. */
-    load(source: FilmSource): boolean {
-      if (!box) return false;
-      dropNext();
-      const film = open(source);
-      if (!shown) {
-        shown = film;
-        return false;
-      }
-      next = film;
-      return true;
+    load,
+    /** The same film in a fresh page, unless another is on its way. */
+    loadAgain() {
+      if (shown && !next) load(shown.source);
     },
   };
 }

@@ -42,6 +42,8 @@ export function createPlayer() {
   let seekTimer: ReturnType<typeof setTimeout> | undefined;
   let slowHeartbeat = false;
   let isSlideshow = false;
+  /** Something moves by itself in this film, and has to be followed there from the start. */
+  let goesThrough = false;
 
   const state = store.getState;
   const send: PreviewLink['send'] = (action, fields) =>
@@ -154,6 +156,7 @@ export function createPlayer() {
     link.send('set-playback-rate', { playbackRate: rate });
     link.send('set-idle-heartbeat', { slow: slowHeartbeat });
     if (quality < 1) link.send('set-preview-quality', { level: quality });
+    if (goesThrough) link.send('set-own-motion', { free: false });
     if (isSlideshow) freeMedia(link);
     runtimeData.sendAll(link);
   };
@@ -220,6 +223,10 @@ export function createPlayer() {
       const level = stepDown(health, state().quality);
       if (level) setQuality(level, 'app');
     },
+    lost() {
+      goesThrough = true;
+      frames.loadAgain();
+    },
     'preview-copies': ({ copies }) => store.setState({ copies }),
     diagnostic({ code, details }) {
       if (code === VIDEO_FAILED) {
@@ -254,6 +261,7 @@ export function createPlayer() {
 
   /** A changed film takes the place of the shown one with its first whole picture, at the same moment. */
   function load(source: FilmSource) {
+    goesThrough = false;
     loads.tell();
     const isCovered = frames.load(source);
     store.setState({ failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
@@ -303,7 +311,7 @@ export function createPlayer() {
     /** Before its element leaves the page: a film that is whole and sound waits a while for its next player. */
     park(isCurrent: IsCurrent) {
       const { at, failures, quality } = state();
-      if (at === 'painted' && failures.length === 0 && quality === 1) frames.park(isCurrent);
+      if (at === 'painted' && failures.length === 0 && quality === 1 && !goesThrough) frames.park(isCurrent);
     },
 
     setRate(rate: number) {

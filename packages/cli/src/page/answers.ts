@@ -66,6 +66,7 @@ export const filmFacts: z.ZodType<FilmFacts> = z.object({
   addsSound: z.boolean(),
   isOpen: z.boolean(),
   canDraw: z.boolean(),
+  isFree: z.boolean(),
 });
 
 const pixels = z.number().min(-1e6).max(1e6);

@@ -6,26 +6,29 @@ import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
 import { hearFailures } from './hearFailures.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
-import { holdFrames, nextFrame } from './nextFrame.ts';
+import { nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
 import { readWords, showInk } from './readWords.ts';
 import { showPicture } from './showPicture.ts';
 
 interface FilmPlayer {
-  renderSeek(seconds: number, framesPerSecond?: number): Promise<void>;
+  renderSeek(seconds: number, framesPerSecond?: number): Promise<boolean>;
+  whenReady(): Promise<void>;
+  isFree(): Promise<boolean>;
+  setFree(free: boolean): void;
   getDuration(): number;
   gradePixels(element: Element, image: ImageData): void;
 }
 
-const page = window as unknown as { __player: FilmPlayer; __renderReady: boolean };
+const page = window as unknown as { __player: FilmPlayer };
 
-const withFrames = holdFrames();
 /** Started while the film loads, where it is known that the page will draw. */
 const earlyAddress = document.currentScript?.dataset.worker;
 const earlyWorker = earlyAddress === undefined ? undefined : new Worker(earlyAddress);
 
 function begin(setup: LaneSetup) {
   const { width, height, rate } = setup;
+  page.__player.setFree(setup.isFree);
   const videos = [...document.querySelectorAll<HTMLElement>(FOOTAGE_TAG)];
   for (const clip of setup.footage?.clips ?? []) {
     Object.assign(videos[clip.index]!.firstElementChild!, { width: clip.width, height: clip.height });
@@ -55,7 +58,7 @@ function begin(setup: LaneSetup) {
   worker.onmessage = ({ data }: MessageEvent<FrameRequest | ArrayBuffer>) => {
     if (data instanceof ArrayBuffer) return void spare.push(data);
     last = last.then(async () => {
-      const answer = await withFrames(() => draw(data)).catch((failure: unknown): FrameAnswer => ({
+      const answer = await draw(data).catch((failure: unknown): FrameAnswer => ({
         ...data,
         failure: String(failure),
       }));
@@ -64,24 +67,16 @@ function begin(setup: LaneSetup) {
     });
   };
   worker.postMessage(setup);
-  void withFrames(nextFrame);
-}
-
-function ready() {
-  return new Promise<void>((resolve) => {
-    const look = () => (page.__renderReady ? resolve() : void setTimeout(look, 10));
-    look();
-  });
 }
 
 answerForMedia();
 const capture = Object.freeze({
-  ready,
+  ready: () => page.__player.whenReady(),
   begin,
   failures: hearFailures(),
-  seek: (seconds: number) => withFrames(() => page.__player.renderSeek(seconds)),
-  read: () => withFrames(() => readFilm(page.__player)),
-  words: () => withFrames(() => readWords(page.__player, page.__player.getDuration())),
+  seek: (seconds: number) => page.__player.renderSeek(seconds),
+  read: () => readFilm(page.__player),
+  words: () => readWords(page.__player, page.__player.getDuration()),
   showInk,
 });
 // The film's scripts cannot put another in its place. They can still change what it is made of, so its answers are checked.

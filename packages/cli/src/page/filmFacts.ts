@@ -25,11 +25,13 @@ const FADER_STEP = 1 / 30;
 const MOST_LOOKS = 2000;
 
 interface FilmPlayer {
-  renderSeek(seconds: number): Promise<void>;
+  renderSeek(seconds: number): Promise<boolean>;
+  isFree(): Promise<boolean>;
   getDuration(): number;
 }
 
 export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
+  const isFree = await player.isFree();
   const seconds = player.getDuration();
   const times = createRuntimeStartTimeResolver({
     documentRef: document,
@@ -107,7 +109,7 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   const addsSound = [...document.querySelectorAll('audio, video')].some(
     (media) => media instanceof HTMLAudioElement || (media instanceof HTMLVideoElement && !media.muted),
   );
-  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], addsSound, isOpen, canDraw };
+  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], addsSound, isOpen, canDraw, isFree };
 }
 
 export function isTransparent(element: Element): boolean {

@@ -74,6 +74,11 @@ export interface FilmFacts {
   isOpen: boolean;
   /** This browser can draw a page into a canvas. */
   canDraw: boolean;
+  /**
+   * Any moment can be shown at once. Else something moves by itself, from one frame to the next: each page has to go
+   * through the whole film, and the one that was asked is spent.
+   */
+  isFree: boolean;
 }
 
 /** What a lane's page and its worker hand each other. Buffers move back and forth and are used again. */
@@ -117,6 +122,8 @@ export interface LaneSetup {
   /** Name of the lane's own file, which begins with it. */
   file: string;
   slots: number;
+  /** See `FilmFacts`. */
+  isFree: boolean;
   /** How the pixels are handed over; null: the page only shows its frames, and the renderer takes pictures of it. */
   pixels: Pixels | null;
   /** The file with the footage's pictures, and the size that each clip has there. */

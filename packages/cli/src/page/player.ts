@@ -55,6 +55,7 @@ addEventListener('message', ({ source, data }: MessageEvent<unknown>) => {
     from.isPlaying = event.isPlaying;
   }
   if (from === shown) show();
+  if (event.type === 'lost' && from === shown && film && !next) void open(film.version, { goesThrough: true });
 });
 
 function fit() {
@@ -67,7 +68,8 @@ function fit() {
   }
 }
 
-async function open(version: number) {
+/** `goesThrough`: what moves by itself in this film cannot go back, so a fresh page follows it there from the start. */
+async function open(version: number, { goesThrough = false } = {}) {
   const frame = document.createElement('iframe');
   frame.setAttribute('sandbox', 'allow-scripts');
   frame.allow = 'autoplay';
@@ -79,6 +81,7 @@ async function open(version: number) {
   const began = performance.now();
   while (!opened.isWhole && performance.now() - began < longestLoadMs) await wait(30);
   const before = shown;
+  if (goesThrough) send(opened, 'set-own-motion', { free: false });
   seek(opened, Math.min(before?.time ?? 0, opened.duration));
   send(before, 'pause', {});
   if (before?.isPlaying) send(opened, 'play', {});

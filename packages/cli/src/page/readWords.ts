@@ -24,7 +24,7 @@ export interface WordBlock {
 }
 
 interface Player {
-  renderSeek(seconds: number): Promise<void>;
+  renderSeek(seconds: number): Promise<unknown>;
 }
 
 /** Not to be read, or meant to leave the frame. */

@@ -8,7 +8,7 @@ const MOST_LOOKS = 600;
 export async function sizePictures(
   video: HTMLElement,
   { start, end }: Clip,
-  seek: (seconds: number) => Promise<void>,
+  seek: (seconds: number) => Promise<unknown>,
 ): Promise<Pick<FootageClip, 'width' | 'height' | 'crop'>> {
   const { width, height } = video.firstElementChild as HTMLCanvasElement;
   const look = async (count: number) => {

@@ -30,6 +30,7 @@ test.each([
     lanes: [openLane(1)],
     openLane: async () => openLane(nextCrashesAt),
     mostLanes: 1,
+    inOrder: false,
     write: async (_frame, { bytes }) => void written.push(...bytes),
     signal: new AbortController().signal,
   });

@@ -14,6 +14,8 @@ export interface CaptureParts {
   openLane: () => Promise<Lane>;
   /** As many as the computer has room for. */
   mostLanes: number;
+  /** Each page has to be given its frames in their order. */
+  inOrder: boolean;
   footage?: Footage;
   /** Takes the pictures in the film's order, and lets go of them. */
   write: (frame: number, picture: Picture) => Promise<void>;
@@ -24,13 +26,15 @@ export interface CaptureParts {
 const AHEAD = 4;
 /** A page that gives no picture for this long hangs. */
 const SILENCE_MS = 30_000;
+/** One that goes through the film from its start has more to do, the first time. */
+const LONGEST_WAY_MS = 600_000;
 const LOOK_MS = 300;
 /** Opening pages holds up those at work, and each brings only about half of what they do: less time saved is not worth it. */
 const WORTH_MS = 3000;
 
 /** Hands frames out to whichever page is free, and puts the pictures back in order. */
 export async function captureFrames(parts: CaptureParts): Promise<void> {
-  const { frames, rate, lanes, openLane, mostLanes, footage, write, signal } = parts;
+  const { frames, rate, lanes, openLane, mostLanes, inOrder, footage, write, signal } = parts;
   const captured = new Map<number, Picture>();
   const again: number[] = [];
   const crashes = new Map<number, number>();
@@ -52,10 +56,11 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     changed();
   };
 
-  async function takeFrame(): Promise<number | undefined> {
+  const reached = new Map<Lane, number>();
+  async function takeFrame(lane: Lane): Promise<number | undefined> {
     while (!isOver()) {
-      const frame = again.shift();
-      if (frame !== undefined) return frame;
+      const place = again.findIndex((frame) => !inOrder || frame > (reached.get(lane) ?? -1));
+      if (place !== -1) return again.splice(place, 1)[0];
       if (next < frames && next < written + AHEAD * lanes.length) return next++;
       await change();
     }
@@ -64,8 +69,9 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
 
   async function work(lane: Lane) {
     for (;;) {
-      const frame = await takeFrame();
+      const frame = await takeFrame(lane);
       if (frame === undefined) return;
+      reached.set(lane, frame);
       const pictures = await footage?.at(frame);
       // It stopped while this hand was empty: that is no fault of this frame.
       if (lane.hasStopped()) {
@@ -73,7 +79,8 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
         return isOver() ? undefined : replace(lane);
       }
       try {
-        captured.set(frame, await within(lane.capture(frame, pictures ?? []), SILENCE_MS, 'There was no picture'));
+        const silence = inOrder ? LONGEST_WAY_MS : SILENCE_MS;
+        captured.set(frame, await within(lane.capture(frame, pictures ?? []), silence, 'There was no picture'));
       } catch (reason) {
         if (isOver()) return;
         if (reason instanceof RenderFailure) throw reason;

@@ -173,6 +173,7 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
     rate,
     worker: film.worker,
     pixels,
+    isFree: facts.isFree,
     ...(clips.length > 0 && { footage: { file, clips } }),
   };
   const parts = { browser, server: film.server, pictures, setup, taken: 'png' as const };

@@ -115,7 +115,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
   page.session.gone.addEventListener('abort', gone, { once: true });
 
   return {
-    framesInHand: drawsItself ? SLOTS - 1 : 1,
+    framesInHand: drawsItself && setup.isFree ? SLOTS - 1 : 1,
     hasStopped: () => hasStopped,
     capture: (frame, footage) =>
       new Promise((done, fail) => {

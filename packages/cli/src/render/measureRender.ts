@@ -72,9 +72,7 @@ export async function measureScreenshots(folder: string, signal: AbortSignal): P
   try {
     const page = await openPage(browser, { width: 1920, height: 1080 });
     await page.go(new URL('film/index.html', film.address).href);
-    await page.run(
-      'new Promise(function look(done) { globalThis.__renderReady ? done() : setTimeout(look, 10, done); })',
-    );
+    await page.run('__player.whenReady()');
     const began = performance.now();
     for (let frame = 0; frame < SCREENSHOTS; frame += 1) {
       await page.run(`__player.renderSeek(${3 + frame / rate.num})`);

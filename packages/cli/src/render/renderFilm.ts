@@ -74,6 +74,10 @@ async function capture(
   const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
   const facts = await whileAlive(pages[0]!, readFacts(pages[0]!));
   refuseHoles(facts, rate);
+  if (!facts.isFree) {
+    await pages[0]!.close();
+    pages[0] = await loadPage(session, kind);
+  }
   const needed = facts.isOpen && keepsTransparency(encoding) ? 'transparent' : facts.canDraw ? way : 'taken';
   if (needed !== way) {
     await Promise.allSettled([...pages, witness].map(async (page) => (await page)?.close()));
@@ -102,7 +106,9 @@ async function capture(
       ...studio,
       frames,
       rate,
-      mostLanes: request.workers ?? most,
+      // A page that is opened later would have to go all the way there first.
+      mostLanes: facts.isFree ? (request.workers ?? most) : pages.length,
+      inOrder: !facts.isFree,
       async write(frame, picture) {
         check?.note(frame, picture.bytes);
         await writer.write(picture.bytes);

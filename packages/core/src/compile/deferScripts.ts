@@ -11,7 +11,7 @@ const LONGEST_WAIT_MS = 8_000;
  */
 const LOADER = `
 window.${PAGE_GLOBALS.scriptsRun} = new Promise((read) => addEventListener('DOMContentLoaded', read, { once: true })).then(async () => {
-  const patiently = (all) => Promise.race([Promise.allSettled(all), new Promise((over) => setTimeout(over, ${LONGEST_WAIT_MS}))]);
+  const patiently = (all) => Promise.race([Promise.allSettled(all), new Promise((over) => ${PAGE_GLOBALS.runtime}.setTimeout(over, ${LONGEST_WAIT_MS}))]);
   await patiently([...(document.fonts ?? [])].map((font) => font.load()));
 
   const pageLoaded = document.readyState === 'complete' || new Promise((done) => addEventListener('load', done));

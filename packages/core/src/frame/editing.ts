@@ -1,4 +1,5 @@
 import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { realTime } from '../runtime/realTime.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
@@ -117,7 +118,7 @@ function flashFor(element: HTMLElement, milliseconds: number): void {
   const lacked = ['class', 'style'].filter((name) => !element.hasAttribute(name));
   element.classList.add(FLASH);
   element.style.setProperty(FLASH_LENGTH, `${milliseconds}ms`);
-  setTimeout(() => {
+  realTime.setTimeout(() => {
     element.classList.remove(FLASH);
     element.style.removeProperty(FLASH_LENGTH);
     for (const name of lacked) if (element.getAttribute(name) === '') element.removeAttribute(name);

@@ -1,9 +1,10 @@
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
+import { realTime } from '../runtime/realTime.ts';
 
 /** Names for elements, so that a page can speak of what it cannot touch. They die with the document. */
 export function createHandles() {
   // A handle of the document before must not name something else in this one.
-  const documentName = Math.random().toString(36).slice(2, 8);
+  const documentName = realTime.random().toString(36).slice(2, 8);
   const names = new WeakMap<Element, Handle>();
   const elements = new Map<Handle, WeakRef<Element>>();
   let count = 0;

@@ -18,7 +18,7 @@ export function pictureRequests({ page, runtime, handles }: { page: Document; ru
     },
     levels: runtime.levels,
     async presented() {
-      await painted(page.defaultView!);
+      await painted();
       return true as const;
     },
     /** The picture of one video, image or canvas. A page cannot photograph itself: whole films are captured from outside. */

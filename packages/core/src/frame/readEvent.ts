@@ -124,6 +124,7 @@ const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
   size: z.object({ width: side, height: side }),
   changed: z.object({}),
   seeked: z.object({ time: seconds }),
+  lost: z.object({}),
   key: z.object({
     key: z.string(),
     code: z.string(),

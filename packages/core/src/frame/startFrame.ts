@@ -1,4 +1,5 @@
 import { VANTORA_BRIDGE_SOURCES } from '../marks.ts';
+import { realTime } from '../runtime/realTime.ts';
 import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
 import { animationRequests } from './animationScript.ts';
 import { captionRequests } from './captions.ts';
@@ -54,7 +55,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
     runtime.post('changed', {});
   };
   runtime.onChange(() => {
-    telling ||= page.setTimeout(tellClips);
+    telling ||= realTime.setTimeout(tellClips);
   });
 
   page.addEventListener('message', (event: MessageEvent<Partial<Request> | null>) => {

@@ -1,4 +1,5 @@
 import { AWAITED_ATTR } from './contract.ts';
+import { realTime } from './realTime.ts';
 
 /** So long the clips of the moment before stay, so that a cut shows no hole. Milliseconds. */
 const LONGEST_OVERLAP = 150;
@@ -11,7 +12,7 @@ const ENDS = ['seeked', 'error', 'emptied'];
  */
 export function createEntrances(changed: () => void) {
   const awaited = new Set<HTMLMediaElement>();
-  let overlap: ReturnType<typeof setTimeout> | undefined;
+  let overlap: number | undefined;
 
   const release = (element: HTMLMediaElement) => {
     if (!awaited.delete(element)) return;
@@ -24,14 +25,14 @@ export function createEntrances(changed: () => void) {
     changed();
   };
   const endOverlap = () => {
-    clearTimeout(overlap);
+    realTime.clearTimeout(overlap);
     overlap = undefined;
   };
 
   return {
     await(element: HTMLMediaElement) {
       if (awaited.size === 0) {
-        overlap = setTimeout(() => {
+        overlap = realTime.setTimeout(() => {
           endOverlap();
           changed();
         }, LONGEST_OVERLAP);

@@ -3,16 +3,22 @@ import { offerInspection } from '../frame/inspection.ts';
 import { startFrame } from '../frame/startFrame.ts';
 import { PAGE_GLOBALS } from '../marks.ts';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
+import { createFilmClock } from './filmClock.ts';
 import { offerGlobals } from './globals.ts';
 import { createRuntime, type CompositionPage } from './runtime.ts';
 import { offerVolume } from './scriptedVolume.ts';
-import { teachEasesOnArrival } from './teachEases.ts';
+import { watchScriptLoads } from './scriptLoads.ts';
+import { onLibraryArrival, teachEases } from './teachEases.ts';
 
 acceleratedCanvasTrackerSource();
 offerVolume(HTMLMediaElement.prototype);
-teachEasesOnArrival(window);
+const clock = createFilmClock(window);
+onLibraryArrival(window, (library) => {
+  teachEases(library);
+  clock.heed(library);
+});
 const page = window as CompositionPage;
-const runtime = createRuntime(page);
+const runtime = createRuntime(page, { clock, loads: watchScriptLoads(window) });
 offerGlobals(page, runtime);
 if (page.parent !== page) startFrame(page, runtime);
 else offerInspection(page, runtime);

@@ -1,4 +1,5 @@
 import type { PlaybackHealth } from '@vantora/studio-contracts/preview/health.ts';
+import { realTime } from './realTime.ts';
 
 /** Milliseconds: thirty frames a second. */
 const SLOWEST_PACE = 34;
@@ -27,7 +28,7 @@ export function createHealth() {
       return now - began;
     },
     /** The film has been put to the moment of the frame that began last. */
-    drawn: () => void steps.push(performance.now() - previous),
+    drawn: () => void steps.push(realTime.now() - previous),
     /** Nothing for a stretch too short to judge. */
     reading(clockSource: 'audio' | 'monotonic'): PlaybackHealth | undefined {
       const total = gaps.reduce((sum, gap) => sum + gap, 0);

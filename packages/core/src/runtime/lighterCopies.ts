@@ -8,6 +8,7 @@ import {
 import { SLOW_SEEK } from './lentFrames.ts';
 import { createOverlay } from './looks/overlay.ts';
 import { projectPath } from './previewCopies.ts';
+import { realTime } from './realTime.ts';
 
 interface Parts {
   page: Window;
@@ -56,7 +57,7 @@ export function createLighterCopies({ page, isCopied, scale, settle }: Parts) {
     }
     const loaded = new Promise<void>((resolve) => {
       for (const name of ['loadeddata', 'error']) element.addEventListener(name, () => resolve(), { once: true });
-      page.setTimeout(resolve, LONGEST_SWAP);
+      realTime.setTimeout(resolve, LONGEST_SWAP);
     });
     element.src = address;
     await loaded;

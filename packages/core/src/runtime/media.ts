@@ -7,6 +7,7 @@ import { painted } from './painted.ts';
 import { setOutputVolume } from './scriptedVolume.ts';
 import type { SoundGraph } from './soundGraph.ts';
 import type { RuntimeState } from './state.ts';
+import { realTime } from './realTime.ts';
 
 interface Parts {
   state: RuntimeState;
@@ -51,11 +52,11 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
     if (element.seeking) clip.wanted = seconds;
     else if (Math.abs(element.currentTime - seconds) > 1e-4) {
       const before = element.currentTime;
-      const began = performance.now();
+      const began = realTime.now();
       element.currentTime = seconds;
       if (!(element instanceof HTMLVideoElement)) return;
       awaitPicture(clip, element, seconds, before, () => {
-        if (!state.isPlaying) sought(element, performance.now() - began);
+        if (!state.isPlaying) sought(element, realTime.now() - began);
       });
     }
   };
@@ -89,7 +90,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
   const isOn = (clip: Played, time: number) => time >= clip.start && time < clip.end;
 
   const moves = (clip: Played) => {
-    const now = performance.now();
+    const now = realTime.now();
     if (clip.element.currentTime !== clip.seenAt) {
       clip.seenAt = clip.element.currentTime;
       clip.movedAt = now;
@@ -233,7 +234,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
       await Promise.all(shown.map((clip) => untilShown(clip)));
       if (!hasEntered) return;
       // A video hands its picture to the screen only after the first frame of the page in which it is drawn.
-      await painted(window);
+      await painted();
       hasEntered = false;
     },
 
@@ -302,18 +303,18 @@ function untilShown(clip: Played): Promise<void> {
   if (failed() || (arrived() && !clip.unseen)) return Promise.resolve();
   return new Promise((resolve) => {
     const events = ['seeked', 'loadeddata', 'canplay', 'error', 'emptied', PICTURE_SHOWN];
-    let timer = setTimeout(finish, LONGEST_SEEK);
+    let timer = realTime.setTimeout(finish, LONGEST_SEEK);
     let hasArrived = false;
     let frames = 0;
     let frameRequest = 0;
     function countFrame() {
       frames += 1;
       if (frames > LONGEST_PICTURE.frames) finish();
-      else frameRequest = requestAnimationFrame(countFrame);
+      else frameRequest = realTime.requestAnimationFrame(countFrame);
     }
     function finish() {
-      clearTimeout(timer);
-      cancelAnimationFrame(frameRequest);
+      realTime.clearTimeout(timer);
+      realTime.cancelAnimationFrame(frameRequest);
       for (const name of events) element.removeEventListener(name, check);
       resolve();
     }
@@ -321,9 +322,9 @@ function untilShown(clip: Played): Promise<void> {
       if (failed() || (arrived() && !clip.unseen)) finish();
       else if (arrived() && !hasArrived) {
         hasArrived = true;
-        clearTimeout(timer);
-        timer = setTimeout(finish, LONGEST_PICTURE.milliseconds);
-        frameRequest = requestAnimationFrame(countFrame);
+        realTime.clearTimeout(timer);
+        timer = realTime.setTimeout(finish, LONGEST_PICTURE.milliseconds);
+        frameRequest = realTime.requestAnimationFrame(countFrame);
       }
     }
     for (const name of events) element.addEventListener(name, check);

@@ -6,6 +6,7 @@ import {
   type MediaSourceFacts,
 } from '../marks.ts';
 import type { Post } from './bridge.ts';
+import { realTime } from './realTime.ts';
 
 /**
  * Files that the browser cannot play, or only too slowly, are played from copies that the server makes. The page's map
@@ -31,7 +32,7 @@ export function createPreviewCopies(page: Window, post: Post) {
   const ask = (element: HTMLMediaElement, variant: string, again = false) => {
     const address = new URL(element.src, page.document.baseURI);
     address.searchParams.set(PREVIEW_PROXY_PARAM, variant);
-    if (again) address.searchParams.set(PREVIEW_PROXY_RETRY_PARAM, String(Date.now()));
+    if (again) address.searchParams.set(PREVIEW_PROXY_RETRY_PARAM, String(realTime.date()));
     copies.set(element, 'asked');
     element.src = address.href;
     element.addEventListener('loadeddata', () => settle(element, 'ready'), { once: true });

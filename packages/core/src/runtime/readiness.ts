@@ -1,3 +1,4 @@
+import { realTime } from './realTime.ts';
 /** What the first picture of a page still waits for. Sound is no part of it. */
 export function pendingAssets(page: Document, isNeeded: (element: Element) => boolean) {
   const media = [...page.querySelectorAll('video')].filter(
@@ -23,7 +24,7 @@ export async function assetsSettled(
   const all = Promise.allSettled([...fonts, ...images.map((image) => image.decode()), ...media.map(firstPicture)]);
   let timer = 0;
   const late = new Promise<'late'>((resolve) => {
-    timer = window.setTimeout(() => resolve('late'), longestMs);
+    timer = realTime.setTimeout(() => resolve('late'), longestMs);
   });
   if ((await Promise.race([all, late])) === 'late') {
     const stuck = pendingAssets(page, isNeeded);
@@ -36,7 +37,7 @@ export async function assetsSettled(
       documentHidden: page.hidden,
     });
   }
-  clearTimeout(timer);
+  realTime.clearTimeout(timer);
 }
 
 function firstPicture(element: HTMLMediaElement): Promise<void> {

@@ -1,9 +1,17 @@
 import { PREVIEW_PROTOCOL, type PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import { CAPTURE_MODE, PAGE_DEVICE_SCALE_GLOBAL, PAGE_MODE_META, PAGE_MOTION_BLUR_OFF_GLOBAL } from '../marks.ts';
+import {
+  CAPTURE_MODE,
+  GENERATED_SCRIPT_ATTR,
+  PAGE_DEVICE_SCALE_GLOBAL,
+  PAGE_GLOBALS,
+  PAGE_MODE_META,
+  PAGE_MOTION_BLUR_OFF_GLOBAL,
+} from '../marks.ts';
 import { createAnimations } from './animations.ts';
 import { createPost, hearCommands } from './bridge.ts';
 import { createDiagnostics } from './diagnostics.ts';
+import type { FilmClock } from './filmClock.ts';
 import { filmSeconds } from './filmSeconds.ts';
 import { createHealth } from './health.ts';
 import { createGrading } from './looks/grading.ts';
@@ -14,6 +22,7 @@ import { createMotionBlur } from './looks/motionBlur.ts';
 import { createMedia } from './media.ts';
 import { holdBack } from './mediaLoading.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
+import { createOwnMotion } from './ownMotion.ts';
 import { watchPage } from './pageWatch.ts';
 import { assetsSettled } from './readiness.ts';
 import { painted } from './painted.ts';
@@ -25,11 +34,14 @@ import { createStage } from './stage.ts';
 import { createRuntimeState } from './state.ts';
 import { createTimelines, type TimelineRegistry } from './timelines.ts';
 import { createTransportClock } from './transportClock.ts';
+import { realTime } from './realTime.ts';
 
 /** The pages that hold a film wait this long for its files, renders three times as long. */
 const ASSETS_MS = 8_000;
 /** How long a stretch is by which playing is judged. */
 const HEALTH_MS = 3_000;
+/** A hand that has stopped this long rests. */
+const REST_MS = 150;
 const HEARTBEAT_MS = { usual: 250, slow: 1_000 };
 
 export interface CompositionPage extends Window {
@@ -42,12 +54,17 @@ export interface CompositionPage extends Window {
   [PAGE_MOTION_BLUR_OFF_GLOBAL]?: boolean;
 }
 
-export function createRuntime(page: CompositionPage) {
+interface Parts {
+  clock: FilmClock;
+  loads: { settled: (longestMs: number) => Promise<void> };
+}
+
+export function createRuntime(page: CompositionPage, { clock: filmClock, loads }: Parts) {
   const { document } = page;
   const state = createRuntimeState();
   const post = createPost(page);
   post('arrived', {});
-  const clock = createTransportClock();
+  const clock = createTransportClock(realTime.now);
   const stage = createStage(document);
   const health = createHealth();
   const copies = createPreviewCopies(page, post);
@@ -110,8 +127,21 @@ export function createRuntime(page: CompositionPage) {
     isOff: () => page[PAGE_MOTION_BLUR_OFF_GLOBAL] === true || state.previewQuality < 1,
   });
 
+  const ownMotion = createOwnMotion({
+    page: document,
+    clock: filmClock,
+    seek: (time) => stage.withRoomForAll(() => timelines.seek(time)),
+    targets: timelines.targets,
+    duration: () => duration,
+    framesPerSecond: () => state.canonicalFps,
+    isPlaying: () => state.isPlaying,
+    isCapture: () => isCapture(),
+    tell: diagnostics.tell,
+  });
+
   let duration = 0;
   let stale = true;
+  let isDrawing = false;
   let frameRequest = 0;
   let order = 0;
   const changeListeners = new Set<() => void>();
@@ -151,13 +181,13 @@ export function createRuntime(page: CompositionPage) {
   const still = () => quantizeSeekTime(state.currentTime, state.canonicalFps, duration);
 
   const postState = () => {
-    state.bridgeLastPostedAt = performance.now();
+    state.bridgeLastPostedAt = realTime.now();
     post('state', { isPlaying: state.isPlaying, time: state.currentTime, duration, order });
   };
 
   const tick = (now: number) => {
     if (!state.isPlaying || state.tornDown) return;
-    frameRequest = page.requestAnimationFrame(tick);
+    frameRequest = realTime.requestAnimationFrame(tick);
     const waiting = media.isWaiting(state.currentTime, now);
     if (waiting) clock.start(state.currentTime, state.playbackRate);
     else {
@@ -167,11 +197,23 @@ export function createRuntime(page: CompositionPage) {
     }
     if (health.frame(now, waiting) > HEALTH_MS) tellHealth(now);
     if (duration > 0 && state.currentTime >= duration) return end();
-    draw(state.currentTime);
-    grading.draw(state.currentTime, frameAt(state.currentTime));
-    health.drawn();
+    if (!isDrawing) drawPlaying(ownMotion.momentOf(state.currentTime));
     // By the next frame of the screen it would be too late.
     if (now + 1000 / 60 - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
+  };
+
+  const drawPlaying = (time: number) => {
+    const finishFrame = () => {
+      isDrawing = false;
+      if (!state.isPlaying || state.tornDown) return;
+      draw(time);
+      grading.draw(time, frameAt(time));
+      health.drawn();
+    };
+    const moving = ownMotion.follow(time);
+    if (!moving) return finishFrame();
+    isDrawing = true;
+    void moving.then(finishFrame);
   };
 
   const end = () => {
@@ -186,20 +228,18 @@ export function createRuntime(page: CompositionPage) {
     state.isPlaying = true;
     lent.uncover();
     clock.start(state.currentTime, state.playbackRate);
-    health.begin(performance.now());
-    draw(state.currentTime);
-    frameRequest = page.requestAnimationFrame(tick);
+    health.begin(realTime.now());
+    drawPlaying(ownMotion.momentOf(state.currentTime));
+    frameRequest = realTime.requestAnimationFrame(tick);
     postState();
   };
 
   const pause = () => {
     const wasPlaying = state.isPlaying;
     state.isPlaying = false;
-    page.cancelAnimationFrame(frameRequest);
-    draw(still());
-    void finish();
-    postState();
-    if (wasPlaying) tellHealth(performance.now());
+    realTime.cancelAnimationFrame(frameRequest);
+    void stand().then(tellIfLost);
+    if (wasPlaying) tellHealth(realTime.now());
   };
   const tellHealth = (now: number) => {
     const reading = health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
@@ -208,18 +248,37 @@ export function createRuntime(page: CompositionPage) {
     health.begin(now);
   };
 
+  /** Shows the present moment. Answers false when only a page that is loaded anew could do that. */
+  const stand = (): Promise<boolean> => {
+    const time = still();
+    const show = async (isRight: boolean) => {
+      if (state.isPlaying || time !== still()) return isRight;
+      draw(time);
+      postState();
+      await filmClock.settled();
+      await finish();
+      return isRight;
+    };
+    return ownMotion.follow(time)?.then(show) ?? show(true);
+  };
+  /** Once the hand rests: until then the rest of the film follows it. */
+  const tellIfLost = async (isRight: boolean) => {
+    if (isRight || isCapture()) return;
+    const time = still();
+    await new Promise((done) => realTime.setTimeout(done, REST_MS));
+    if (!state.isPlaying && !state.tornDown && time === still()) post('lost', {});
+  };
+
   /**
    * Resolves when the page holds the whole picture of that moment, its videos included. A render counts frames at a rate
-   * of its own.
+   * of its own. False: what moves by itself in this film cannot go back, and the page has to be loaded anew.
    */
-  const renderSeek = (seconds: number, framesPerSecond = state.canonicalFps): Promise<void> => {
+  const renderSeek = (seconds: number, framesPerSecond = state.canonicalFps): Promise<boolean> => {
     state.canonicalFps = framesPerSecond;
     state.isPlaying = false;
-    page.cancelAnimationFrame(frameRequest);
+    realTime.cancelAnimationFrame(frameRequest);
     state.currentTime = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
-    draw(still());
-    postState();
-    return finish();
+    return stand();
   };
   /**
    * What is made from the pictures of footage follows when they are there. Renders put theirs into canvases only after a
@@ -232,7 +291,7 @@ export function createRuntime(page: CompositionPage) {
     if (time === still()) lent.uncover();
     if (state.isPlaying || time !== still() || grading.isIdle()) return;
     grading.draw(time, frameAt(time), 'footage');
-    page.requestAnimationFrame(() => {
+    realTime.requestAnimationFrame(() => {
       if (!state.isPlaying && time === still()) grading.draw(time, frameAt(time), 'canvases');
     });
   };
@@ -241,8 +300,8 @@ export function createRuntime(page: CompositionPage) {
   /** Resolves when that picture is on the screen. */
   const seek = async (seconds: number): Promise<void> => {
     const own = (seeks += 1);
-    await renderSeek(seconds);
-    await painted(page);
+    void tellIfLost(await renderSeek(seconds));
+    await painted();
     if (own !== seeks || state.isPlaying) return;
     post('seeked', { time: state.currentTime });
     media.sync(still()); // now there is time for what comes next
@@ -287,6 +346,7 @@ export function createRuntime(page: CompositionPage) {
       lighter.setLight(level < 1);
       redraw();
     },
+    'set-own-motion': ({ free }) => ownMotion.setFree(free),
     'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
     'request-preview-facts': () =>
       post('preview-facts', {
@@ -301,14 +361,16 @@ export function createRuntime(page: CompositionPage) {
   const redraw = () => {
     stale = true;
     draw(state.isPlaying ? state.currentTime : still());
-    if (!state.isPlaying) void finish();
+    if (state.isPlaying) return;
+    void ownMotion.follow(still());
+    void finish();
   };
 
   let heartbeat = 0;
   const startHeartbeat = (everyMs: number) => {
-    page.clearInterval(heartbeat);
+    realTime.clearInterval(heartbeat);
     // Timelines may be registered at any time, for instance when a font has arrived.
-    heartbeat = page.setInterval(() => {
+    heartbeat = realTime.setInterval(() => {
       if (!state.isPlaying && (timelines.changed() || stale)) {
         redraw();
         postState();
@@ -329,6 +391,13 @@ export function createRuntime(page: CompositionPage) {
     }),
   ];
 
+  let becomeReady = () => {};
+  const ready = new Promise<void>((resolve) => (becomeReady = resolve));
+  /** Unless a script of the film still waits to register its timeline. */
+  const isBuilt = () =>
+    Object.keys(registry()).length > 0 ||
+    ![...document.scripts].some((script) => !script.hasAttribute(GENERATED_SCRIPT_ATTR) && script.text.includes(PAGE_GLOBALS.timelines));
+
   /** Once the page has been read: the first picture, then its files. */
   const begin = async () => {
     draw(still());
@@ -343,11 +412,15 @@ export function createRuntime(page: CompositionPage) {
       (element) => stage.isOn(element, state.currentTime),
       isCapture() ? ASSETS_MS * 3 : ASSETS_MS,
     );
+    await loads.settled(isCapture() ? ASSETS_MS * 3 : ASSETS_MS);
     stale = true;
+    refresh();
+    await ownMotion.begin(isBuilt);
     draw(state.isPlaying ? state.currentTime : still());
     await Promise.all([grading.settled(), lottie.settled()]);
-    await finish();
+    if (!state.isPlaying) await stand();
     page.__renderReady = true;
+    becomeReady();
     post('timeline-ready', { duration, assetsReady: true });
   };
 
@@ -359,6 +432,8 @@ export function createRuntime(page: CompositionPage) {
     pause,
     seek,
     renderSeek,
+    ownMotion,
+    whenReady: () => ready,
     begin,
     registry,
     duration: () => duration,
@@ -375,8 +450,8 @@ export function createRuntime(page: CompositionPage) {
     tearDown() {
       state.tornDown = true;
       state.isPlaying = false;
-      page.clearInterval(heartbeat);
-      page.cancelAnimationFrame(frameRequest);
+      realTime.clearInterval(heartbeat);
+      realTime.cancelAnimationFrame(frameRequest);
       for (const stop of [
         ...stops,
         animations.stop,

@@ -20,6 +20,8 @@ export interface PreviewCommands {
   /** Screen pixels to one pixel of the composition. */
   'set-display-scale': { scale: number };
   'set-preview-quality': { level: number };
+  /** What another page of this film has found out: whether what moves by itself can be put to any moment at once. */
+  'set-own-motion': { free: boolean };
   'request-preview-facts': unknown;
   'retry-preview-copies': unknown;
   /** The answer to "frames-wanted": an `ImageBitmap` for each request, or none at all. */
@@ -61,6 +63,8 @@ export interface PreviewEvents {
   /** Elements were added, removed or restyled. */
   changed: unknown;
   seeked: { time: Seconds };
+  /** What moves by itself in this film cannot go back: only a page that is loaded anew shows this moment as it is. */
+  lost: unknown;
   key: { key: string; code: string; shift: boolean; alt: boolean; ctrl: boolean; meta: boolean };
   pressed: Point;
   picked: { tagName: string; id?: string; className?: string; boundingBox: Box };

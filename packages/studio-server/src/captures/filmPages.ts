@@ -80,13 +80,9 @@ export class FilmNotReady extends Error {
 const longestCallMs = CAPTURE_ROOT_READY_MS + 5000;
 
 const whenReady = `new Promise((ready, fail) => {
-  const since = performance.now();
-  const look = () => {
-    if (window.${PAGE_GLOBALS.renderReady}) ready(window.${PAGE_GLOBALS.player}.getDuration());
-    else if (performance.now() - since > ${CAPTURE_ROOT_READY_MS}) fail(new Error('The film did not get ready.'));
-    else setTimeout(look, 20);
-  };
-  look();
+  const { whenReady, getDuration } = window.${PAGE_GLOBALS.player};
+  whenReady().then(() => ready(getDuration()));
+  ${PAGE_GLOBALS.runtime}.setTimeout(() => fail(new Error('The film did not get ready.')), ${CAPTURE_ROOT_READY_MS});
 })`;
 
 const usualPurposes = { person: 'timeline-thumb', agents: 'agent', length: 'length', background: 'run-film' } as const;

@@ -1,4 +1,4 @@
-import { PREVIEW_PROXY_PARAM } from '@vantora/core/marks.ts';
+import { PAGE_GLOBALS, PREVIEW_PROXY_PARAM } from '@vantora/core/marks.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 
 /** Tells of the first video on the screen that has no picture. */
@@ -41,7 +41,7 @@ export const videoReadinessProbe = (longestMs: number) => `(async () => {
   const settled = (video) => new Promise((go) => {
     for (const name of ['loadeddata', 'canplay', 'seeked', 'error', 'emptied']) video.addEventListener(name, go, { once: true });
   });
-  await Promise.race([Promise.all(unready().map(settled)), new Promise((go) => setTimeout(go, ${Number(longestMs)}))]);
+  await Promise.race([Promise.all(unready().map(settled)), new Promise((go) => ${PAGE_GLOBALS.runtime}.setTimeout(go, ${Number(longestMs)}))]);
   const videos = unready();
   if (!videos.length) return 0;
   const [{ currentSrc, src, readyState: ready, networkState: network }] = videos;

@@ -8,6 +8,7 @@ import { createOverlay, type Overlay, type Picture } from './overlay.ts';
 import { sizeOf } from './cardPainter.ts';
 import { loadLut, type Look } from './look.ts';
 import { createPainter, type Painter } from './painter.ts';
+import { realTime } from '../realTime.ts';
 
 interface Parts {
   page: Document;
@@ -161,7 +162,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     },
     /** Shows another grade until the next call; null: the written one again. `effect` comes and goes meanwhile. */
     tryOut(element: Element, grade: Record<string, unknown> | null, effect?: string) {
-      cancelAnimationFrame(trial);
+      realTime.cancelAnimationFrame(trial);
       const show = (given: unknown) => {
         if (given === null) tried.delete(element);
         else tried.set(element, given);
@@ -170,17 +171,17 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       show(grade);
       const full = normalizeVnaColorGrading(grade)?.effects[effect as EffectKey];
       if (!grade || !full) return;
-      const began = performance.now();
+      const began = realTime.now();
       const step = (now: number) => {
         const amount = (1 - Math.cos(((now - began) / TRIAL_MS) * 2 * Math.PI)) / 2;
         const effects = { ...(grade.effects as object), [effect!]: Math.round(amount * full * 50) / 50 };
         show({ ...grade, effects });
-        trial = requestAnimationFrame(step);
+        trial = realTime.requestAnimationFrame(step);
       };
-      trial = requestAnimationFrame(step);
+      trial = realTime.requestAnimationFrame(step);
     },
     stop() {
-      cancelAnimationFrame(trial);
+      realTime.cancelAnimationFrame(trial);
       for (const name of ['load', 'loadeddata']) page.removeEventListener(name, arrived, true);
       for (const element of [...graded.keys()]) drop(element);
       painter?.stop();
