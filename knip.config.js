@@ -26,6 +26,8 @@ export default {
   ignoreWorkspaces: ['packages/studio-contracts'],
   ignoreBinaries: ['setsid'],
   ignoreDependencies: [
+    // Small films of the tests bring them along, as people's films do.
+    ...['animejs', 'chart.js', 'd3', 'p5', 'pixi.js', 'three'],
     '@ffmpeg-installer/ffmpeg',
     '@ffprobe-installer/ffprobe',
     '@fontsource-variable/.*',

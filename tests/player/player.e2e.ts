@@ -33,7 +33,7 @@ test('footage that is slow to find its picture shows the exact one of the host m
     const video = document.querySelector('video');
     const { get } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'seeking');
     const shown = video.requestVideoFrameCallback.bind(video);
-    video.requestVideoFrameCallback = (tell) => shown((...frame) => setTimeout(tell, 100, ...frame));
+    video.requestVideoFrameCallback = (tell) => shown((...frame) => __vna.setTimeout(tell, 100, ...frame));
     Object.defineProperty(video, 'seeking', { get: () => window.isStuck || get.call(video) });`;
   const tab = await openPlayer(await film('', slow));
   await seek(tab, 2);
@@ -43,6 +43,33 @@ test('footage that is slow to find its picture shows the exact one of the host m
     const footage = frame + (FOOTAGE.mediaStart - FOOTAGE.start) * FPS;
     await expect.poll(() => shownNumbers(tab)).toEqual({ film: frame, footage });
   }
+});
+
+test('what a script moves from frame to frame is as far as its moment, also after a way back', async () => {
+  const counter = `
+    const counter = document.querySelector('output');
+    requestAnimationFrame(function count() {
+      counter.value = Number(counter.value) + 1;
+      requestAnimationFrame(count);
+    });`;
+  const tab = await openPlayer(await film('<output></output>', counter));
+  const counted = (seconds: number) =>
+    expect
+      .poll(async () => {
+        const shown = tab.frames().at(-1)!.locator('output');
+        return { moment: (await shownNumbers(tab)).film, count: Number(await shown.textContent()) };
+      })
+      .toEqual({ moment: seconds * FPS, count: before + seconds * 60 });
+  const before = Number(await tab.frames()[1]!.locator('output').textContent());
+  for (const seconds of [2, 3, 1]) {
+    await tab.evaluate((time) => player.seek(time), seconds);
+    await counted(seconds);
+  }
+  await tab.evaluate(() => player.play());
+  await tab.waitForFunction(() => player.playhead.time() > 2);
+  await tab.evaluate(() => player.pause());
+  const { film: frame } = await shownNumbers(tab);
+  await counted(frame / FPS);
 });
 
 test('footage, timeline and reported time keep step while the film plays, and it ends once', async () => {

@@ -222,6 +222,8 @@ export interface HiddenPage {
   /** Pictures as the page changes, until the way out is called. */
   watch(options: Size & { type?: 'jpeg' | 'png' }, hear: (picture: Uint8Array) => void): Promise<Off>;
   resize(size: Size): Promise<void>;
+  /** Loads its address anew. */
+  reload(): Promise<void>;
   onGone(hear: (why: 'crashed' | 'closed') => void): Off;
   close(): Promise<void>;
 }

@@ -13,6 +13,12 @@ export function answerForMedia() {
       return querySelectorAll.call(this, withStandIns(selector));
     } as typeof querySelectorAll;
   }
+  const { getElementsByTagName } = Document.prototype;
+  Document.prototype.getElementsByTagName = function (this: Document, name: string) {
+    return /^(?:video|audio|canvas)$/i.test(name)
+      ? (this.querySelectorAll(name.toLowerCase()) as unknown as HTMLCollectionOf<Element>)
+      : getElementsByTagName.call(this, name);
+  } as typeof getElementsByTagName;
   for (const tag of [FOOTAGE_TAG, SOUND_TAG]) {
     customElements.define(
       tag,

@@ -109,7 +109,17 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   const addsSound = [...document.querySelectorAll('audio, video')].some(
     (media) => media instanceof HTMLAudioElement || (media instanceof HTMLVideoElement && !media.muted),
   );
-  return { seconds, footage, sounds, lostPictures, lostFonts: [...new Set(lostFonts)], addsSound, isOpen, canDraw, isFree };
+  return {
+    seconds,
+    footage,
+    sounds,
+    lostPictures,
+    lostFonts: [...new Set(lostFonts)],
+    addsSound,
+    isOpen,
+    canDraw,
+    isFree,
+  };
 }
 
 export function isTransparent(element: Element): boolean {

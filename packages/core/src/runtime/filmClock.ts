@@ -35,6 +35,8 @@ const MOST_TURNS = 50;
 const LINKS = 24;
 /** While the page is read. Many scripts take 0 for "not begun". Milliseconds. */
 const READING = 1e-3;
+/** A script that does nothing but wait for a time comes to it. Milliseconds that each look at the clock takes. */
+const LOOK = 1e-4;
 /** Sketches draw only after their first frames, and nobody is to see them empty: the film begins this much later. */
 export const PRELUDE = { beats: 2, milliseconds: 2000 / BEATS_PER_SECOND };
 
@@ -63,7 +65,10 @@ export function createFilmClock(page: Window & typeof globalThis) {
   const RealDate = page.Date;
   const midnight = new RealDate().setHours(0, 0, 0, 0);
 
+  let looks = 0;
+  const read = () => now + LOOK * looks++;
   const setTo = (milliseconds: number) => {
+    looks = 0;
     now = Math.max(READING, PRELUDE.milliseconds + milliseconds);
     turns = 0;
     seed = Math.round(now * 64);
@@ -153,13 +158,14 @@ export function createFilmClock(page: Window & typeof globalThis) {
     cancelAnimationFrame: (id: number) => void frames.delete(id),
     Date: new Proxy(RealDate, {
       construct: (real, given, target) =>
-        Reflect.construct(real, given.length === 0 ? [midnight + now] : given, target) as object,
-      apply: (real) => new real(midnight + now).toString(),
-      get: (real, name) => (name === 'now' ? () => Math.floor(midnight + now) : (Reflect.get(real, name) as unknown)),
+        Reflect.construct(real, given.length === 0 ? [midnight + read()] : given, target) as object,
+      apply: (real) => new real(midnight + read()).toString(),
+      get: (real, name) =>
+        name === 'now' ? () => Math.floor(midnight + read()) : (Reflect.get(real, name) as unknown),
     }),
   });
   page.Date.prototype.constructor = page.Date;
-  page.performance.now = () => now;
+  page.performance.now = read;
   // Begun anew with each moment, so that grain and jitter are those of their moment, whatever was shown before.
   page.Math.random = () => {
     seed = (seed + 0x6d2b79f5) | 0;
@@ -215,5 +221,6 @@ export type FilmClock = ReturnType<typeof createFilmClock>;
 
 /** Callbacks are run by a script here, so what they have promised would else wait until all of them have run. */
 async function chainsDone() {
-  for (let link = 0; link < LINKS; link += 1) await undefined;
+  const done = Promise.resolve();
+  for (let link = 0; link < LINKS; link += 1) await done;
 }

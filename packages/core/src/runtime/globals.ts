@@ -34,13 +34,16 @@ export function offerGlobals(page: CompositionPage, runtime: Runtime) {
     [PAGE_GLOBALS.player, player],
     [PAGE_GLOBALS.timeline, timeline],
     [PAGE_GLOBALS.motionBlur, { report: runtime.motionBlur }],
-    [PAGE_GLOBALS.runtime, {
+    [
+      PAGE_GLOBALS.runtime,
+      {
         seek: runtime.seek,
         redraw: runtime.redraw,
         data: runtime.data,
         /** For tools that wait beside the film, whose own timers stand still with it. */
         setTimeout: realTime.setTimeout,
-      }],
+      },
+    ],
   ];
   runtime.registry();
   for (const [name, value] of globals) Object.defineProperty(page, name, { value, configurable: true });

@@ -1,19 +1,12 @@
 import { PREVIEW_PROTOCOL, type PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import {
-  CAPTURE_MODE,
-  GENERATED_SCRIPT_ATTR,
-  PAGE_DEVICE_SCALE_GLOBAL,
-  PAGE_GLOBALS,
-  PAGE_MODE_META,
-  PAGE_MOTION_BLUR_OFF_GLOBAL,
-} from '../marks.ts';
+import { CAPTURE_MODE, PAGE_DEVICE_SCALE_GLOBAL, PAGE_MODE_META, PAGE_MOTION_BLUR_OFF_GLOBAL } from '../marks.ts';
 import { createAnimations } from './animations.ts';
 import { createPost, hearCommands } from './bridge.ts';
+import { createCommands } from './commands.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import type { FilmClock } from './filmClock.ts';
 import { filmSeconds } from './filmSeconds.ts';
-import { createHealth } from './health.ts';
 import { createGrading } from './looks/grading.ts';
 import { createLentFrames } from './lentFrames.ts';
 import { createLighterCopies } from './lighterCopies.ts';
@@ -26,6 +19,7 @@ import { createOwnMotion } from './ownMotion.ts';
 import { watchPage } from './pageWatch.ts';
 import { assetsSettled } from './readiness.ts';
 import { painted } from './painted.ts';
+import { createPlaying } from './playing.ts';
 import { createPreviewCopies } from './previewCopies.ts';
 import { motionBlurFacts, previewFacts } from './previewFacts.ts';
 import { createRuntimeData } from './runtimeData.ts';
@@ -33,13 +27,10 @@ import { createSoundGraph, makeReadable, playUnread } from './soundGraph.ts';
 import { createStage } from './stage.ts';
 import { createRuntimeState } from './state.ts';
 import { createTimelines, type TimelineRegistry } from './timelines.ts';
-import { createTransportClock } from './transportClock.ts';
 import { realTime } from './realTime.ts';
 
 /** The pages that hold a film wait this long for its files, renders three times as long. */
 const ASSETS_MS = 8_000;
-/** How long a stretch is by which playing is judged. */
-const HEALTH_MS = 3_000;
 /** A hand that has stopped this long rests. */
 const REST_MS = 150;
 const HEARTBEAT_MS = { usual: 250, slow: 1_000 };
@@ -64,9 +55,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
   const state = createRuntimeState();
   const post = createPost(page);
   post('arrived', {});
-  const clock = createTransportClock(realTime.now);
   const stage = createStage(document);
-  const health = createHealth();
   const copies = createPreviewCopies(page, post);
   const diagnostics = createDiagnostics(page, post, (element) => playUnread(element) || copies.rescue(element));
   const animations = createAnimations(document, stage.clipStartOf);
@@ -141,8 +130,6 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
 
   let duration = 0;
   let stale = true;
-  let isDrawing = false;
-  let frameRequest = 0;
   let order = 0;
   const changeListeners = new Set<() => void>();
 
@@ -185,68 +172,35 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     post('state', { isPlaying: state.isPlaying, time: state.currentTime, duration, order });
   };
 
-  const tick = (now: number) => {
-    if (!state.isPlaying || state.tornDown) return;
-    frameRequest = realTime.requestAnimationFrame(tick);
-    const waiting = media.isWaiting(state.currentTime, now);
-    if (waiting) clock.start(state.currentTime, state.playbackRate);
-    else {
-      const sound = media.leaderTime(clock.seconds());
-      if (sound !== undefined) clock.leanTowards(sound);
-      state.currentTime = clock.seconds();
-    }
-    if (health.frame(now, waiting) > HEALTH_MS) tellHealth(now);
-    if (duration > 0 && state.currentTime >= duration) return end();
-    if (!isDrawing) drawPlaying(ownMotion.momentOf(state.currentTime));
-    // By the next frame of the screen it would be too late.
-    if (now + 1000 / 60 - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
-  };
-
-  const drawPlaying = (time: number) => {
-    const finishFrame = () => {
-      isDrawing = false;
-      if (!state.isPlaying || state.tornDown) return;
-      draw(time);
-      grading.draw(time, frameAt(time));
-      health.drawn();
-    };
-    const moving = ownMotion.follow(time);
-    if (!moving) return finishFrame();
-    isDrawing = true;
-    void moving.then(finishFrame);
-  };
-
-  const end = () => {
-    state.currentTime = duration;
-    pause();
-  };
-
-  const play = () => {
-    if (state.isPlaying) return;
-    refresh();
-    if (duration > 0 && state.currentTime >= duration - 0.5 / state.canonicalFps) state.currentTime = 0;
-    state.isPlaying = true;
-    lent.uncover();
-    clock.start(state.currentTime, state.playbackRate);
-    health.begin(realTime.now());
-    drawPlaying(ownMotion.momentOf(state.currentTime));
-    frameRequest = realTime.requestAnimationFrame(tick);
-    postState();
-  };
-
-  const pause = () => {
-    const wasPlaying = state.isPlaying;
-    state.isPlaying = false;
-    realTime.cancelAnimationFrame(frameRequest);
-    void stand().then(tellIfLost);
-    if (wasPlaying) tellHealth(realTime.now());
-  };
-  const tellHealth = (now: number) => {
-    const reading = health.reading(media.leaderTime(state.currentTime) === undefined ? 'monotonic' : 'audio');
-    const blur = motionBlurFacts(stage.root(), motionBlur.report());
-    if (reading) post('preview-health', { health: { ...reading, motionBlur: blur } });
-    health.begin(now);
-  };
+  const playing = createPlaying({
+    state,
+    media,
+    postState,
+    duration: () => duration,
+    begin() {
+      refresh();
+      lent.uncover();
+    },
+    show(time, shown) {
+      const moment = ownMotion.momentOf(time);
+      const finishFrame = () => {
+        if (state.isPlaying && !state.tornDown) {
+          draw(moment);
+          grading.draw(moment, frameAt(moment));
+        }
+        shown();
+      };
+      const moving = ownMotion.follow(moment);
+      if (moving) void moving.then(finishFrame);
+      else finishFrame();
+    },
+    stand: () => void stand().then(tellIfLost),
+    tellHealth(reading) {
+      const blur = motionBlurFacts(stage.root(), motionBlur.report());
+      post('preview-health', { health: { ...reading, motionBlur: blur } });
+    },
+  });
+  const { play, pause, setRate } = playing;
 
   /** Shows the present moment. Answers false when only a page that is loaded anew could do that. */
   const stand = (): Promise<boolean> => {
@@ -275,8 +229,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
    */
   const renderSeek = (seconds: number, framesPerSecond = state.canonicalFps): Promise<boolean> => {
     state.canonicalFps = framesPerSecond;
-    state.isPlaying = false;
-    realTime.cancelAnimationFrame(frameRequest);
+    playing.stop();
     state.currentTime = Number.isFinite(seconds) ? Math.max(0, seconds) : 0;
     return stand();
   };
@@ -307,57 +260,6 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     media.sync(still()); // now there is time for what comes next
   };
 
-  const setRate = (rate: number) => {
-    if (!(rate > 0)) return;
-    state.playbackRate = rate;
-    clock.start(state.currentTime, rate);
-  };
-
-  const commands: {
-    [Action in PreviewCommand['action']]?: (command: Extract<PreviewCommand, { action: Action }>) => void;
-  } = {
-    play,
-    pause,
-    seek: (command) => void seek(command.timeSeconds),
-    'set-playback-rate': (command) => setRate(command.playbackRate),
-    'set-muted': ({ muted }) => {
-      state.bridgeMuted = muted;
-      // The person has pressed something by now. If that is not enough, the next refusal is told again.
-      if (!muted) state.mediaOutputMuted = state.mediaAutoplayBlockedPosted = false;
-      media.sync(state.currentTime);
-    },
-    'set-volume': ({ volume }) => {
-      state.bridgeVolume = Math.min(1, Math.max(0, volume));
-      media.sync(state.currentTime);
-    },
-    'set-native-media-sync-disabled': ({ disabled }) => {
-      state.nativeMediaSyncDisabled = disabled;
-    },
-    'set-web-audio-media-disabled': ({ disabled }) => {
-      state.webAudioMediaDisabled = disabled;
-      if (!disabled) sound.takeAll();
-    },
-    'set-display-scale': (command) => {
-      state.displayScale = command.scale > 0 ? command.scale : 1;
-    },
-    'set-preview-quality': ({ level }) => {
-      if (!(level > 0)) return;
-      state.previewQuality = Math.min(1, level);
-      lighter.setLight(level < 1);
-      redraw();
-    },
-    'set-own-motion': ({ free }) => ownMotion.setFree(free),
-    'set-idle-heartbeat': ({ slow }) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
-    'request-preview-facts': () =>
-      post('preview-facts', {
-        facts: previewFacts({ page: document, stage, duration, copies, timelines }),
-      }),
-    'lend-frames': lent.lend,
-    'retry-preview-copies': copies.retry,
-    'set-runtime-data': runtimeData.set,
-    'clear-runtime-data': runtimeData.clear,
-  };
-
   const redraw = () => {
     stale = true;
     draw(state.isPlaying ? state.currentTime : still());
@@ -378,6 +280,27 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     }, everyMs);
   };
 
+  const commands = createCommands({
+    state,
+    sound,
+    media,
+    lighter,
+    ownMotion,
+    play,
+    pause,
+    seek,
+    setRate,
+    redraw,
+    reportSlowly: (slow) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
+    tellFacts: () =>
+      post('preview-facts', { facts: previewFacts({ page: document, stage, duration, copies, timelines }) }),
+    others: {
+      'lend-frames': lent.lend,
+      'retry-preview-copies': copies.retry,
+      'set-runtime-data': runtimeData.set,
+      'clear-runtime-data': runtimeData.clear,
+    },
+  });
   const stops = [
     hearCommands(page, (command) => {
       if (command.fps > 0) state.canonicalFps = command.fps;
@@ -393,10 +316,6 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
 
   let becomeReady = () => {};
   const ready = new Promise<void>((resolve) => (becomeReady = resolve));
-  /** Unless a script of the film still waits to register its timeline. */
-  const isBuilt = () =>
-    Object.keys(registry()).length > 0 ||
-    ![...document.scripts].some((script) => !script.hasAttribute(GENERATED_SCRIPT_ATTR) && script.text.includes(PAGE_GLOBALS.timelines));
 
   /** Once the page has been read: the first picture, then its files. */
   const begin = async () => {
@@ -415,7 +334,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     await loads.settled(isCapture() ? ASSETS_MS * 3 : ASSETS_MS);
     stale = true;
     refresh();
-    await ownMotion.begin(isBuilt);
+    await ownMotion.begin(() => !timelines.areAwaited(document));
     draw(state.isPlaying ? state.currentTime : still());
     await Promise.all([grading.settled(), lottie.settled()]);
     if (!state.isPlaying) await stand();
@@ -449,9 +368,8 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     motionBlur: motionBlur.report,
     tearDown() {
       state.tornDown = true;
-      state.isPlaying = false;
       realTime.clearInterval(heartbeat);
-      realTime.cancelAnimationFrame(frameRequest);
+      playing.stop();
       for (const stop of [
         ...stops,
         animations.stop,

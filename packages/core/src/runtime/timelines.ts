@@ -1,4 +1,4 @@
-import { SCENE_CALLBACK_ERROR_PREFIX } from '../marks.ts';
+import { GENERATED_SCRIPT_ATTR, PAGE_GLOBALS, SCENE_CALLBACK_ERROR_PREFIX } from '../marks.ts';
 import { timelineSeconds, type TimelineLike } from './frameAdapter.ts';
 
 export type TimelineRegistry = Record<string, TimelineLike | undefined>;
@@ -60,6 +60,12 @@ export function createTimelines({ registry, startOf, report }: Parts) {
         driven.push({ id, timeline, start: startOf(id), seconds: timelineSeconds(timeline) });
       }
     },
+    /** A script of the film is still to register the first one. */
+    areAwaited: (page: Document) =>
+      known.length === 0 &&
+      [...page.scripts].some(
+        (script) => !script.hasAttribute(GENERATED_SCRIPT_ATTR) && script.text.includes(PAGE_GLOBALS.timelines),
+      ),
     /** Whatever the timelines move at some time. */
     targets(): Set<unknown> {
       const parts = driven.flatMap(({ timeline }) => timeline.getChildren?.() ?? []);

@@ -110,6 +110,7 @@ export function createHiddenPages({ chosen, hostRule, log }: HiddenParts) {
       capture: (how) => orMemoryStop(page.capture(how)),
       watch: page.watch,
       resize: page.resize,
+      reload: () => orMemoryStop(page.go(options.url)),
       onGone(hear) {
         const closed = () => hear('closed');
         page.session.gone.addEventListener('abort', closed);

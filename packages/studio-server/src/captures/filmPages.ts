@@ -33,6 +33,7 @@ interface HiddenPage {
   /** The answer in the form that is expected: the film's scripts can replace whatever it is asked with. */
   ask: <Answer>(form: AnswerForm<Answer>, script: string) => Promise<Answer>;
   capture: (options: PictureOptions) => Promise<Uint8Array>;
+  reload: () => Promise<void>;
   /** Answers the stop. */
   onGone: (hear: () => void) => () => void;
   close: () => Promise<void>;
@@ -163,7 +164,14 @@ export function createFilmPages(hidden: HiddenPages) {
         throw new FilmNotReady(cause.message, { cause });
       });
       const seek = async (at: Seconds) => {
-        await page.run(`window.${PAGE_GLOBALS.player}.renderSeek(${Number(at)})`);
+        const show = `window.${PAGE_GLOBALS.player}.renderSeek(${Number(at)})`;
+        if (!(await page.ask(z.boolean(), show))) {
+          // What moves by itself in this film cannot go back: a fresh page follows it there from the start.
+          await page.reload();
+          await page.run(whenReady);
+          await page.run(`window.${PAGE_GLOBALS.player}.setFree(false)`);
+          await page.run(show);
+        }
         const unready = await page.ask(unreadyVideos, videoReadinessProbe(firstFrameMs));
         if (unready) throw new VideoNotReady(unready);
         // What an agent sees leaves this computer.
