@@ -66,3 +66,6 @@ export const filmEvents: z.ZodType<FilmEvent[]> = z.array(
     repeat: number.optional(),
   }),
 );
+
+/** Whether the page could show the moment that it was asked for. */
+export const wasReached = z.boolean();

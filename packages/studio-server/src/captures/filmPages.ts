@@ -4,7 +4,7 @@ import type { AnswerForm } from '@vantora/studio-contracts/answerForm.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Bounds, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
-import { elementBox, elementBoxes, filmSeconds, unreadyVideos } from './answers.ts';
+import { elementBox, elementBoxes, filmSeconds, unreadyVideos, wasReached } from './answers.ts';
 import { createCaptureQueue, type CapturePlace } from './captureQueue.ts';
 import { boxesOf, showAlone, showAll } from './elementScripts.ts';
 import { VideoNotReady, videoReadinessProbe } from './videoReadiness.ts';
@@ -165,7 +165,7 @@ export function createFilmPages(hidden: HiddenPages) {
       });
       const seek = async (at: Seconds) => {
         const show = `window.${PAGE_GLOBALS.player}.renderSeek(${Number(at)})`;
-        if (!(await page.ask(z.boolean(), show))) {
+        if (!(await page.ask(wasReached, show))) {
           // What moves by itself in this film cannot go back: a fresh page follows it there from the start.
           await page.reload();
           await page.run(whenReady);
