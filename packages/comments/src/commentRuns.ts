@@ -14,8 +14,9 @@ const stopped = 'The run was stopped before it finished.';
 export function createCommentRuns(log: CommentLog, wordsOf: (job: AgentJob) => string) {
   /** Jobs with comments that have not ended, and whether each has begun. */
   const live = new Map<string, boolean>();
-  /** Threads that a run has taken up since the launch. */
+  /** Threads that a run has taken up since the launch. A copy of a project has threads of the same ids. */
   const takenUp = new Set<string>();
+  const placeOf = (project: Folder, threadId: string) => `${project}\n${threadId}`;
 
   function outcomeOf(job: AgentJob, number: number | undefined): { status: CommentStatus; reply?: string } | undefined {
     if (isAtWork(job)) return { status: 'in_progress' };
@@ -43,7 +44,7 @@ export function createCommentRuns(log: CommentLog, wordsOf: (job: AgentJob) => s
       if (isLive(job)) live.set(id, isAtWork(job));
       if (!begins && !ends) return;
       for (const threadId of threadIds) {
-        takenUp.add(threadId);
+        takenUp.add(placeOf(job.projectPath, threadId));
         void settle({ ...job }, threadId).catch((failure: unknown) => noteError(failure, 'settleComment'));
       }
     },
@@ -53,7 +54,7 @@ export function createCommentRuns(log: CommentLog, wordsOf: (job: AgentJob) => s
       for (const { id: threadId, status, external } of (await log.threads(project)).values()) {
         if (status !== 'in_progress' || external) continue;
         const reopened = { type: 'status', actor: 'agent', threadId, status: 'open', reply: stopped } as const;
-        await log.append(project, () => (takenUp.has(threadId) ? undefined : reopened));
+        await log.append(project, () => (takenUp.has(placeOf(project, threadId)) ? undefined : reopened));
       }
     },
   };

@@ -12,6 +12,7 @@ import { dirname, join } from 'node:path';
 import type { Recents } from './list/recents.ts';
 import { writeBlankProject } from './blankProject.ts';
 import { copyProjectFolder } from './copyProject.ts';
+import { copySideFiles } from './copySideFiles.ts';
 import { filmDigest } from './filmDigest.ts';
 import { readFolderManifest, type ProjectManifest } from './manifest.ts';
 import { copyMediaInto, filmOfMedia } from './mediaFilm.ts';
@@ -25,7 +26,7 @@ export interface ProjectMakerParts {
   placeForNew: () => Promise<{ folder: string; mark?: (project: string) => Promise<unknown> }>;
   /** The films that ship with the app, a folder for each. */
   filmsFolder: string;
-  /** What a copy takes along beside the film's files: its history, its comments. Gets both folders. */
+  /** What a copy takes along that lies outside the project: its history. Gets both folders. */
   copyRecords?: (source: string, copy: string) => Promise<void>;
   /** Puts the guides for agents into a new folder, and answers a digest of each. */
   copySkills?: (project: string, converted: boolean) => Promise<Record<string, string>>;
@@ -143,6 +144,7 @@ export function createProjectMaker(parts: ProjectMakerParts) {
           namesInHome: namesInHome(root),
           build: async (folder) => {
             await copyProjectFolder(await realpath(record.path), folder, { keepLinks: true });
+            await copySideFiles(record.path, folder);
             await copyRecords?.(record.path, folder);
             await mark?.(folder);
           },

@@ -1,5 +1,5 @@
 /** What a request waits for before its agent is started. */
-export type StartWait = 'models' | 'signin' | 'setup' | 'arguments' | 'skills';
+export type StartWait = 'signin' | 'setup' | 'arguments' | 'skills';
 
 /** Whole milliseconds for each wait; one that comes twice counts twice. */
 export type StartWaits = Partial<Record<StartWait, number>>;

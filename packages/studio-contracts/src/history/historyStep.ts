@@ -32,7 +32,6 @@ export interface HistoryRow extends HistoryStep {
   out?: boolean;
   wentBackBefore?: boolean;
   layer?: { id: string; name: string };
-  tookOut?: Record<string, unknown>;
 }
 
 export type StepAnswer =
