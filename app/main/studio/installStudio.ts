@@ -164,6 +164,7 @@ export function installStudio(host: Host): void {
 
   joints.provide('takeBuildTimes', preview.builds.takeBuildTimes);
   joints.hear('projectOpening', async (dir) => {
+    preview.builds.warm();
     await settling.afterOpen(dir);
     // While the page lays out its editor. What fails here is told to the page when it asks.
     const build = () => preview.buildAhead({ id: projectIdOf(dir), dir }).catch(() => undefined);

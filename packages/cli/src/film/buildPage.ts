@@ -19,16 +19,11 @@ export function createPageBuilder(folder: string, { media, libraryBase, warn, no
   const warnOfNames = (message: string) => message.includes('is not a known family') && warn(message);
   const fontParts = { cacheFolder: join(dataFolder(), 'fonts'), fetch, warn: warnOfNames };
   const fonts = createPreviewFonts(fontParts);
-  const parts = {
-    // Renders play no file in the browser, and a preview plays what the browser can.
-    mediaFacts: () => Promise.resolve({ codecs: {}, facts: {} }),
-    prepareCopy: () => {},
-    secondsOf: media.secondsOf,
-    libraryBase,
-  };
   return async (path: string, { capture }: { capture: boolean }): Promise<string | null> => {
-    const page = await buildPreview(parts, folder, { path, capture });
-    if (page === null) return null;
+    // Renders play no file in the browser, and a preview plays what the browser can.
+    const built = await buildPreview({ secondsOf: media.secondsOf, libraryBase }, folder, { path, capture });
+    if (built === null) return null;
+    const { html: page } = built;
     const { html, isWhole } = await fonts.add(page, { waits: true });
     if (isWhole) return html;
     const whole = capture ? await insistOnFonts(page, fontParts).catch(() => null) : null;

@@ -3,12 +3,12 @@ import { lottieText, runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
-import type { CodecMap, CodecMapEntry, MediaSourceFacts } from '@vantora/core/marks.ts';
+import type { CodecMap, CodecMapEntry } from '@vantora/core/marks.ts';
 import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { listReadable } from '../files/projectFiles.ts';
 import { isShown, readShown } from '../files/shownFiles.ts';
-import { addToPreview } from './pageAdditions.ts';
+import { addToPreview, tellOfMedia, type PreviewMedia } from './pageAdditions.ts';
 import { withSlideshow } from './slideshow.ts';
 
 export interface PreviewRequest {
@@ -21,23 +21,23 @@ export interface PreviewRequest {
 }
 
 export interface PreviewBuildParts {
-  mediaFacts: (
-    project: Folder,
-    paths: readonly ProjectPath[],
-  ) => Promise<{ codecs: CodecMap; facts: Record<string, MediaSourceFacts> }>;
-  /** Begins to make what a browser can play in place of the file. */
-  prepareCopy: (project: Folder, path: ProjectPath, variant: CodecMapEntry['variant']) => void;
   /** Seconds; 0 where they cannot be told. */
   secondsOf: (project: Folder, path: ProjectPath) => Promise<number>;
   /** Where pages load the timeline library from; ends without a slash. */
   libraryBase: string;
 }
 
+export interface PreviewMediaParts {
+  mediaFacts: (project: Folder, paths: readonly ProjectPath[]) => Promise<PreviewMedia>;
+  /** Begins to make what a browser can play in place of the file. */
+  prepareCopy: (project: Folder, path: ProjectPath, variant: CodecMapEntry['variant']) => void;
+}
+
 const videoFile = /\.(?:mp4|m4v|mov|webm|mkv)$/i;
 
 /** The page with its scenes, variables and runtime in it, and the files of the project that it may name. */
 async function compileWithFiles(
-  { secondsOf, libraryBase }: Pick<PreviewBuildParts, 'secondsOf' | 'libraryBase'>,
+  { secondsOf, libraryBase }: PreviewBuildParts,
   project: Folder,
   { path, mount, variables, capture }: PreviewRequest,
 ): Promise<{ html: string; paths: ReadonlySet<ProjectPath> } | null> {
@@ -77,20 +77,32 @@ async function compileWithFiles(
 export const compileFilm = async (...given: Parameters<typeof compileWithFiles>): Promise<string | null> =>
   (await compileWithFiles(...given))?.html ?? null;
 
-/** The same with what a preview needs to know of its media. */
+/** A preview that lacks only what it needs to know of the videos that it names. */
+export interface BuiltPreview {
+  html: string;
+  videos: ProjectPath[];
+}
+
 export async function buildPreview(
   parts: PreviewBuildParts,
   project: Folder,
   request: PreviewRequest,
-): Promise<string | null> {
+): Promise<BuiltPreview | null> {
   const compiled = await compileWithFiles(parts, project, request);
   if (!compiled) return null;
   const { html, paths } = compiled;
-  const { mediaFacts, prepareCopy, libraryBase } = parts;
   const isNamed = (name: string) => html.includes(name) || html.includes(encodeURI(name));
-  const used = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
-  const media = await mediaFacts(project, used).catch(() => ({ codecs: {} as CodecMap, facts: {} }));
+  const videos = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
+  const page = addToPreview(html, { libraryBase: parts.libraryBase, capture: request.capture });
+  return { html: request.capture || request.path !== FILM_PAGE ? page : withSlideshow(page), videos };
+}
+
+export async function addMedia(
+  { mediaFacts, prepareCopy }: PreviewMediaParts,
+  project: Folder,
+  { html, videos }: BuiltPreview,
+): Promise<string> {
+  const media = await mediaFacts(project, videos).catch(() => ({ codecs: {} as CodecMap, facts: {} }));
   for (const [file, { variant }] of Object.entries(media.codecs)) prepareCopy(project, file, variant);
-  const page = addToPreview(html, { libraryBase, capture: request.capture, ...media });
-  return request.capture || request.path !== FILM_PAGE ? page : withSlideshow(page);
+  return tellOfMedia(html, media);
 }

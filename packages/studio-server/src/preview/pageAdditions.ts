@@ -33,12 +33,16 @@ const FALLBACK = `(function (base) {
   }, true);
 })`;
 
+/** Of the videos that a page names. */
+export interface PreviewMedia {
+  codecs: CodecMap;
+  facts: Record<string, MediaSourceFacts>;
+}
+
 export interface PageAdditions {
   /** Ends without a slash. */
   libraryBase: string;
   capture: boolean;
-  codecs: CodecMap;
-  facts: Record<string, MediaSourceFacts>;
 }
 
 const MOST_PRELOADED = 8;
@@ -97,7 +101,7 @@ function importMap(own: string): string | undefined {
 }
 
 /** What stands in the head of every preview, before the page's own. */
-export function addToPreview(page: string, { libraryBase, capture, codecs, facts }: PageAdditions): string {
+export function addToPreview(page: string, { libraryBase, capture }: PageAdditions): string {
   let html = page;
   const map = scanHtmlTags(html).find((tag) => tag.name === 'script' && valueOf(tag, 'type')?.trim() === 'importmap');
   const own = map && importMap(html.slice(map.end, map.rawTextEnd));
@@ -110,11 +114,15 @@ export function addToPreview(page: string, { libraryBase, capture, codecs, facts
     `<meta name="${LIBRARY_BASE_META}" content="${escapeAttribute(libraryBase, '"')}">`,
     `<script data-vna-gsap-fallback>${FALLBACK}(${scriptJson(`${libraryBase}/`)});</script>`,
   ];
-  if (Object.keys(codecs).length || Object.keys(facts).length) {
-    const copies = Object.keys(codecs).length ? `window.${PAGE_GLOBALS.codecMap}=${scriptJson(codecs)};` : '';
-    parts.push(`<script ${CODEC_MAP_ATTR}>${copies}window.${PAGE_GLOBALS.sourceFacts}=${scriptJson(facts)};</script>`);
-  }
   return intoHead(lazy, parts.join('\n'));
+}
+
+/** What a preview needs to know of its videos before it begins. */
+export function tellOfMedia(page: string, { codecs, facts }: PreviewMedia): string {
+  if (Object.keys(codecs).length === 0 && Object.keys(facts).length === 0) return page;
+  const copies = Object.keys(codecs).length ? `window.${PAGE_GLOBALS.codecMap}=${scriptJson(codecs)};` : '';
+  const told = `${copies}window.${PAGE_GLOBALS.sourceFacts}=${scriptJson(facts)};`;
+  return intoHead(page, `<script ${CODEC_MAP_ATTR}>${told}</script>`);
 }
 
 /** Directly after the opening tag of the head, or at the start of a page without one. */

@@ -1,10 +1,11 @@
+import { performance } from 'node:perf_hooks';
 import { request } from '@vantora/system/http/request.ts';
 import { answerRequests } from '@vantora/system/process/workerThread.ts';
 import { createFontCache } from '../fonts/fontCache.ts';
 import { createInstalledFaces } from '../fonts/installedFaces.ts';
 import { createInstalledFonts } from '../fonts/installedFonts.ts';
 import { createMediaFacts } from '../media/mediaFacts.ts';
-import { buildPreview } from './buildPreview.ts';
+import { buildPreview, type BuiltPreview } from './buildPreview.ts';
 import type { PageBuildNote, PageBuildRequest } from './pageBuilds.ts';
 import { createFontStep, type FontStep } from './previewFonts.ts';
 import { buildStandalonePage } from './standalonePage.ts';
@@ -15,7 +16,7 @@ let addFonts: FontStep | undefined;
 const fetchFont = request as unknown as typeof fetch; // the same, through the person's proxy
 const installed = createInstalledFonts();
 
-answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, { note }) => {
+answerRequests<PageBuildRequest, BuiltPreview | string | null, PageBuildNote>(async (asked, { note }) => {
   const warn = (message: string) => note({ warn: message });
   if ('html' in asked) {
     addFonts ??= createFontStep({ cacheFolder: asked.cacheFolder, fetch: fetchFont, warn });
@@ -29,11 +30,8 @@ answerRequests<PageBuildRequest, string | null, PageBuildNote>(async (asked, { n
     return buildStandalonePage({ secondsOf: media.secondsOf, libraryFolder, fonts }, alone);
   }
   const { project, page, libraryBase } = asked;
-  const parts = {
-    mediaFacts: media.forPreview,
-    prepareCopy: (_project: string, path: string, variant: 'h264' | 'vp8') => note({ copy: path, variant }),
-    secondsOf: media.secondsOf,
-    libraryBase,
-  };
-  return buildPreview(parts, project, page);
+  const before = performance.eventLoopUtilization();
+  const built = await buildPreview({ secondsOf: media.secondsOf, libraryBase }, project, page);
+  note({ activeMs: Math.round(performance.eventLoopUtilization(before).active) });
+  return built;
 });

@@ -1,64 +1,63 @@
-import type { CodecMapEntry } from '@vantora/core/marks.ts';
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { createWorkerThread, openWorker } from '@vantora/system/process/workerThread.ts';
-import { performance } from 'node:perf_hooks';
-import { readFacts } from '../files/projectFiles.ts';
-import { buildPreview, type PreviewBuildParts, type PreviewRequest } from './buildPreview.ts';
-import { createFontStep, type FontStepParts } from './previewFonts.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { createWorkerThread, openWorker, WorkerGaveUp } from '@vantora/system/process/workerThread.ts';
+import { addMedia, type BuiltPreview, type PreviewMediaParts, type PreviewRequest } from './buildPreview.ts';
 
 export type PageBuildRequest =
   | { project: Folder; page: PreviewRequest; libraryBase: string }
   | { html: string; cacheFolder: string }
   | { alone: Folder; cacheFolder: string; libraryFolder: string };
-export type PageBuildNote = 'slow' | { warn: string } | { copy: ProjectPath; variant: CodecMapEntry['variant'] };
+export type PageBuildNote = 'slow' | { warn: string } | { activeMs: number };
 
-/** Milliseconds of work after which the process has been noticeably away, twice in a row: the first build of all is slow. */
-const heavyMs = 80;
-/** How large a page's own text is, and a built page: above them the work takes about as long. */
-const heavyFilmBytes = 150_000;
-const heavyPageLength = 300_000;
+/** A film may come from anybody. A large one is built in a second or two, on a busy computer in ten. */
+const limits = { longestBusyMs: 60_000, heapMb: 2048 };
 
-export interface PageBuildParts extends PreviewBuildParts, FontStepParts {}
+export interface PageBuildParts extends PreviewMediaParts {
+  libraryBase: string;
+  /** Keeps font files between launches. */
+  cacheFolder: string;
+  warn: (message: string) => void;
+}
 
-/** Builds pages: most take a few milliseconds and are built at once, large ones on a thread of their own. */
-export function createPageBuilds(parts: PageBuildParts) {
-  const thread = createWorkerThread<PageBuildRequest, string | null, PageBuildNote>(() =>
-    openWorker(import.meta.url, 'pageBuild'),
+/** Builds pages on a thread of their own: however large or hostile a film is, the app goes on. */
+export function createPageBuilds(parts: PageBuildParts, { longestBusyMs, heapMb } = limits) {
+  const { cacheFolder, libraryBase, warn } = parts;
+  const thread = createWorkerThread<PageBuildRequest, BuiltPreview | string | null, PageBuildNote>(
+    () => openWorker(import.meta.url, 'pageBuild', { heapMb }),
+    { longestBusyMs },
   );
-  const slowBuilds = new Map<Folder, number>();
-  const addHere = createFontStep(parts);
-
-  async function build(project: Folder, page: PreviewRequest): Promise<string | null> {
-    const film = await readFacts(project, page.path).catch(() => undefined);
-    if ((slowBuilds.get(project) ?? 0) > 1 || (film && film.size > heavyFilmBytes)) {
-      const onNote = (note: PageBuildNote) => {
-        if (typeof note === 'object' && 'copy' in note) parts.prepareCopy(project, note.copy, note.variant);
-      };
-      return thread.ask({ project, page, libraryBase: parts.libraryBase }, { onNote });
-    }
-    const before = performance.eventLoopUtilization();
-    const html = await buildPreview(parts, project, page);
-    const isSlow = performance.eventLoopUtilization(before).active > heavyMs;
-    slowBuilds.set(project, isSlow ? (slowBuilds.get(project) ?? 0) + 1 : 0);
-    return html;
-  }
-
-  /** The first build of a launch is the slow one. */
+  /** Of the launch's first build, which is the slow one. */
   let firstTimes: Record<string, number> | undefined;
 
+  async function ask<Result>(request: PageBuildRequest, onNote: (note: PageBuildNote) => void): Promise<Result> {
+    try {
+      return (await thread.ask(request, { onNote })) as Result;
+    } catch (cause) {
+      if (!(cause instanceof WorkerGaveUp)) throw cause;
+      const advice = 'Ask the agent to make its pages smaller, or undo the last change.';
+      throw new Refusal(`This film is too large or too tangled to be shown. ${advice}`, { cause });
+    }
+  }
+  const onWarning = (note: PageBuildNote) => {
+    if (typeof note === 'object' && 'warn' in note) warn(note.warn);
+  };
+
   return {
+    /** Has the thread ready for a film that is about to open. */
+    warm: thread.warm,
     async build(project: Folder, page: PreviewRequest): Promise<string | null> {
-      if (firstTimes) return build(project, page);
-      const times = (firstTimes = {});
-      const [began, work, cpu] = [performance.now(), performance.eventLoopUtilization(), process.cpuUsage()];
-      const html = await build(project, page);
-      const { user, system } = process.cpuUsage(cpu);
-      Object.assign(times, {
-        first_build_ms: Math.round(performance.now() - began),
-        first_build_thread_ms: Math.round(performance.eventLoopUtilization(work).active),
-        first_build_cpu_ms: Math.round((user + system) / 1000),
-        first_page_kb: Math.round((html?.length ?? 0) / 1024),
+      const times: Record<string, number> | undefined = firstTimes ? undefined : (firstTimes = {});
+      const [began, cpu] = [performance.now(), process.cpuUsage()];
+      const built = await ask<BuiltPreview | null>({ project, page, libraryBase }, (note) => {
+        if (times && typeof note === 'object' && 'activeMs' in note) times.first_build_thread_ms = note.activeMs;
       });
+      const html = built && (await addMedia(parts, project, built));
+      if (times) {
+        const { user, system } = process.cpuUsage(cpu);
+        times.first_build_ms = Math.round(performance.now() - began);
+        times.first_build_cpu_ms = Math.round((user + system) / 1000);
+        times.first_page_kb = Math.round((html?.length ?? 0) / 1024);
+      }
       return html;
     },
     /** For the report on the launch; empty from then on. */
@@ -68,21 +67,11 @@ export function createPageBuilds(parts: PageBuildParts) {
       return times;
     },
 
-    async addFonts(html: string, onSlow?: () => void): Promise<string> {
-      if (html.length < heavyPageLength) return addHere(html, onSlow);
-      const onNote = (note: PageBuildNote) => {
-        if (note === 'slow') onSlow?.();
-        else if ('warn' in note) parts.warn(note.warn);
-      };
-      return (await thread.ask({ html, cacheFolder: parts.cacheFolder }, { onNote }))!;
-    },
+    addFonts: (html: string, onSlow?: () => void): Promise<string> =>
+      ask({ html, cacheFolder }, (note) => (note === 'slow' ? onSlow?.() : onWarning(note))),
     /** The film as one file that needs nothing beside it. */
-    alone(project: Folder, libraryFolder: string): Promise<string | null> {
-      const onNote = (note: PageBuildNote) => {
-        if (typeof note === 'object' && 'warn' in note) parts.warn(note.warn);
-      };
-      return thread.ask({ alone: project, cacheFolder: parts.cacheFolder, libraryFolder }, { onNote });
-    },
+    alone: (project: Folder, libraryFolder: string): Promise<string | null> =>
+      ask({ alone: project, cacheFolder, libraryFolder }, onWarning),
     end: thread.end,
   };
 }

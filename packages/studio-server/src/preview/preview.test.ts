@@ -34,9 +34,8 @@ test('a page does not wait for a font host that hangs; its fonts come later', as
 
 test('only the later pictures of a preview wait, and none of a capture', () => {
   const lazyIn = (capture: boolean) =>
-    addToPreview(film('<img src="a.png">'.repeat(6)), { libraryBase: '', capture, codecs: {}, facts: {} }).match(
-      /<img loading="lazy"/g,
-    )?.length;
+    addToPreview(film('<img src="a.png">'.repeat(6)), { libraryBase: '', capture }).match(/<img loading="lazy"/g)
+      ?.length;
   expect([lazyIn(false), lazyIn(true)]).toEqual([2, undefined]);
 });
 

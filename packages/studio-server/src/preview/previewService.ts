@@ -38,7 +38,6 @@ export function createPreviewService(parts: PreviewServiceParts) {
     ...fontParts,
     libraryBase,
     mediaFacts: media.forPreview,
-    secondsOf: media.secondsOf,
     prepareCopy(project, path, variant) {
       const home = copyHomeOf(project, path);
       if (home !== undefined) copies.prepare(home, path, variant);

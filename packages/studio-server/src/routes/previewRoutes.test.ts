@@ -39,9 +39,8 @@ function start() {
     libraryBase,
     mediaFacts: media.forPreview,
     prepareCopy: copies.prepare,
-    secondsOf: media.secondsOf,
   });
-  const fonts = createPreviewFonts(fontParts, builds.addFonts);
+  const fonts = createPreviewFonts(fontParts);
   const stamp = createIdStamps();
   const pages = createPreviewPages({
     signatureOf,

@@ -12,6 +12,7 @@ type Answered = { id: number } & (
 );
 
 interface Waiting {
+  request: unknown;
   settle: (result: unknown) => void;
   fail: (failure: Error) => void;
   onNote?: (note: unknown) => void;
@@ -46,14 +47,27 @@ export function openWorker(here: string, name: string, { heapMb, data, env }: Wo
   return new Worker(fromSource, { ...options, eval: true, workerData: { file, data } });
 }
 
+interface ThreadLimits {
+  idleMs?: number;
+  /** A thread that has not rested for so long, or has no memory left, is given up, with the request that it began with. */
+  longestBusyMs?: number;
+}
+
+/** What a request fails with whose work was given up. */
+export class WorkerGaveUp extends Error {}
+
 /**
  * A thread for work that would hold up the process. It starts with the first request and ends some time after the last; an
  * idle one never keeps the app from closing.
  */
-export function createWorkerThread<Request, Result, Note = never>(open: () => Worker, { idleMs = 60_000 } = {}) {
+export function createWorkerThread<Request, Result, Note = never>(
+  open: () => Worker,
+  { idleMs = 60_000, longestBusyMs }: ThreadLimits = {},
+) {
   const waiting = new Map<number, Waiting>();
   let worker: Worker | undefined;
   let idle: NodeJS.Timeout | undefined;
+  let watch: NodeJS.Timeout | undefined;
   let last = 0;
 
   function rest(mine: Worker) {
@@ -65,13 +79,38 @@ export function createWorkerThread<Request, Result, Note = never>(open: () => Wo
     if (worker !== mine) return;
     worker = undefined;
     clearTimeout(idle);
+    clearInterval(watch);
     for (const { fail } of waiting.values()) fail(why);
     waiting.clear();
     void mine.terminate();
   }
 
+  /** Others were only in its way: they begin anew. */
+  function giveUp(mine: Worker, why: string) {
+    if (worker !== mine) return;
+    const [first, ...others] = waiting;
+    waiting.clear();
+    stop(mine, new Error(why));
+    first?.[1].fail(new WorkerGaveUp(why));
+    for (const [id, one] of others) {
+      waiting.set(id, one);
+      (worker ??= start()).postMessage({ id, request: one.request } satisfies Asked);
+    }
+  }
+
+  /** Its loop rests now and then, however much it has to do: unless one thing never ends. */
+  function watchOver(mine: Worker, limitMs: number) {
+    let [rested, since] = [-1, 0];
+    watch = setInterval(() => {
+      const { idle: now } = mine.performance.eventLoopUtilization();
+      if (now !== rested || waiting.size === 0) [rested, since] = [now, performance.now()];
+      else if (performance.now() - since > limitMs) giveUp(mine, 'It took too long.');
+    }, limitMs / 10).unref();
+  }
+
   function start(): Worker {
     const mine = open();
+    if (longestBusyMs !== undefined) watchOver(mine, longestBusyMs);
     mine.on('message', (answer: Answered) => {
       const asked = waiting.get(answer.id);
       if ('note' in answer) return asked?.onNote?.(answer.note);
@@ -81,12 +120,19 @@ export function createWorkerThread<Request, Result, Note = never>(open: () => Wo
       else asked?.fail(Object.assign(new Error(answer.error), answer.code !== undefined && { code: answer.code }));
       if (waiting.size === 0 && worker === mine) rest(mine);
     });
-    mine.on('error', (failure: Error) => stop(mine, failure));
+    mine.on('error', (failure: Error & { code?: string }) => {
+      if (failure.code === 'ERR_WORKER_OUT_OF_MEMORY') giveUp(mine, 'It took too much memory.');
+      else stop(mine, failure);
+    });
     mine.on('exit', (code) => stop(mine, new Error(`The thread ended with code ${code}.`)));
     return mine;
   }
 
   return {
+    /** Before its first request, which then need not wait for it. */
+    warm() {
+      if (!worker) rest((worker = start()));
+    },
     /** A request that is called off fails at once; the thread hears of it. */
     async ask(request: Request, { onNote, signal }: AskOptions<Note> = {}): Promise<Result> {
       signal?.throwIfAborted();
@@ -98,10 +144,10 @@ export function createWorkerThread<Request, Result, Note = never>(open: () => Wo
       try {
         return await new Promise<Result>((settle, fail) => {
           const note = onNote as Waiting['onNote'];
-          waiting.set(id, { settle: settle as Waiting['settle'], fail, ...(note && { onNote: note }) });
+          waiting.set(id, { request, settle: settle as Waiting['settle'], fail, ...(note && { onNote: note }) });
           asked.postMessage({ id, request } satisfies Asked);
           leave = () => {
-            asked.postMessage({ id, isOver: true } satisfies Asked);
+            worker?.postMessage({ id, isOver: true } satisfies Asked);
             fail(signal!.reason as Error);
           };
           signal?.addEventListener('abort', leave, { once: true });
