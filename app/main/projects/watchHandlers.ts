@@ -2,7 +2,7 @@ import type { ProjectChange, watcherBridge } from '@vantora/studio-contracts/bri
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { pageChanges } from '@vantora/studio-server/changes/pageChanges.ts';
+import { readPage } from '@vantora/studio-server/reading/readPage.ts';
 import { staleFilms } from '@vantora/studio-server/preview/staleFilms.ts';
 import type { FileChange } from '@vantora/system/files/watch/watchMessages.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -63,8 +63,11 @@ export function buildWatchHandlers({
         const files = changes.map(({ path }) => path);
         noteChanged(projectPath, files);
         const writes = ownWrites(projectPath, files);
-        const elements = writes.length ? [] : changes.flatMap(changedElements);
-        const films = await staleFilms(projectPath, files).catch(() => null);
+        const comparing = writes.length ? [] : changes.map((change) => changedElements(change).catch(() => []));
+        const [elements, films] = await Promise.all([
+          Promise.all(comparing).then((lists) => lists.flat()),
+          staleFilms(projectPath, files).catch(() => null),
+        ]);
         const timing = { seenAt: firstEventAt, sentAt: Date.now() };
         emit('watcher:changed', { projectPath, files, elements, films, ...(writes.length && { writes }), timing });
       },
@@ -114,9 +117,13 @@ export function buildWatchHandlers({
 /** The word of a change waits for the comparison, so long pages go without. */
 const longestCompared = 200_000;
 
-function changedElements({ path: file, movedFrom, text }: FileChange): NonNullable<ProjectChange['elements']> {
+async function changedElements({
+  path: file,
+  movedFrom,
+  text,
+}: FileChange): Promise<NonNullable<ProjectChange['elements']>> {
   if (!text || movedFrom || Math.max(text.before.length, text.after.length) > longestCompared) return [];
-  const names = pageChanges(text.before, text.after).map(({ name }) => name);
+  const names = (await readPage('changes', text.before, text.after)).map(({ name }) => name);
   const byKey = new Map(names.map((name) => [name.id ?? name.vna, { ...name, file }]));
   byKey.delete(undefined);
   return [...byKey.values()];

@@ -1,6 +1,7 @@
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { presenceBridge } from '@vantora/studio-contracts/bridge/areas/presence.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { warmPageThread } from '@vantora/studio-server/preview/pageThread.ts';
 import { createPreviewService } from '@vantora/studio-server/preview/previewService.ts';
 import { installFileRoutes } from '@vantora/studio-server/routes/fileRoutes.ts';
 import { installGsapRoutes } from '@vantora/studio-server/routes/gsapRoutes.ts';
@@ -164,7 +165,7 @@ export function installStudio(host: Host): void {
 
   joints.provide('takeBuildTimes', preview.builds.takeBuildTimes);
   joints.hear('projectOpening', async (dir) => {
-    preview.builds.warm();
+    warmPageThread();
     await settling.afterOpen(dir);
     // While the page lays out its editor. What fails here is told to the page when it asks.
     const build = () => preview.buildAhead({ id: projectIdOf(dir), dir }).catch(() => undefined);

@@ -12,7 +12,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { brotliDecompress } from 'node:zlib';
 import { readMediaManifest } from './mediaManifest.ts';
-import { countUses, readReferences, type References } from './readReferences.ts';
+import type { References } from '@vantora/core/references/readReferences.ts';
+import { readPage } from '@vantora/studio-server/reading/readPage.ts';
+import { countUses } from './countUses.ts';
 import { createKeptFacts } from './keptFacts.ts';
 import { createRelistPace, relistMs } from './relistPace.ts';
 
@@ -85,6 +87,7 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
     const [files, manifest] = await Promise.all([listReadable(project), readMediaManifest(project)]);
     const byPath = new Map(files.map((file) => [file.path, file]));
     const has = (path: ProjectPath) => byPath.has(path);
+    const paths = files.map(({ path }) => path);
 
     const { uses, restorable } = await countUses(FILM_PAGE, async (path) => {
       const facts = byPath.get(path);
@@ -94,7 +97,9 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
       // What a text names depends on which files there are, so it is read anew when one has come or gone.
       const key = `${facts.key}\n${files.length}`;
       if (facts.key && before?.key === key) return before.found;
-      const found = readReferences((await readInside(project, path)).toString('utf8'), path, has);
+      const text = (await readInside(project, path)).toString('utf8');
+      const found = await readPage('references', text, path, paths).catch(() => undefined);
+      if (!found) return undefined;
       if (texts.size >= keptTexts) texts.clear();
       texts.set(file, { key, found });
       return found;

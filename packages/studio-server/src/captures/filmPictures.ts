@@ -1,5 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { readPage } from '../reading/readPage.ts';
 import type { SignatureOf } from '../files/signature.ts';
 import type { ServedProject } from '../routes/parts.ts';
 import type { ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
@@ -29,7 +29,7 @@ export function createFilmPictures({ stills, signatureOf, addressOf }: FilmPictu
   async function sizeOf({ dir }: Pick<ServedProject, 'dir'>, path: ProjectPath): Promise<Size | undefined> {
     for (const page of [FILM_PAGE, path]) {
       const html = await readInside(dir, page).catch(() => undefined);
-      const facts = html && compositionFactsOf(html.toString('utf8'));
+      const facts = html && (await readPage('facts', html.toString('utf8')));
       if (facts) return { width: facts.width, height: facts.height };
     }
     return undefined;

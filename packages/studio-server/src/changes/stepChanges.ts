@@ -1,12 +1,11 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { FileEdit, LineCount } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FileHistory } from '../history/fileHistory.ts';
-import { clipEdits, type ClipEdit } from './clipEdits.ts';
+import type { ClipEdit } from './clipEdits.ts';
 import { countLines, peekAt } from './countLines.ts';
-import { pageChanges } from './pageChanges.ts';
+import { readPage } from '../reading/readPage.ts';
 
 const largestText = 2 * 1024 * 1024;
 const largestPage = 400_000;
@@ -34,7 +33,7 @@ export async function hidesItsLength(
   const film = files.find(({ path }) => path === FILM_PAGE);
   if (!film) return false;
   const texts = await Promise.all([film.before, film.after].map((hash) => readText(history, hash)));
-  const facts = texts.map((html) => (html ? compositionFactsOf(html) : null));
+  const facts = await Promise.all(texts.map((html) => (html ? readPage('facts', html) : null)));
   return facts.every((one) => one !== null) && facts.some((one) => one.duration === null);
 }
 
@@ -52,7 +51,7 @@ export async function placedEdits(
   // A film that was just made has no before to be seen beside.
   if (!before || !after || Math.max(before.length, after.length) > largestPage) return [];
   const changed = Object.entries(fileEdits).filter(([path]) => files.some((file) => file.path === path && file.before));
-  return clipEdits(before, after, Object.fromEntries(changed));
+  return readPage('clipEdits', before, after, Object.fromEntries(changed));
 }
 
 /** What a step changed, in lines and in a film's own terms. */
@@ -73,7 +72,7 @@ export async function stepChanges(
       ...(peek.length && { peek }),
     };
     if (!/\.html?$/i.test(path) || Math.max(old.length, now.length) > largestPage) continue;
-    const facts = pageChanges(old, now, { isFilm: path === FILM_PAGE }).slice(0, mostFacts);
+    const facts = (await readPage('changes', old, now, { isFilm: path === FILM_PAGE })).slice(0, mostFacts);
     if (facts.length) changes.fileEdits[path] = facts;
   }
   return changes;

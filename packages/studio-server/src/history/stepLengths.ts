@@ -1,5 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { readPage } from '../reading/readPage.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
@@ -24,7 +24,7 @@ export function createStepLengths({ past, addressOf, filmPages }: StepLengthPart
 
   const measure = (project: Folder, point: string) =>
     past.show(project, point, async ({ id, dir }) => {
-      const facts = compositionFactsOf(await readFile(join(dir, FILM_PAGE), 'utf8').catch(() => ''));
+      const facts = await readPage('facts', await readFile(join(dir, FILM_PAGE), 'utf8').catch(() => ''));
       if (!facts) return null;
       const { width, height } = facts;
       const signal = timeLimit(longestMs);

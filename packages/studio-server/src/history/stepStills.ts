@@ -1,5 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { readPage } from '../reading/readPage.ts';
 import { historyStart, pointBefore } from './steps.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
@@ -30,7 +30,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
 
   async function make(project: Folder, point: string, at: Seconds, signal: AbortSignal): Promise<string | null> {
     return past.show(project, point, async ({ id, dir }) => {
-      const facts = compositionFactsOf(await readFile(join(dir, FILM_PAGE), 'utf8'));
+      const facts = await readPage('facts', await readFile(join(dir, FILM_PAGE), 'utf8'));
       if (!facts) return null;
       const { width, height } = facts;
       const scale = Math.min(1, widest / width);

@@ -8,6 +8,7 @@ import { createPlayableCopies } from '../media/playableCopies.ts';
 import type { ServedProject } from '../routes/parts.ts';
 import { createPreviewDocumentStore } from './documentStore.ts';
 import { createPageBuilds } from './pageBuilds.ts';
+import { endPageThread } from './pageThread.ts';
 import { createPreviewFonts } from './previewFonts.ts';
 import { createPreviewPages } from './previewPages.ts';
 
@@ -65,7 +66,7 @@ export function createPreviewService(parts: PreviewServiceParts) {
     routeParts: { pages, libraryBase, copies, fonts, media },
     end() {
       copies.end();
-      builds.end();
+      endPageThread();
     },
   };
 }

@@ -1,6 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
-import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
+import { readPage } from '../reading/readPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -10,8 +9,7 @@ const kept = 500;
 
 /** The files that a page loads by name, through all its scenes. */
 async function loadedBy(project: Folder, html: string, path: ProjectPath, found = new Set<ProjectPath>()) {
-  // Scenes name their files from their own folder or from the project's.
-  for (const { kind, path: named } of [...new Set([path, FILM_PAGE])].flatMap((from) => filesNamedIn(html, from))) {
+  for (const { kind, path: named } of await readPage('filesLoaded', html, path)) {
     if (found.has(named)) continue;
     found.add(named);
     if (kind === 'scene')
@@ -29,7 +27,7 @@ export function createSceneSignatures() {
     const [page, scene] = await Promise.all(
       [FILM_PAGE, path].map((one) => readInside(project, one).then(String, () => '')),
     );
-    const alone = isolateSubComposition(page!, path, scene!, mount) ?? '';
+    const alone = (await readPage('isolated', page!, path, scene!, mount)) ?? '';
     const needed = await loadedBy(project, scene!, path, await loadedBy(project, alone, FILM_PAGE));
     // A script or style sheet may load whatever the film names elsewhere.
     const isOpen = [...needed].some((file) => /\.(?:m?js|css)$/i.test(file));

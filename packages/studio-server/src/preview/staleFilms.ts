@@ -1,5 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
+import { readPage } from '../reading/readPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { isRecorded } from '../files/projectFiles.ts';
@@ -35,8 +35,7 @@ export async function staleFilms(project: Folder, changed: readonly ProjectPath[
 
 async function pagesOf(project: Folder, path: ProjectPath, pages: Map<ProjectPath, Page>) {
   const html = await readInside(project, path).then(String, () => '');
-  // Scenes name their files from their own folder or from the project's.
-  const named = [...new Set([path, FILM_PAGE])].flatMap((from) => filesNamedIn(html, from));
+  const named = await readPage('filesLoaded', html, path);
   pages.set(path, { html, loads: named.map((one) => one.path) });
   for (const scene of named)
     if (scene.kind === 'scene' && !pages.has(scene.path)) await pagesOf(project, scene.path, pages);

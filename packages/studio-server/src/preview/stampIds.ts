@@ -1,5 +1,4 @@
 import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
-import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
@@ -8,6 +7,7 @@ import { isUtf8 } from 'node:buffer';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { listReadable, unlessBarred } from '../files/projectFiles.ts';
+import { readPage } from '../reading/readPage.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
 const kept = 5000;
@@ -24,12 +24,13 @@ export function createIdStamps() {
   /** Contents that lack none. */
   const complete = createRecentlyUsed<true>({ count: kept });
 
-  function stamp(path: ProjectPath, before: Buffer): Stamped | undefined {
+  async function stamp(path: ProjectPath, before: Buffer): Promise<Stamped | undefined> {
     const hash = contentHash(before);
     if (complete.get(hash)) return undefined;
     const html = before.toString('utf8');
     // Written back as UTF-8, a page of another encoding would lose its letters, in its history too.
-    const after = html.includes(COMPOSITION_ATTRIBUTES.compositionId) && isUtf8(before) ? assignEditIds(html) : html;
+    const isComposition = html.includes(COMPOSITION_ATTRIBUTES.compositionId) && isUtf8(before);
+    const after = isComposition ? await readPage('withEditIds', html).catch(() => html) : html;
     if (countIds(after) > countIds(html)) return { path, before, after };
     complete.keep(hash, true);
     return undefined;
@@ -49,7 +50,7 @@ export function createIdStamps() {
         if (!before) continue;
         done.pages++;
         done.bytes += before.length;
-        const page = stamp(path, before);
+        const page = await stamp(path, before);
         if (page) lacking.push(page);
       }
       /** A page that somebody has changed meanwhile gets its ids next time. */

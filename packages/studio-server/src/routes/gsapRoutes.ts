@@ -1,6 +1,6 @@
 import { readGsapMutation, type GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { parseGsapScriptAcorn } from '@vantora/core/gsap/parseScript.ts';
-import { mutatePage } from '@vantora/core/source/mutatePage.ts';
+import { readPage } from '../reading/readPage.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -35,8 +35,8 @@ function readMutations(list: readonly unknown[]): GsapMutation[] {
 }
 
 /** A clip can be moved in a page without animations; every other mutation needs a script, or brings one. */
-function mutate(html: string, mutations: readonly GsapMutation[]): string {
-  const after = mutatePage(html, mutations);
+async function mutate(html: string, mutations: readonly GsapMutation[]): Promise<string> {
+  const after = await readPage('mutated', html, mutations);
   if (findTimelineScript(after) || mutations.every(({ type }) => onlyMoves.has(type))) return after;
   throw new Refused(400, 'no GSAP script found in file');
 }
@@ -68,7 +68,7 @@ export function installGsapRoutes(routes: Hono, parts: StudioParts): void {
     const body = z.object({ mutations: z.array(z.unknown()).min(1) });
     const { mutations } = await readBody(context, body, 'mutations array required');
     const { path, before } = file;
-    const after = mutate(before, readMutations(mutations));
+    const after = await mutate(before, readMutations(mutations));
     const answer = await write(context, file, 'Edit animation', after);
     if (!answer.ok) throw new Refused(409, answer.error, { ...answer });
     const { backupPath = null, version } = answer.files[0]!;

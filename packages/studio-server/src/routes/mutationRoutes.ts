@@ -1,8 +1,9 @@
 import { checkInsertionCycle, insertScene } from '@vantora/core/source/insertScene.ts';
 import { cutElement } from '@vantora/core/source/cutElement.ts';
 import { unwrapGroup, wrapElements } from '@vantora/core/source/groupElements.ts';
+import { readPage } from '../reading/readPage.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { patchElements, removeElements, type ElementPatch } from '@vantora/core/source/patchElement.ts';
+import { removeElements, type ElementPatch } from '@vantora/core/source/patchElement.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FileWrite, Written } from '@vantora/studio-contracts/history/write.ts';
 import { contentVersion } from '@vantora/system/files/contentVersion.ts';
@@ -126,7 +127,7 @@ export function installMutationRoutes(routes: Hono, parts: StudioParts): void {
     const body = z.object({ patches: z.array(patch).min(1) });
     const { patches } = await readBody(context, body, 'patches with target and operations required');
     refuseUnsafe(patches as ElementPatch[]);
-    const { html, matched } = patchElements(file.html, patches as ElementPatch[]);
+    const { html, matched } = await readPage('patched', file.html, patches as ElementPatch[]);
     const after = matched.every(Boolean) ? html : file.html;
     return context.json({ ok: true, ...(await writeOne(context, file, 'Edit', after)), matched });
   });
@@ -134,7 +135,7 @@ export function installMutationRoutes(routes: Hono, parts: StudioParts): void {
   on('patch-element', async (context, file) => {
     const edit = (await readBody(context, patch, 'target and operations required')) as ElementPatch;
     refuseUnsafe([edit]);
-    const { html, matched } = patchElements(file.html, [edit]);
+    const { html, matched } = await readPage('patched', file.html, [edit]);
     const answer = await writeOne(context, file, 'Edit', html);
     return context.json({ ok: true, ...answer, matched, elementId: openSource(html).find(edit.target)?.id ?? '' });
   });
@@ -236,7 +237,7 @@ export function installMutationRoutes(routes: Hono, parts: StudioParts): void {
       if (results.some((other) => other.path === path)) throw new Refused(400, 'duplicate', { sourceFile });
       const before = await readText(project, path);
       if (before === null) throw new Refused(404, 'not-found', { sourceFile });
-      const { html, matched } = patchElements(before, patches as ElementPatch[]);
+      const { html, matched } = await readPage('patched', before, patches as ElementPatch[]);
       results.push({ sourceFile, path, before, after: html, matched });
     }
     if (!results.every(({ matched }) => matched.every(Boolean))) {

@@ -1,5 +1,5 @@
 import type { ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
-import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { readPage } from '../reading/readPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -63,7 +63,8 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
     const files = (await listReadable(dir)).map(({ path }) => path);
     const pages = files.filter((path) => /\.html?$/i.test(path));
     const texts = await Promise.all(pages.map((path) => readInside(dir, path).catch(() => Buffer.alloc(0))));
-    const compositions = pages.filter((_, at) => compositionFactsOf(texts[at]!.toString('utf8')) !== null);
+    const facts = await Promise.all(texts.map((text) => readPage('facts', text.toString('utf8')).catch(() => null)));
+    const compositions = pages.filter((_, at) => facts[at] !== null);
     const title = (await parts.nameOf?.(dir)) ?? basename(dir);
     return context.json({ id, dir, title, files, compositions } satisfies ProjectAnswer<''>);
   });

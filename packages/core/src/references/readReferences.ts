@@ -1,11 +1,11 @@
-import { COMPOSITION_ATTRIBUTES } from '@vantora/core/contract/names.ts';
-import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
-import { fileOfAddress, folderOf } from '@vantora/core/references/projectPaths.ts';
+import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
+import { filesNamedIn } from './filesNamedIn.ts';
+import { fileOfAddress, folderOf } from './projectPaths.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
-type Restorable = { page: ProjectPath; id: string; path: ProjectPath };
+export type Restorable = { page: ProjectPath; id: string; path: ProjectPath };
 
 /** What one page, style sheet or script names. */
 export interface References {
@@ -38,22 +38,4 @@ function derivedFrom(element: HtmlElement, page: ProjectPath, has: (path: Projec
   if (!original?.isThere || !shown || shown.path === original.path) return [];
   const id = element.getAttribute(COMPOSITION_ATTRIBUTES.editId) ?? element.id;
   return [{ from: original.path, page, id, path: shown.path }];
-}
-
-/** How often the film names each medium, in the order in which it first does. */
-export async function countUses(
-  first: ProjectPath,
-  read: (path: ProjectPath) => Promise<References | undefined>,
-): Promise<{ uses: Map<ProjectPath, number>; restorable: Map<ProjectPath, Restorable[]> }> {
-  const restorable = new Map<ProjectPath, Restorable[]>();
-  const uses = new Map<ProjectPath, number>();
-  const texts = new Set([first]);
-  // The set grows while it is walked.
-  for (const path of texts) {
-    const found = await read(path);
-    for (const text of found?.texts ?? []) texts.add(text);
-    for (const medium of found?.media ?? []) uses.set(medium, (uses.get(medium) ?? 0) + 1);
-    for (const { from, ...one } of found?.derived ?? []) restorable.set(from, [...(restorable.get(from) ?? []), one]);
-  }
-  return { uses, restorable };
 }

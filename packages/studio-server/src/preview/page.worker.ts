@@ -5,8 +5,9 @@ import { createFontCache } from '../fonts/fontCache.ts';
 import { createInstalledFaces } from '../fonts/installedFaces.ts';
 import { createInstalledFonts } from '../fonts/installedFonts.ts';
 import { createMediaFacts } from '../media/mediaFacts.ts';
-import { buildPreview, type BuiltPreview } from './buildPreview.ts';
-import type { PageBuildNote, PageBuildRequest } from './pageBuilds.ts';
+import { buildPreview } from './buildPreview.ts';
+import { pageReadings } from '../reading/pageReadings.ts';
+import type { PageNote, PageRequest } from './pageThread.ts';
 import { createFontStep, type FontStep } from './previewFonts.ts';
 import { buildStandalonePage } from './standalonePage.ts';
 
@@ -16,7 +17,8 @@ let addFonts: FontStep | undefined;
 const fetchFont = request as unknown as typeof fetch; // the same, through the person's proxy
 const installed = createInstalledFonts();
 
-answerRequests<PageBuildRequest, BuiltPreview | string | null, PageBuildNote>(async (asked, { note }) => {
+answerRequests<PageRequest, unknown, PageNote>(async (asked, { note }) => {
+  if ('reading' in asked) return (pageReadings[asked.reading] as (...given: unknown[]) => unknown)(...asked.given);
   const warn = (message: string) => note({ warn: message });
   if ('html' in asked) {
     addFonts ??= createFontStep({ cacheFolder: asked.cacheFolder, fetch: fetchFont, warn });

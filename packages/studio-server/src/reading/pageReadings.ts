@@ -1,0 +1,40 @@
+/** What is asked of a page's text again and again: arguments and answers travel between threads. */
+import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
+import { readReferences } from '@vantora/core/references/readReferences.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { mutatePage } from '@vantora/core/source/mutatePage.ts';
+import { patchElements } from '@vantora/core/source/patchElement.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { clipEdits } from '../changes/clipEdits.ts';
+import { pageChanges } from '../changes/pageChanges.ts';
+
+/** By a list of files: many texts are asked about the same one. */
+const lookUps = new WeakMap<readonly ProjectPath[], ReadonlySet<ProjectPath>>();
+
+function lookUpIn(files: readonly ProjectPath[]) {
+  const known = lookUps.get(files) ?? new Set(files);
+  lookUps.set(files, known);
+  return (path: ProjectPath) => known.has(path);
+}
+
+export const pageReadings = {
+  facts: compositionFactsOf,
+  references: (text: string, path: ProjectPath, files: readonly ProjectPath[]) =>
+    readReferences(text, path, lookUpIn(files)),
+  /** Scenes name their files from their own folder or from the project's: here both count. */
+  filesLoaded: (html: string, path: ProjectPath) =>
+    [...new Set([path, FILM_PAGE])]
+      .flatMap((from) => filesNamedIn(html, from))
+      .map(({ path: file, kind }) => ({ path: file, kind })),
+  isolated: isolateSubComposition,
+  withEditIds: assignEditIds,
+  changes: pageChanges,
+  clipEdits,
+  patched: patchElements,
+  mutated: (html: string, mutations: Parameters<typeof mutatePage>[1]) => mutatePage(html, mutations),
+};
+
+export type PageReadings = typeof pageReadings;
