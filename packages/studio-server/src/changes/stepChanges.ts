@@ -33,7 +33,7 @@ export async function hidesItsLength(
   const film = files.find(({ path }) => path === FILM_PAGE);
   if (!film) return false;
   const texts = await Promise.all([film.before, film.after].map((hash) => readText(history, hash)));
-  const facts = await Promise.all(texts.map((html) => (html ? readPage('facts', html) : null)));
+  const facts = await Promise.all(texts.map(async (html) => (html ? readPage('facts', html) : null)));
   return facts.every((one) => one !== null) && facts.some((one) => one.duration === null);
 }
 

@@ -16,8 +16,11 @@ const thread = createWorkerThread<string, string>(() => new Worker(code, { eval:
 });
 afterEach(() => thread.end());
 
-test.each(['for ever', 'everything'])('a request that takes %s is given up, and the others are answered', async (request) => {
-  const [endless, one, other] = [request, 'one', 'other'].map((asked) => thread.ask(asked));
-  await expect(endless).rejects.toBeInstanceOf(WorkerGaveUp);
-  expect(await Promise.all([one, other])).toEqual(['one', 'other']);
-});
+test.each(['for ever', 'everything'])(
+  'a request that takes %s is given up, and the others are answered',
+  async (request) => {
+    const [endless, one, other] = [request, 'one', 'other'].map((asked) => thread.ask(asked));
+    await expect(endless).rejects.toBeInstanceOf(WorkerGaveUp);
+    expect(await Promise.all([one, other])).toEqual(['one', 'other']);
+  },
+);
