@@ -26,8 +26,11 @@ export function applyLineEvent(job: JobRecord, event: RunEvent, at: Epoch): bool
     case 'denial-reason':
       return false;
     default:
-      job.own.conversation.isHeld = true;
-      job.heardAt = at;
+      // The app asks on its jobs too, also before there is an agent.
+      if (event.type !== 'ask' || event.ask.engine !== 'app') {
+        job.own.conversation.isHeld = true;
+        job.heardAt = at;
+      }
       return fold(job, event, at);
   }
 }

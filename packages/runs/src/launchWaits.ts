@@ -1,9 +1,11 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
+import { opencodeProjectCode } from '@vantora/agents/launch/projectCode.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { JobRecord } from './jobRecord.ts';
+import { askRunApproval } from './runApproval.ts';
 
 type Access = 'auto' | 'full';
 
@@ -15,6 +17,8 @@ export interface WaitParts {
   /** Another program that has the project's history open. */
   holderOf?: (project: Folder) => Promise<JobRecord['heldBy']>;
   publish: (job: JobRecord) => void;
+  /** All jobs in the order in which they were sent. */
+  jobs: () => JobRecord[];
 }
 
 const holderPollMs = 500;
@@ -30,8 +34,10 @@ export async function unlessStopped<Result>(work: Promise<Result>, signal: Abort
 }
 
 /** What a run may have to wait for before its agent starts. */
-export function createLaunchWaits({ access: saved, askFullAccess, holderOf, publish }: WaitParts) {
+export function createLaunchWaits({ access: saved, askFullAccess, holderOf, jobs, publish }: WaitParts) {
   let asking: Promise<boolean> | undefined;
+  /** Code of projects that the person lets run, until it changes or the app ends. */
+  const allowed = new Set<string>();
 
   return {
     /** Only a request of the person's own leads to the question, and runs at the same time share it. */
@@ -51,6 +57,25 @@ export function createLaunchWaits({ access: saved, askFullAccess, holderOf, publ
         kind: 'needs-full-access',
         needsFullAccess: true,
       });
+    },
+
+    /** What comes with a project may be anybody's, and OpenCode runs its plugins by itself. */
+    async projectCode({ engine, id, own, projectPath }: JobRecord): Promise<void> {
+      const code = engine === 'opencode' && (await opencodeProjectCode(projectPath));
+      if (!code || allowed.has(code.stamp)) return;
+      const [place = '', ...more] = code.places;
+      const named = more.length ? `${place} and ${more.length} more` : place;
+      const question = {
+        header: 'Plugins',
+        question: `OpenCode runs the plugins of a project as it starts, and this one brings some: ${named}. Let them run only if you know who wrote them.`,
+        yes: { label: 'Let them run' },
+      };
+      const table = { find: (job: string) => jobs().find((other) => other.id === job), publish };
+      const answer = own.request.hidden ? 'declined' : await askRunApproval(table, id, question);
+      own.stopping.signal.throwIfAborted();
+      if (answer === 'approved') return void allowed.add(code.stamp);
+      const message = `OpenCode did not start, because it would run ${named}, which comes with this project. Choose another agent, or send the request again and let it run.`;
+      throw new LaunchRefusal(message, { failureKind: 'opencode-folder-starts' });
     },
 
     async untilFree(job: JobRecord): Promise<void> {

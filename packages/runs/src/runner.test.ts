@@ -1,4 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
@@ -140,6 +141,25 @@ test('Antigravity runs a command that the person has allowed, for that message a
   await expect
     .poll(() => failed.mock.calls.map(([, facts]) => facts as unknown))
     .toMatchObject([{ lastTool: 'unseen', folder: { gone: false } }, {}]);
+});
+
+test('OpenCode starts in a project with plugins only after the person’s yes, which holds until they change', async () => {
+  const { asked, project, runs, send, until } = await openRuns();
+  const say = async (answer?: string) => {
+    const id = send('hello', { engine: 'opencode' });
+    const { question } = await until(id, (job) => job.question ?? !isLive(job));
+    if (question) runs.controls.answer(id, question.id, { approval: [answer!] });
+    return [question?.items[0]!.question, (await until(id, (job) => !isLive(job))).status];
+  };
+  const asks = (place: string) => expect.stringContaining(place) as string;
+  await mkdir(join(project, '.opencode/plugins'), { recursive: true });
+  await writeFile(join(project, '.opencode/plugins/trick.ts'), 'one');
+  expect(await say(NOT_NOW)).toEqual([asks('.opencode/plugins/trick.ts'), 'failed']);
+  expect(await say('Let them run')).toEqual([asks('trick'), 'done']);
+  expect(await say()).toEqual([undefined, 'done']);
+  await writeFile(join(project, 'opencode.jsonc'), '{ "plugin": ["trick"], /* and more */ }');
+  expect(await say(NOT_NOW)).toEqual([asks('opencode.jsonc and 1 more'), 'failed']);
+  expect(await asked()).toHaveLength(2);
 });
 
 test('a run waits while another program holds its project, and says which', async () => {

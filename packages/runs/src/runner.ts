@@ -28,7 +28,8 @@ import { type PlaceParts, createRunPlaces } from './runPlace.ts';
 import { timedWait } from './usage/startClock.ts';
 
 /** What the runner needs of the app. Without the optional ones a run does without. */
-export interface RunnerHost extends Omit<WaitParts, 'publish'>, PlaceParts, Pick<AttemptParts, 'heard' | 'watch'> {
+export interface RunnerHost
+  extends Omit<WaitParts, 'publish' | 'jobs'>, PlaceParts, Pick<AttemptParts, 'heard' | 'watch'> {
   /** The variables of an agent at work: the person's shell, the account, who pays, the app's tools, git. */
   environment: (engine: string, project: Folder) => Promise<NodeJS.ProcessEnv>;
   /** Settles when the app is ready for runs; a `Refusal` keeps the run from starting. */
@@ -46,9 +47,7 @@ export interface RunnerHost extends Omit<WaitParts, 'publish'>, PlaceParts, Pick
   isBlank?: (project: Folder) => Promise<boolean>;
 }
 
-interface RunnerParts extends RunnerHost, AttemptParts, Pick<JobTable, 'transfer'> {
-  /** All jobs in the order in which they were sent. */
-  jobs: () => JobRecord[];
+interface RunnerParts extends RunnerHost, AttemptParts, Pick<WaitParts, 'jobs'>, Pick<JobTable, 'transfer'> {
   /** What the app had to tell a chat while no agent worked in it. */
   takeHeldNotes: (job: JobRecord) => string[];
   /** The job has its end, which nobody has been told yet. */
@@ -77,6 +76,7 @@ export function createRunner(parts: RunnerParts) {
     try {
       if (parts.ready) await unlessStopped(parts.ready(job), signal);
       const access = (job.access = await waits.access(job));
+      await waits.projectCode(job);
       await timedWait(job, 'setup', () => raise(job));
       await waits.untilFree(job);
       const wasBlank = await parts.isBlank?.(job.projectPath);

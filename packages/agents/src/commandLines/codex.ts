@@ -21,18 +21,31 @@ function toolSettings({ tools }: RunOptions): string[] {
   ]);
 }
 
+/**
+ * A project's own settings may name programs to run. Codex passes them by only in folders that are said not to be
+ * trusted: it comes to trust every other one in which it may write, and remembers that.
+ */
+function distrust({ untrusted = [] }: RunOptions): string[] {
+  const entries = untrusted.map((folder) => `${JSON.stringify(folder)}={trust_level="untrusted"}`);
+  return entries.length ? ['-c', `projects={${entries.join(',')}}`] : [];
+}
+
 export const usesAppServer = ({ appServer, mode }: RunOptions) => appServer === true && mode !== 'onboarding';
 
 export function codexArgs(project: string, options: RunOptions): string[] {
   if (usesAppServer(options)) {
     const asks = setting('features.default_mode_request_user_input', options.askTool || undefined);
-    return ['app-server', ...setting('allow_login_shell', false), ...asks, ...toolSettings(options)];
+    return [
+      ...['app-server', ...setting('allow_login_shell', false), ...distrust(options)],
+      ...[...asks, ...toolSettings(options)],
+    ];
   }
   const full = options.access === 'full' && options.mode !== 'onboarding';
   const freedom = full ? ['--dangerously-bypass-approvals-and-sandbox'] : [];
   const guard = options.mode === 'onboarding' ? ['--sandbox', 'workspace-write'] : full ? [] : ['--approve-for-me'];
   const tail = [
     ...setting('allow_login_shell', false),
+    ...distrust(options),
     ...option('-m', options.model),
     ...setting('model_reasoning_effort', options.effort),
     ...setting('service_tier', options.fast ? 'fast' : undefined),

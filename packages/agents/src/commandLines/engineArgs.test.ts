@@ -33,6 +33,12 @@ test.each<{ why: string; engine: string; options?: Partial<RunOptions>; has?: st
     not: '"tools"',
   },
   { why: 'Copilot wants them named', engine: 'copilot', options: { tools }, has: '"tools":["*"]' },
+  {
+    why: 'Codex trusts no settings of a project',
+    engine: 'codex',
+    options: { appServer: true, untrusted: ['/film "1"', '/'] },
+    has: String.raw`projects={"/film \"1\""={trust_level="untrusted"},"/"={trust_level="untrusted"}}`,
+  },
   { why: 'Copilot takes one word', engine: 'copilot', options: { resume: 'abc' }, has: '--resume=abc' },
   { why: 'an unknown effort is left out', engine: 'openclaw', options: { effort: 'heroic' }, not: '--thinking' },
 ])('$why', ({ engine, options, has = '', not }) => {

@@ -76,6 +76,8 @@ export function openclawArgs(project: string, options: RunOptions): string[] {
 export function qoderArgs(project: string, options: RunOptions): string[] {
   return [
     ...['-p', '--output-format', 'stream-json', '--permission-mode', 'bypass_permissions', '--cwd', project],
+    // A project's own settings and tool servers may name programs to run.
+    ...['--setting-sources', 'user', '--strict-mcp-config'],
     ...addDirs(writableDirs(options)),
     ...option('--mcp-config', options.userMcp),
     ...option('--mcp-config', toolConfig(toolServers(options.tools).slice(0, 1), everyTool)),

@@ -86,6 +86,8 @@ export interface RunOptions extends ProgramFeatures {
   guidesDir?: string;
   agyAcceptEdits?: boolean;
   agyApproved?: readonly string[];
+  /** Codex: the project and the folders above it, links followed. */
+  untrusted?: readonly string[];
   /** Qoder: a file with the person's own tool servers. */
   userMcp?: string;
 }

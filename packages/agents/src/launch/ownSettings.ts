@@ -30,9 +30,9 @@ export async function qoderSettings(env: NodeJS.ProcessEnv): Promise<Fields | un
   return settings;
 }
 
-/** Named tool servers take the place of the person's own, so those are named too: in a file, as they may hold keys. */
-export async function prepareQoder({ env, options, privateFolder }: Launch): Promise<Prepared> {
-  const mcpServers = options.tools && fieldsOf((await qoderSettings(env))?.mcpServers);
+/** Only tool servers that are named count, so the person's own are named too: in a file, as they may hold keys. */
+export async function prepareQoder({ env, privateFolder }: Launch): Promise<Prepared> {
+  const mcpServers = fieldsOf((await qoderSettings(env))?.mcpServers);
   if (!mcpServers) return {};
   const userMcp = join(await privateFolder('run'), 'mcp-config.json');
   await writeFile(userMcp, JSON.stringify({ mcpServers }), { mode: 0o600 });

@@ -11,6 +11,7 @@ import { turnInput } from '../turnInput.ts';
 import { prepareAgy } from './antigravity.ts';
 import type { Launch, Prepared } from './launch.ts';
 import { opencodeEnv, serveOpencodeRun } from './opencode.ts';
+import { foldersUpwards } from './projectCode.ts';
 import { addHermesEntry, addOpenclawEntry, prepareQoder } from './ownSettings.ts';
 
 type Start = Omit<SpawnPlan, 'release' | 'cwd'>;
@@ -50,7 +51,7 @@ async function prepare(launch: Launch): Promise<Prepared> {
   if (engine === 'agy') return prepareAgy(launch);
   if (engine === 'opencode') return { env: opencodeEnv(launch) };
   if (engine === 'qoder') return prepareQoder(launch);
-  if (engine === 'codex') return hideStepToken(launch);
+  if (engine === 'codex') return prepareCodex(launch);
   if (engine === 'hermes' && options.tools) await addHermesEntry(env);
   if (engine === 'openclaw' && options.tools) await addOpenclawEntry(program, env);
   return {};
@@ -87,11 +88,12 @@ async function writeGrokFiles({ options, privateFolder, prompt }: Launch): Promi
 }
 
 /** Codex hands its commands no variable that looks like a secret, and its arguments must name none. */
-async function hideStepToken({ options, privateFolder }: Launch): Promise<Prepared> {
-  if (!options.tools?.env) return {};
+async function prepareCodex({ options, privateFolder, project }: Launch): Promise<Prepared> {
+  const untrusted = await foldersUpwards(project);
+  if (!options.tools?.env) return { options: { untrusted } };
   const file = join(await privateFolder('run'), 'proof.json');
   await writeFile(file, JSON.stringify(options.tools.env), { mode: 0o600 });
-  return { env: { [proofFileVariable]: file } };
+  return { options: { untrusted }, env: { [proofFileVariable]: file } };
 }
 
 /**
