@@ -18,8 +18,8 @@ interface AppOptions {
   pages?: string;
 }
 
-/** The real app with copies of sample films, and all that a row starts beside it; `close` ends everything. */
-export function createStudio() {
+/** The real app with copies of sample films below `folder`, and all that a row starts beside it; `close` ends everything. */
+export function createStudio(folder = tmpdir()) {
   const stops: (() => unknown)[] = [];
   let place: Promise<string> | undefined;
   let browser: Promise<Browser> | undefined;
@@ -27,9 +27,9 @@ export function createStudio() {
   const studio = {
     /** A private folder. */
     place: () =>
-      (place ??= mkdtemp(join(tmpdir(), 'vantora-bench-')).then((folder) => {
-        stops.push(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
-        return folder;
+      (place ??= mkdtemp(join(folder, 'vantora-bench-')).then((made) => {
+        stops.push(() => rm(made, { recursive: true, force: true, maxRetries: 5 }));
+        return made;
       })),
     ends: (stop: () => unknown) => void stops.push(stop),
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { appendFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { openAccount } from './account.ts';
 import { answerCommand, leave } from './commands.ts';
 import { play } from './scenes.ts';
@@ -64,7 +65,13 @@ async function takeTurn(prompt: string, voice: Voice, session: string, { signal,
   if (!account.signedIn || /\bsigned out\b/.test(words))
     return voice.fail('Something about a key', 'authentication_failed');
   if (/\boffline always\b/.test(words)) return voice.fail('API Error: Unable to connect (ECONNRESET)');
-  const refusal = (await callModel()) ?? refusalOf(words);
+  // Real agents try ten times, with longer and longer pauses.
+  const status = Number(/\bstatus (\d{3})\b/.exec(words)?.[1]);
+  for (let attempt = 1; status && attempt <= 10 && !signal?.aborted; attempt += 1) {
+    voice.retry?.(attempt, status);
+    await wait(attempt * 200, undefined, { signal }).catch(() => undefined);
+  }
+  const refusal = status ? `API Error: ${status}` : ((await callModel()) ?? refusalOf(words));
   if (refusal) return voice.fail(refusal);
   try {
     const reply = await play(words, { voice, project: process.cwd(), signal });

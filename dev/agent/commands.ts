@@ -1,9 +1,9 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { openAccount } from './account.ts';
+import { runOptions } from './options.data.ts';
 
 export function leave(code: number, words = ''): never {
   if (words) (code ? process.stderr : process.stdout).write(`${words}\n`);
@@ -23,6 +23,14 @@ async function serve(): Promise<never> {
   return new Promise(() => {});
 }
 
+function refuseUnknown(name: string, args: string[]) {
+  const known = runOptions[name];
+  // The second form of OpenCode is still to come.
+  if (!known || process.env.VNA_STANDIN_OPENCODE) return;
+  const unknown = args.find((arg) => /^--[a-z]/i.test(arg) && !known.takes.split(' ').includes(arg.split('=')[0]!));
+  if (unknown) leave(name === 'claude' ? 1 : 2, known.refuses(unknown));
+}
+
 /** All that agents do beside working on a request. Comes back only when the arguments ask for none of it. */
 export async function answerCommand(
   name: string,
@@ -32,7 +40,8 @@ export async function answerCommand(
   const [verb = '', second = ''] = args;
   const signedIn = account.signedIn && process.env.VNA_STANDIN_SCENE !== 'signed out';
   const lacks = (process.env.VNA_STANDIN_LACKS ?? '').split(',');
-  if (args.includes('--version')) leave(0, `${account.version} (${name} stand-in)`);
+  const version = name === 'opencode' ? (process.env.VNA_STANDIN_OPENCODE ?? '1.19.5') : account.version;
+  if (args.includes('--version')) leave(0, `${version} (${name} stand-in)`);
   if (args.includes('--help')) {
     leave(
       0,
@@ -51,11 +60,6 @@ export async function answerCommand(
     leave(0, JSON.stringify({ data: [{ providerID: 'stand', id: 'in', variants: [{ id: 'low' }, { id: 'high' }] }] }));
   if (second === '/usage') leave(0, JSON.stringify({ result: 'Current session: 12% used\nCurrent week: 40% used' }));
   if (verb === 'serve') await serve();
-  if (verb === 'config') {
-    mkdirSync(join(homedir(), '.openclaw'), { recursive: true });
-    writeFileSync(join(homedir(), '.openclaw', 'openclaw.json'), `{"${args[2]!.split('.').at(-1)}":${args[3]}}`);
-    leave(0);
-  }
   if (['status', 'list'].includes(second)) {
     const facts = { loggedIn: signedIn, ...(signedIn && { subscriptionType: 'max', email: 'stand-in@example.com' }) };
     leave(
@@ -65,7 +69,7 @@ export async function answerCommand(
   }
   if (args.includes('login')) leave((await account.signIn(name)) ? 0 : 1);
   // Two agents tell only by a request with a model that there is not.
-  if (!args.some((arg) => arg.startsWith('vantora-'))) return;
+  if (!args.some((arg) => arg.startsWith('vantora-'))) return refuseUnknown(name, args);
   if (name === 'hermes')
     leave(
       0,

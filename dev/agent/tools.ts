@@ -45,7 +45,7 @@ async function findServer(name: string, args: string[]): Promise<Server | undefi
         'mcp_servers',
       );
     case 'openclaw':
-      return inJson(read(homedir(), '.openclaw', 'openclaw.json'));
+      return inJson(read(option('--config')), 'mcp', 'servers');
     case 'agy': {
       const file = ['config', 'antigravity', 'antigravity-cli'].map((folder) =>
         join(homedir(), '.gemini', folder, 'mcp_config.json'),

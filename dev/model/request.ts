@@ -52,7 +52,10 @@ export interface ModelRequest {
 export const searchTool = 'ToolSearch';
 
 const around = ['system-reminder', 'environment_context', 'user_instructions', 'app_context', 'app_rules'].join('|');
-const wrapped = new RegExp(String.raw`<(${around})>[\s\S]*?</\1>`, 'g');
+const wrapped = new RegExp(
+  String.raw`<(${around})>[\s\S]*?</\1>|<<<BEGIN_\w+_CONTEXT>>>[\s\S]*?<<<END_\w+_CONTEXT>>>`,
+  'g',
+);
 
 function flat(content: Content | undefined): string {
   if (typeof content === 'string') return content;

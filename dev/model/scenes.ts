@@ -27,14 +27,8 @@ const tell =
   (before: string): Step =>
   ({ lastResult }) => ({ text: before + lastResult.slice(0, 400) });
 
-/**
- * The first of these names that the program offers. Tools of other servers carry more before their name, and most
- * programs write a point as "_".
- */
-function pick({ tools }: ModelRequest, ...names: string[]): string {
-  const isNamed = (tool: string, name: string) => tool === name || `_${tool}`.endsWith(`_${name.replaceAll('.', '_')}`);
-  return names.flatMap((name) => tools.filter((tool) => isNamed(tool, name)))[0] ?? names[0]!;
-}
+/** The first of these names that the program offers. */
+const pick = ({ tools }: ModelRequest, ...names: string[]) => names.find((name) => tools.includes(name)) ?? names[0]!;
 
 function shell(request: ModelRequest, command: string): Call {
   const name = pick(request, 'Bash', 'bash', 'exec_command', 'shell_command', 'shell', 'exec');
@@ -43,9 +37,28 @@ function shell(request: ModelRequest, command: string): Call {
   return { name, input: { command, description: 'Runs a command' } };
 }
 
-/** The same field under the name that the program's tools have for it. */
-const fileField = ({ wire }: ModelRequest, file: string) =>
-  wire === 'messages' ? { file_path: file } : { filePath: file, path: file };
+/** How the program's own tools take a file, a change and a whole text. */
+function fileForms({ tools, wire }: ModelRequest) {
+  if (wire === 'messages')
+    return {
+      file: 'file_path',
+      whole: 'content',
+      change: (old_string: string, new_string: string) => ({ old_string, new_string }),
+    };
+  if (tools.includes('view'))
+    return { file: 'path', whole: 'file_text', change: (old_str: string, new_str: string) => ({ old_str, new_str }) };
+  if (tools.includes('tool_call'))
+    return {
+      file: 'path',
+      whole: 'content',
+      change: (oldText: string, newText: string) => ({ edits: [{ oldText, newText }] }),
+    };
+  return {
+    file: 'filePath',
+    whole: 'content',
+    change: (oldString: string, newString: string) => ({ oldString, newString }),
+  };
+}
 
 function patch(request: ModelRequest, ...lines: string[]): Call {
   const text = ['*** Begin Patch', ...lines, '*** End Patch', ''].join('\n');
@@ -56,7 +69,7 @@ function patch(request: ModelRequest, ...lines: string[]): Call {
 const read =
   (file: string): Step =>
   (request) => {
-    const input = fileField(request, join(request.folder, file));
+    const input = { [fileForms(request).file]: join(request.folder, file) };
     const call =
       request.wire === 'responses'
         ? shell(request, `cat ${file}`)
@@ -76,13 +89,9 @@ const editHeading =
       const line = lastResult.split('\n').find((each) => each.includes(old)) ?? old;
       return { call: patch(request, '*** Update File: index.html', '@@', `-${line}`, `+${line.replace(old, next)}`) };
     }
-    const words = wire === 'messages' ? { old_string: old, new_string: next } : { oldString: old, newString: next };
-    return {
-      call: {
-        name: pick(request, 'Edit', 'edit'),
-        input: { ...fileField(request, join(folder, 'index.html')), ...words },
-      },
-    };
+    const { change, file } = fileForms(request);
+    const input = { [file]: join(folder, 'index.html'), ...change(old, next) };
+    return { call: { name: pick(request, 'Edit', 'edit'), input } };
   };
 
 const write =
@@ -92,7 +101,8 @@ const write =
       const lines = content.replace(/\n$/, '').split('\n');
       return { call: patch(request, `*** Add File: ${file}`, ...lines.map((line) => `+${line}`)) };
     }
-    const input = { ...fileField(request, join(request.folder, file)), content };
+    const forms = fileForms(request);
+    const input = { [forms.file]: join(request.folder, file), [forms.whole]: content };
     return { call: { name: pick(request, 'Write', 'write', 'create'), input } };
   };
 
@@ -116,10 +126,15 @@ function film(name: string): Step[] {
   ];
 }
 
+/** Tools of other servers carry more before their name, and most programs write its point in another way. */
 const useTool =
   (tool: string, input: object): Step =>
   (request) => {
-    const name = pick(request, tool);
+    const plain = (name: string) => `_${name.replaceAll(/[.-]/g, '_')}`;
+    const name = request.tools.find((other) => plain(other).endsWith(plain(tool))) ?? tool;
+    // OpenClaw keeps those of other servers behind one that calls them.
+    const id = `vna_media__${tool.replaceAll('.', '-')}`;
+    if (request.tools.includes('tool_call')) return { call: { name: 'tool_call', input: { id, args: input } } };
     const mustSearch = !request.tools.includes(name) && request.tools.includes(searchTool) && !request.hasSearched;
     return { call: mustSearch ? { name: searchTool, input: { query: tool, max_results: 5 } } : { name, input } };
   };

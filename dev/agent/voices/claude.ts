@@ -162,6 +162,10 @@ export function createClaudeVoice({ listens, model = 'stand-in', servers }: Clau
       const { updatedInput } = (await answered) as { updatedInput?: { answers: Record<string, string> } };
       return asked.map(({ question }) => updatedInput?.answers[question] ?? '');
     },
+    retry(attempt, status) {
+      const error = status === 401 ? 'authentication_failed' : 'rate_limit';
+      tell({ type: 'system', subtype: 'api_retry', attempt, max_retries: 10, error_status: status, error });
+    },
     end: (reply) => finish(reply, false),
     fail(message, error) {
       const block = { type: 'text', text: message };

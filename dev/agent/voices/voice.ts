@@ -26,6 +26,8 @@ export interface Voice {
   /** Set by the scene: it looks for corrections just now; it does not stop when it is asked to. */
   listens?: boolean;
   deaf?: boolean;
+  /** Its model's service has answered with this status, and is asked again. Missing: it says nothing of that. */
+  retry?(attempt: number, status: number): void;
   end(reply: string): void;
   /** `error`: the cause in the agent's own words, where it has such. */
   fail(message: string, error?: string): void;

@@ -43,6 +43,9 @@ const keptText = 20_000;
 /** Why Claude Code's Auto mode stops calls when it does not work as it should. */
 const autoReasons = new Set(['mode', 'classifier', 'safetyCheck']);
 
+/** Once a refused sign-in has been renewed, another try with it is refused as well. Agents go on for minutes. */
+const isHopeless = ({ attempt = 0, status = 0 } = {}) => attempt > 1 && [401, 402, 403].includes(status);
+
 function busyWith({ log, own }: JobRecord): Busy {
   if (own.asks.length || [...own.serving].some(({ until }) => until > Date.now())) return 'waiting';
   return log.some(isOpenCall) ? 'calling' : undefined;
@@ -58,8 +61,9 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   const readStage = createStageReader();
   const spawnedAt = Date.now();
   job.own.agent.toolsListedAt = undefined;
-  const hung = new AbortController();
-  const signal = AbortSignal.any([job.own.stopping.signal, hung.signal]);
+  /** It has come to a halt, or goes on with what cannot work. */
+  const cutShort = new AbortController();
+  const signal = AbortSignal.any([job.own.stopping.signal, cutShort.signal]);
   const said = (job.own.agent.said = {});
   const found: Pick<FailedRun, 'halted' | 'procs' | 'waitedOn' | 'refusedFor' | 'startStage' | 'toolsListedMs'> = {};
   let result: TurnResult | undefined;
@@ -78,7 +82,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
         if (isOver) return; // it came to its end meanwhile
         const toolsListedMs = job.own.agent.toolsListedAt && job.own.agent.toolsListedAt - spawnedAt;
         Object.assign(found, { halted, procs, waitedOn, toolsListedMs });
-        hung.abort();
+        cutShort.abort();
       });
     },
   });
@@ -116,6 +120,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       for (const event of events) {
         watching?.event(event);
         if (event.type === 'blocked' && autoReasons.has(event.reason ?? '')) found.refusedFor ??= event.reason;
+        if (event.type === 'chatter' && isHopeless(event.retry)) cutShort.abort();
       }
       const now = Date.now();
       const changed = events.map((event) => applyLineEvent(job, event, now)).some(Boolean);
@@ -137,7 +142,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     if (stopped) Object.assign(stopped, { tookMs: Date.now() - stopped.at, isForced: endedBy === 'SIGKILL' });
     // These two always close a turn with a word; one that just went away has not finished.
     const brokeOff = (plan.inChat || plan.asServer === true) && !result;
-    const failed = Boolean(failure) || code !== 0 || brokeOff || hung.signal.aborted || result?.isError === true;
+    const failed = Boolean(failure) || code !== 0 || brokeOff || cutShort.signal.aborted || result?.isError === true;
     if (!failed && lacksTools(job, said)) noteToolsOff(job, said);
     if (!failed && !signal.aborted) noteReviewResults(job, result?.reply ?? '');
     return {

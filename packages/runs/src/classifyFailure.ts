@@ -29,6 +29,8 @@ export interface FailedRun {
   /** Why its own rules of permissions have stopped a call: "mode", or what checks each call. */
   refusedFor?: string;
   harness?: boolean;
+  /** It works with a key, so that nobody has to sign in. */
+  byKey?: boolean;
   env?: NodeJS.ProcessEnv;
   spawnError?: Error;
   code?: number | null;
@@ -39,6 +41,9 @@ export interface FailedRun {
 type Told = Omit<RunFailure, 'engine'>;
 
 const keptDetail = 2000;
+
+/** A provider's words about a key that it was given. An agent that nobody has signed in to asks for that instead. */
+const saysKey = /^(?![^]*log ?in)[^]*\b(?:invalid|incorrect) (?:x-)?api[ -_]?key/i;
 
 export function outputCause({ answered, cause, engine, said = {}, text }: FailedRun): OutputCause | undefined {
   if (cause) return cause;
@@ -86,15 +91,15 @@ function autoUnavailable({ engine, env = {}, refusedFor }: FailedRun): Told {
 }
 
 function outputFailure(run: FailedRun): Told {
-  const { code, engine, env = {}, said = {}, text } = run;
+  const { byKey, code, engine, said = {}, text } = run;
   const label = engineLabel(engine);
-  const { keys = [], program, signInCommand, update: own } = factsOf(engine) ?? {};
+  const { program, signInCommand, update: own } = factsOf(engine) ?? {};
   const update = own && { update: [program, ...own.own].join(' ') };
   const again = 'then send the request again.';
   const cause = outputCause(run);
   switch (cause) {
     case 'signed-out':
-      return keys.some((name) => env[name]?.trim())
+      return byKey || saysKey.test(text)
         ? {
             kind: 'key-refused',
             message: `${label}’s service refused its API key. Check the key, or choose another way to pay in Settings.`,

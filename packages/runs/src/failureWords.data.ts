@@ -13,7 +13,12 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
     engine: 'claude',
     words: /unknown option '--(?:thinking-display|include-partial-messages)'/,
   },
-  { cause: 'refused-option', atStart: true, engine: 'openclaw', words: /unknown option '?--config-override/i },
+  {
+    cause: 'refused-option',
+    atStart: true,
+    engine: 'openclaw',
+    words: /(?:unknown|not recognize) option ["']?--config\b/i,
+  },
   {
     cause: 'opencode-wrong-flag',
     atStart: true,
@@ -45,7 +50,7 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
     cause: 'too-old',
     atStart: true,
     words:
-      /(?:unknown|unexpected|unrecognized) (?:option|argument)|needs? (?:an update|to be updated)|please (?:update|upgrade)/i,
+      /(?:unknown|unexpected|unrecognized|not recognize) (?:option|argument)|needs? (?:an update|to be updated)|please (?:update|upgrade)/i,
   },
   { cause: 'no-auto', words: /auto mode is (?:not available|unavailable)|--mode auto is not available/i },
   {

@@ -13,6 +13,7 @@ const keptOutput = 4000;
 const longProse = 10_000;
 
 type Events = { [Type in RunEvent['type']]: Extract<RunEvent, { type: Type }> };
+type Retry = NonNullable<Events['chatter']['retry']>;
 type Call = Extract<LogEntry, { kind: 'step' | 'command' }>;
 
 /** Takes one event of the agent into its job. Answers whether the job shows anything new. */
@@ -21,10 +22,11 @@ export function applyLineEvent(job: JobRecord, event: RunEvent, at: Epoch): bool
   switch (event.type) {
     case 'model-call':
     case 'model-call-end':
-    case 'chatter':
     case 'denied':
     case 'denial-reason':
       return false;
+    case 'chatter':
+      return event.retry !== undefined && showActivity(job, retryWords(event.retry));
     default:
       // The app asks on its jobs too, also before there is an agent.
       if (event.type !== 'ask' || event.ask.engine !== 'app') {
@@ -86,6 +88,14 @@ export function endAsk(job: JobRecord, requestId: string | number, answer: Answe
   if (job.status === 'awaiting-permission' && !job.own.asks.length) job.status = 'running';
   ask.resolve(answer);
   return true;
+}
+
+/** What a service says that has more to do than it can, or that lets nobody ask so often. */
+const busyStatuses = new Set([429, 503, 529]);
+
+function retryWords({ attempt, most, status }: Retry): string {
+  const why = status === undefined ? 'Connection lost' : busyStatuses.has(status) ? 'Busy' : 'No answer';
+  return `${why}, trying again (${attempt} of ${most})`;
 }
 
 function showActivity(job: JobRecord, words: string): boolean {

@@ -96,7 +96,7 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
 function refusedOption(engine: string, text: string): { lacks: ProgramFeatures; notice?: string } {
   if (engine === 'openclaw') {
     const notice = "This OpenClaw can't load Vantora skills, so this request ran without them.";
-    return { lacks: { withoutConfigOverride: true }, notice };
+    return { lacks: { withoutConfigFile: true }, notice };
   }
   const notice =
     'Claude Code is too old to show its thinking, so this request shows its words only. Update Claude Code to see it.';

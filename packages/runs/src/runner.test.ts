@@ -63,10 +63,12 @@ test('no agent has the token in its arguments, no private file outlives its run,
 });
 
 test.each([
-  { form: 'every agent', engines: outside, lacks: '' },
-  { form: 'a Codex that is no server yet', engines: ['codex'], lacks: 'app-server' },
-])('a correction in the middle of a command reaches $form once', async ({ engines, lacks }) => {
-  const { asked, ended, folder, project, runs, send } = await openRuns({}, { VNA_STANDIN_LACKS: lacks });
+  { form: 'every agent', engines: outside, variables: {}, first: 'codex app-server' },
+  { form: 'a Codex that is no server yet', variables: { VNA_STANDIN_LACKS: 'app-server' }, first: 'codex exec' },
+  { form: 'the next OpenCode', variables: { VNA_STANDIN_OPENCODE: '2.0.0' }, first: 'opencode run' },
+])('a correction in the middle of a command reaches $form once', async ({ engines, first, variables }) => {
+  const { asked, ended, folder, project, runs, send } = await openRuns({}, variables);
+  const asks = engines ?? [first.split(' ')[0]!];
   async function work(engine: string) {
     const projectPath = join(folder, engine);
     await cp(project, projectPath, { recursive: true });
@@ -78,10 +80,8 @@ test.each([
     const told = (await asked()).filter(({ cwd, prompt }) => cwd === projectPath && prompt.includes('"Now"'));
     return [engine, message, steersDelivered, told.length];
   }
-  expect(await Promise.all(engines.map(work))).toEqual(
-    engines.map((engine) => [engine, 'The title says “Now” now.', 1, 1]),
-  );
-  expect((await asked()).find(({ cwd }) => cwd.endsWith('codex'))!.args[0]).toBe(lacks ? 'exec' : 'app-server');
+  expect(await Promise.all(asks.map(work))).toEqual(asks.map((engine) => [engine, 'The title says “Now” now.', 1, 1]));
+  expect((await asked()).map(({ args, name }) => `${name} ${args[0]}`)).toContain(first);
 });
 
 test('Codex takes a correction into the turn that it is at', async () => {
@@ -120,6 +120,16 @@ test.each([
   const { ended, send } = await openRuns({}, env);
   const expected = Object.entries(end).map(([name, value]) => [name, expect.stringMatching(value) as string]);
   expect(await ended(send(words, { engine, model }))).toMatchObject(Object.fromEntries(expected) as object);
+});
+
+test('a busy service is told while the agent waits for it; a refused key ends the run', async () => {
+  const { ended, runs, send, until } = await openRuns({}, { ANTHROPIC_API_KEY: 'refused' });
+  const busy = send('status 429');
+  expect((await until(busy, ({ activity }) => activity.startsWith('Busy'))).activity).toMatch(
+    /^Busy, trying again \(\d+ of 10\)$/,
+  );
+  runs.table.cancel(busy);
+  expect((await ended(send('status 401'))).failure).toMatchObject({ kind: 'key-refused' });
 });
 
 test('Antigravity runs a command that the person has allowed, for that message alone', async () => {

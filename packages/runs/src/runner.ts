@@ -5,6 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
+import { worksByKey } from '@vantora/agents/checks/signInChecks.ts';
 import type { Harness } from '@vantora/agents/harness/modProfile.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { createProgramFeatures } from '@vantora/agents/launch/programFeatures.ts';
@@ -179,7 +180,8 @@ export function createRunner(parts: RunnerParts) {
       }
       job.own.agent.isDone = true;
       noteApplied(job, end.said ?? {});
-      const why = end.failed ? classifyFailure(end) : failure;
+      const byKey = end.failed && (await worksByKey(engine, env));
+      const why = end.failed ? classifyFailure({ ...end, byKey }) : failure;
       if (why?.kind === 'failed' && tried.has('anew')) job.notice ??= lostConversation;
       await limits.note(job, why, env);
       return why ? { failure: why } : { message: end.reply };

@@ -31,9 +31,16 @@ interface Asked {
 /** Claude Code's word for being paid by the use. */
 export const claudeApiPlan = 'Claude API';
 
+/** Whether it works with a key from its environment: its maker's, or that of a provider that the person has chosen. */
+export async function worksByKey(engine: string, env: NodeJS.ProcessEnv): Promise<boolean> {
+  const { keys = [] } = factsOf(engine) ?? {};
+  const providerKey = engine === 'codex' ? (await codexSettings(env)).providerKey : undefined;
+  return [...keys, providerKey].some((name) => name && env[name]?.trim());
+}
+
 export async function checkSignIn(engine: EngineId, asked: Asked): Promise<SignInCheck> {
   const { env, program, timeoutMs } = asked;
-  const { billing, keys = [], statusCommand } = factsOf(engine)!;
+  const { billing, statusCommand } = factsOf(engine)!;
   if (engine === 'codex' && env.CODEX_HOME && !existsSync(codexHome(env)))
     return { signedIn: false, homeMissing: true };
   if (billing && env[billing.key]?.trim()) {
@@ -44,8 +51,7 @@ export async function checkSignIn(engine: EngineId, asked: Asked): Promise<SignI
       ...(engine === 'claude' ? { plan: claudeApiPlan } : { login: 'app_key' }),
     };
   }
-  const providerKey = engine === 'codex' ? (await codexSettings(env)).providerKey : undefined;
-  if ([...keys, providerKey].some((name) => name && env[name]?.trim()))
+  if (await worksByKey(engine, env))
     return { signedIn: true, byEnv: true, ...(engine === 'codex' && { login: 'env' }) };
   if (engine === 'copilot') return { signedIn: await copilotSignedIn(asked) };
   if (engine === 'hermes') return { signedIn: await hermesSignedIn(asked) };

@@ -1,5 +1,14 @@
 import { changeSteps, innerCommand } from '../parsers/codex.ts';
-import { type Emit, type Fields, type LineParser, fieldsOf, numberOf, parseObject, textOf } from '../parsers/parser.ts';
+import {
+  type Emit,
+  type Fields,
+  type LineParser,
+  fieldsOf,
+  numberOf,
+  parseObject,
+  retryOf,
+  textOf,
+} from '../parsers/parser.ts';
 
 const deltaKinds: Record<string, 'text' | 'thinking'> = {
   'item/agentMessage/delta': 'text',
@@ -9,10 +18,21 @@ const deltaKinds: Record<string, 'text' | 'thinking'> = {
 /** From this many tokens on, a service that keeps failing has more likely too much than a bad day. */
 const longChatTokens = 180_000;
 
+const statusOf = (error: Fields | undefined) =>
+  numberOf(fieldsOf(Object.values(fieldsOf(error?.codexErrorInfo) ?? {})[0])?.httpStatusCode);
+
+/** "Reconnecting... 2/5" */
+function reconnecting(error: Fields | undefined) {
+  const [, attempt, most] = /(\d+)\/(\d+)/.exec(textOf(error?.message)) ?? [];
+  return retryOf(Number(attempt), Number(most), statusOf(error));
+}
+
 function tooLong(error: Fields | undefined, tokens: number): string | undefined {
   if (!error || tokens < longChatTokens) return undefined;
-  const status = numberOf(fieldsOf(Object.values(fieldsOf(error.codexErrorInfo) ?? {})[0])?.httpStatusCode) ?? 0;
-  if (status < 500 && !/unexpected status 5\d\d/i.test(`${textOf(error.message)} ${textOf(error.additionalDetails)}`)) {
+  if (
+    (statusOf(error) ?? 0) < 500 &&
+    !/unexpected status 5\d\d/i.test(`${textOf(error.message)} ${textOf(error.additionalDetails)}`)
+  ) {
     return undefined;
   }
   return `This chat is too long for its model's server (about ${Math.round(tokens / 1000)}k tokens), which keeps failing on it. Start a fresh session to keep going.`;
@@ -59,7 +79,7 @@ export function createCodexServerParser(): LineParser {
     const params = fieldsOf(message.params) ?? {};
     const kind = deltaKinds[textOf(method)];
     if (kind) speak(kind, `${textOf(params.itemId)}${numberOf(params.summaryIndex) ?? ''}`, textOf(params.delta), emit);
-    if (method === 'error') emit({ type: 'chatter' });
+    if (method === 'error') emit({ type: 'chatter', ...reconnecting(fieldsOf(params.error)) });
     const size = tokensOf(message);
     if (size.tokens) emit({ type: 'context', ...size });
     const item = fieldsOf(params.item);

@@ -64,12 +64,12 @@ const openclawEfforts = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'ad
 
 export function openclawArgs(project: string, options: RunOptions): string[] {
   const effort = openclawEfforts.find((known) => known === options.effort);
-  const extraDirs = options.withoutConfigOverride ? [] : (options.pluginDirs ?? []);
   return [
-    ...['agent', 'exec', '--json', '--message-file', '-', '--cwd', project],
+    // Of itself it ends after ten minutes; here the app looks after that.
+    ...['agent', 'exec', '--json', '--timeout', '0', '--message-file', '-', '--cwd', project],
     ...option('--model', options.model),
     ...option('--thinking', effort),
-    ...(extraDirs.length ? ['--config-override', JSON.stringify({ skills: { load: { extraDirs } } })] : []),
+    ...option('--config', options.withoutConfigFile ? undefined : options.settingsFile),
   ];
 }
 

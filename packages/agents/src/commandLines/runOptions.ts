@@ -38,7 +38,7 @@ export function toolServers(tools: RunEndpoints | undefined): ToolServer[] {
 export interface ProgramFeatures {
   withoutThinking?: boolean;
   withoutPartial?: boolean;
-  withoutConfigOverride?: boolean;
+  withoutConfigFile?: boolean;
   /** OpenCode before its second version. */
   olderForm?: boolean;
   /** Codex can be spoken with while it works, and then also asks questions by itself. */
@@ -88,6 +88,8 @@ export interface RunOptions extends ProgramFeatures {
   agyApproved?: readonly string[];
   /** Codex: the project and the folders above it, links followed. */
   untrusted?: readonly string[];
+  /** OpenClaw: the file that it reads in place of the person's. */
+  settingsFile?: string;
   /** Qoder: a file with the person's own tool servers. */
   userMcp?: string;
 }

@@ -2,12 +2,19 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { type ParseError, parse } from 'jsonc-parser';
-import { readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { parseDocument } from 'yaml';
 
-import { askProgram } from '../checks/askProgram.ts';
-import { addressVariable, toolLimitMs, toolServerName, tokenVariable } from '../commandLines/runOptions.ts';
+import {
+  addressVariable,
+  toolLimitMs,
+  toolServerName,
+  toolServers,
+  tokenVariable,
+} from '../commandLines/runOptions.ts';
 import { homeOf } from '../environment/agentHomes.ts';
 import { type Fields, fieldsOf } from '../parsers/parser.ts';
 import type { Launch, Prepared } from './launch.ts';
@@ -66,12 +73,28 @@ export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
   return true;
 }
 
-export async function addOpenclawEntry(program: string, env: NodeJS.ProcessEnv): Promise<boolean> {
-  const file = env.OPENCLAW_CONFIG_PATH ?? join(env.OPENCLAW_HOME ?? join(homeOf(env), '.openclaw'), 'openclaw.json');
-  const text = (await unlessMissing(readFile(file, 'utf8'))) ?? '';
-  if (text.includes(toolServerName) && text.includes(tokenVariable)) return false;
-  const args = ['config', 'set', `mcp.servers.${toolServerName}`, JSON.stringify(hermesEntry), '--strict-json'];
-  const { code, stderr, stdout } = await askProgram(program, args, env, { timeoutMs: 20_000 });
-  if (code !== 0) throw new Refusal(`openclaw config set did not finish: ${(stderr || stdout).trim().slice(0, 300)}`);
-  return true;
+/**
+ * OpenClaw reads everything from one settings file. So it gets one of the run's own, which takes up the person's; those
+ * may only lie in the same folder. An entry in the person's file would not do: outside a run its address is missing, and
+ * OpenClaw then refuses the whole file.
+ */
+export async function prepareOpenclaw({ env, options, own }: Launch): Promise<Prepared> {
+  const { pluginDirs: extraDirs = [], tools } = options;
+  const state = env.OPENCLAW_STATE_DIR ?? join(env.OPENCLAW_HOME ?? homeOf(env), '.openclaw');
+  const file = env.OPENCLAW_CONFIG_PATH ?? join(state, 'openclaw.json');
+  const headers = { Authorization: `Bearer \${${tokenVariable}}` };
+  const servers = toolServers(tools).map(({ limitMs, name, url }) => [
+    name,
+    { url, transport: 'streamable-http', headers, requestTimeoutMs: limitMs },
+  ]);
+  const settings = {
+    ...(existsSync(file) && { $include: `./${basename(file)}` }),
+    ...(servers.length > 0 && { mcp: { servers: Object.fromEntries(servers) as Fields } }),
+    ...(extraDirs.length > 0 && { skills: { load: { extraDirs } } }),
+  };
+  const settingsFile = join(dirname(file), `vantora-run-${randomUUID().slice(0, 8)}.json`);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(settingsFile, JSON.stringify(settings), { mode: 0o600 });
+  own(() => rm(settingsFile, { force: true }));
+  return { options: { settingsFile } };
 }

@@ -12,7 +12,7 @@ import { prepareAgy } from './antigravity.ts';
 import type { Launch, Prepared } from './launch.ts';
 import { opencodeEnv, serveOpencodeRun } from './opencode.ts';
 import { foldersUpwards } from './projectCode.ts';
-import { addHermesEntry, addOpenclawEntry, prepareQoder } from './ownSettings.ts';
+import { addHermesEntry, prepareOpenclaw, prepareQoder } from './ownSettings.ts';
 
 type Start = Omit<SpawnPlan, 'release' | 'cwd'>;
 
@@ -46,14 +46,14 @@ export async function planSpawn(asked: Omit<Launch, 'privateFolder' | 'own'>, ha
 }
 
 async function prepare(launch: Launch): Promise<Prepared> {
-  const { engine, env, options, program } = launch;
+  const { engine, env, options } = launch;
   if (engine === 'grok') return writeGrokFiles(launch);
   if (engine === 'agy') return prepareAgy(launch);
   if (engine === 'opencode') return { env: opencodeEnv(launch) };
   if (engine === 'qoder') return prepareQoder(launch);
   if (engine === 'codex') return prepareCodex(launch);
+  if (engine === 'openclaw') return prepareOpenclaw(launch);
   if (engine === 'hermes' && options.tools) await addHermesEntry(env);
-  if (engine === 'openclaw' && options.tools) await addOpenclawEntry(program, env);
   return {};
 }
 

@@ -10,6 +10,7 @@ import {
   listOf,
   numberOf,
   parseObject,
+  retryOf,
   textOf,
 } from './parser.ts';
 import { emitToolResult, emitToolUse } from './toolCalls.ts';
@@ -98,7 +99,10 @@ function readNotice(event: Fields, emit: Emit): void {
     if (blockingReasons.has(reason)) emit({ type: 'blocked', id, name: textOf(event.tool_name), reason });
     else if (reason) emit({ type: 'denial-reason', id, reason });
   }
-  if (event.subtype === 'api_retry') emit({ type: 'chatter' });
+  if (event.subtype === 'api_retry') {
+    const { attempt, error_status, max_retries } = event;
+    emit({ type: 'chatter', ...retryOf(numberOf(attempt), numberOf(max_retries), numberOf(error_status)) });
+  }
   if (event.subtype === 'compact_boundary') emit({ type: 'compacted' });
 }
 

@@ -51,3 +51,8 @@ export function emitWhole(emit: Emit, kind: 'text' | 'thinking', text: string): 
 export function renameKeys(input: Fields, names: Record<string, string> = {}): Fields {
   return Object.fromEntries(Object.entries(input).map(([key, value]) => [names[key] ?? key, value]));
 }
+
+/** Whichever of it an agent tells. `status`: what its model's service answered, if it did. */
+export function retryOf(attempt: number | undefined, most: number | undefined, status: number | undefined) {
+  return attempt && most ? { retry: { attempt, most, ...(status && { status }) } } : {};
+}
