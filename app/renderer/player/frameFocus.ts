@@ -1,13 +1,17 @@
 /** An element that lost the focus longer ago did not lose it to the frame. Milliseconds. */
 const JUST_NOW = 200;
+/** So often a film may take the focus from a field that is being written in. */
+const MOST_THEFTS = 3;
+const WRITTEN_IN = 'input, textarea, [contenteditable]:not([contenteditable=false])';
 
 /**
- * A film's script can take the focus, and with it all that the person types. It has it only while it is `lent`; else it goes
- * back to where it was.
+ * A film's script can take the focus, and with it the letters that the person types: the film does not get them, and the field
+ * does neither. It has it only while it is `lent`; else it goes back to where it was. `onThief`: a film that does not leave off.
  */
-export function guardFocus(frame: HTMLIFrameElement) {
+export function guardFocus(frame: HTMLIFrameElement, onThief: () => void) {
   const closed = new AbortController();
   let isLent = false;
+  let thefts = 0;
   let left: EventTarget | null = null;
   let forgetting: ReturnType<typeof setTimeout> | undefined;
 
@@ -16,7 +20,9 @@ export function guardFocus(frame: HTMLIFrameElement) {
     const before = left;
     frame.blur();
     window.focus();
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    if (!(before instanceof HTMLElement)) return;
+    before.focus({ preventScroll: true });
+    if (before.closest(WRITTEN_IN) && (thefts += 1) === MOST_THEFTS) onThief();
   }
   /** By a timer rather than the clock: a page that is held up still comes to `check` first. */
   function remember({ target }: Event) {

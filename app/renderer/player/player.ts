@@ -9,7 +9,7 @@ import { createListeners } from './listeners.ts';
 import type { IsCurrent } from './parkedFilm.ts';
 import { createPlayhead } from './playhead.ts';
 import { atRest, type PlayerState, type PlayRange } from './playerState.ts';
-import type { PreviewLink } from './previewLink.ts';
+import { FILM_ENDED, type PreviewLink } from './previewLink.ts';
 import { createStepDown, storedQuality, storeQuality, type QualityLevel } from './previewQuality.ts';
 import { createRuntimeData } from './runtimeData.ts';
 import { VIDEO_FAILED } from './videoLink.ts';
@@ -235,6 +235,10 @@ export function createPlayer() {
         store.setState({ at: 'empty' });
       }
       const message = (details as { message?: unknown } | null)?.message;
+      if (code === FILM_ENDED && typeof message === 'string') {
+        pause();
+        store.setState({ at: 'empty', ended: message.slice(0, LONGEST_FAILURE) });
+      }
       if (typeof message !== 'string' || state().failures.length >= MOST_FAILURES) return;
       store.setState({ failures: [...state().failures, message.slice(0, LONGEST_FAILURE)] });
     },
@@ -264,7 +268,7 @@ export function createPlayer() {
     goesThrough = false;
     loads.tell();
     const isCovered = frames.load(source);
-    store.setState({ failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
+    store.setState({ ended: null, failures: [], copies: atRest.copies, ...(!isCovered && { at: 'loading' }) });
   }
 
   return {

@@ -31,6 +31,8 @@ export interface PlayerState {
   range: PlayRange | null;
   /** The browser wants a press from the person before it lets the film be heard. */
   silenced: boolean;
+  /** Why the app has stopped the film itself. */
+  ended: string | null;
   /** What is wrong in the film, in sentences, oldest first. */
   failures: string[];
 }
@@ -52,5 +54,6 @@ export const atRest: PlayerState = {
   copies: { making: 0, ready: 0, failed: 0 },
   range: null,
   silenced: false,
+  ended: null,
   failures: [],
 };

@@ -4,6 +4,7 @@ import type { PreviewRequests } from '@vantora/studio-contracts/preview/requests
 import { checkAnswer } from './checkAnswer.ts';
 import type { FilmEvents } from './filmEvents.ts';
 import { guardFocus } from './frameFocus.ts';
+import { watchVisits } from './frameVisits.ts';
 import { readEvent } from '@vantora/core/frame/readEvent.ts';
 
 type Name = keyof PreviewRequests;
@@ -15,6 +16,9 @@ const LONGEST_ANSWER = 5_000;
 const LONGER: Partial<Record<Name, number>> = { 'soft-reload': 15_000, capture: 15_000 };
 
 const TRANSPORT: readonly (keyof PreviewCommands)[] = ['play', 'pause', 'seek'];
+
+/** The film was stopped for what it did. */
+export const FILM_ENDED = 'film_ended';
 
 interface Turn {
   busy: boolean;
@@ -28,7 +32,15 @@ interface Turn {
 export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: PreviewEvent) => void, on: FilmEvents['on']) {
   const waiting = new Map<number, { name: Name; settle: (answer: unknown) => void }>();
   const newest = new Map<string, Turn>();
-  const focus = guardFocus(frame);
+  /** Whatever it was up to, it is over. */
+  const end = (message: string) => {
+    frame.remove();
+    tell({ source: VANTORA_BRIDGE_SOURCES.preview, type: 'diagnostic', code: FILM_ENDED, details: { message } });
+  };
+  const focus = guardFocus(frame, () =>
+    end('This film took the keys again and again while you were typing, so it was stopped.'),
+  );
+  const visits = watchVisits(frame, () => end('This film went to another page, which is not opened here.'));
   let count = 0;
   /** The number of the last command that started, stopped or moved the film in this document. */
   let order: number | undefined;
@@ -45,6 +57,7 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
     const event = readEvent(data);
     if (!event) return;
     focus.check();
+    visits.heard(event.type);
     if (event.type === 'arrived') order = undefined;
     // A report that has crossed a command would undo it for a moment.
     if (event.type === 'state' && order !== undefined && (event.order ?? order) !== order) return;
@@ -118,6 +131,7 @@ export function createPreviewLink(frame: HTMLIFrameElement, tell: (event: Previe
     close() {
       window.removeEventListener('message', heard);
       focus.stop();
+      visits.stop();
       forget();
     },
   };

@@ -7,7 +7,7 @@ import { useRestingControls } from '../player/controls/useRestingControls.ts';
 import '../player/playerElement.ts';
 import { NO_ANSWER } from '../player/player.ts';
 import { QualityToast } from '../player/QualityToast.tsx';
-import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
 import { EmptyPreview } from './EmptyPreview.tsx';
 import { GuidesLayer } from './guides/GuidesLayer.tsx';
@@ -32,6 +32,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   const { src, failed } = useFilmAddress(film.id, scene, version);
   const { over, ...drop } = useStageDrop(offers.dropBlock);
   const [silent, setSilent] = useState(false);
+  const ended = usePlayer((state) => state.ended);
   useEffect(() => followLoads(film, setSilent), [film]);
   const [paused, resume] = usePausedPreview();
   const resting = useRestingControls(film.player, stage);
@@ -56,8 +57,8 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
                 <QualityToast player={film.player} />
                 {paused ? (
                   <PausedPreview onResume={resume} />
-                ) : failed || silent ? (
-                  <FilmFailure words={silent ? NO_ANSWER : 'The film could not be opened.'} />
+                ) : failed || silent || ended ? (
+                  <FilmFailure words={ended ?? (silent ? NO_ANSWER : 'The film could not be opened.')} />
                 ) : (
                   <LoadingSign player={film.player} />
                 )}

@@ -22,6 +22,11 @@ const frame = `<script>
   socket.onopen = () => tell('socket: open');
   socket.onerror = () => tell('socket: refused');
 </script>`;
+/** One that wants the keys. */
+const thief = `<input id="field"><script>
+  setTimeout(() => parent.postMessage('keys: ' + (document.hasFocus() ? 'taken' : 'none'), '*'), 500);
+  setInterval(() => { focus(); field.focus(); }, 20);
+</script>`;
 const page = `<title>Test</title><input type="file">
   <script>first = typeof desktop.projects.list; heard = []; onmessage = ({ data }) => heard.push(data);</script>`;
 
@@ -31,7 +36,7 @@ const shell = createRecordingShell({ appName: 'Test', dataFolder: folder, log: (
 const server = createServer((asked, answer) => {
   const isFrame = asked.headers.host?.endsWith('.page.localhost');
   answer.writeHead(isFrame || shell.bridge.admits(asked) ? 200 : 403, { 'content-type': 'text/html' });
-  answer.end(isFrame ? frame.replace('WINDOW', window?.id ?? '') : page);
+  answer.end(isFrame ? (asked.url === '/thief' ? thief : frame.replace('WINDOW', window?.id ?? '')) : page);
 });
 let window: AppWindow;
 let port: number;
@@ -126,6 +131,20 @@ test('a menu goes by the keys, and gives the focus and the selection back for wh
     return [await Promise.all(menus), document.activeElement === words, String(getSelection())];
   })((value) => value)`);
   expect(after).toEqual([[-1, 5], true, 'boat']);
+});
+
+test('a sealed frame gets no focus without a press, however often it asks', async () => {
+  await window.run(`{
+    heard.length = 0;
+    const field = document.querySelector('input');
+    field.focus();
+    const frame = Object.assign(document.createElement('iframe'), { src: 'http://film.page.localhost/thief' });
+    frame.setAttribute('sandbox', 'allow-scripts');
+    document.body.append(frame);
+  }`);
+  await expect.poll(() => window.run('heard')).toEqual(['keys: none']);
+  expect(await window.run(`document.activeElement.localName`)).toBe('input');
+  await window.run(`document.querySelector('iframe').remove()`);
 });
 
 test('the page stays where it is; what would open a window leaves through the guard', async () => {

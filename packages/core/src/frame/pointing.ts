@@ -16,11 +16,12 @@ export function tellPressesAndKeys({ page, runtime, geometry, isEditingText }: P
     if (action === 'enable-pick-mode' || action === 'disable-pick-mode') picking = action === 'enable-pick-mode';
   });
 
-  page.addEventListener('keydown', (event) => {
+  const tellKey = (event: KeyboardEvent) => {
     const { key, code, shiftKey: shift, altKey: alt, ctrlKey: ctrl, metaKey: meta } = event;
     if (isEditingText() && key !== 'Escape' && !(key === 'Enter' && (ctrl || meta))) return;
     runtime.post('key', { key, code, shift, alt, ctrl, meta });
-  });
+  };
+  page.addEventListener('keydown', tellKey, true);
 
   page.addEventListener(
     'pointerdown',

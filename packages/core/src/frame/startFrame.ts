@@ -8,6 +8,7 @@ import { editingRequests } from './editing.ts';
 import { createGeometry } from './geometry.ts';
 import { gestureRequests } from './gestures.ts';
 import { createHandles } from './handles.ts';
+import { holdKeys } from './holdKeys.ts';
 import { layerMotionRequests } from './layerMotion.ts';
 import { followMotionDeclarations } from './motionPreview.ts';
 import { pictureRequests } from './pictures.ts';
@@ -41,6 +42,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
     ...text.answers,
   };
   tellPressesAndKeys({ ...parts, page, isEditingText: text.isEditing });
+  holdKeys(globalThis as typeof globalThis & Window, text.isEditing);
   followMotionDeclarations(document, runtime);
 
   let told = '';

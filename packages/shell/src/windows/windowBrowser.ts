@@ -45,6 +45,8 @@ export async function startWindowBrowser(
       '--hide-crash-restore-bubble',
       '--disable-pinch',
       '--disable-features=Translate,AutofillServerCommunication',
+      // A film in its sealed frame could take the focus, and with it what the person types elsewhere: this asks for a press.
+      '--enable-features=BlockingFocusWithoutUserActivation',
       '--password-store=basic',
       bridge.hostRule(),
       ...(process.env.WAYLAND_DISPLAY && !process.env.DISPLAY ? ['--ozone-platform=wayland'] : []),
