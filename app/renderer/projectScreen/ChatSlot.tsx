@@ -7,6 +7,7 @@ import { useEffect, type ReactNode } from 'react';
 import { ChatPanelTabs, CommentsRailButton } from '../chat/reviews/ChatPanelTabs.tsx';
 import { useRuns } from '../runs/runList.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { WRITING_COLUMN } from '../frame/writingPlace.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { Edge } from './Edge.tsx';
@@ -36,7 +37,13 @@ export function ChatSlot({ children }: { children: ReactNode }) {
   );
   return (
     <>
-      <section aria-label="Chat" hidden={isRail} className="flex min-h-0 flex-none flex-col" style={{ width }}>
+      <section
+        aria-label="Chat"
+        hidden={isRail}
+        {...{ [WRITING_COLUMN]: true }}
+        className="flex min-h-0 flex-none flex-col"
+        style={{ width }}
+      >
         <PanelBoundary name="chat">
           <ChatPanelTabs project={path} fold={fold}>
             {children}

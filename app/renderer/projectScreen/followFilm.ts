@@ -61,13 +61,17 @@ function ownAddress(projectId: string, source: string): string | undefined {
 }
 
 function followClips({ player, store }: Film): () => void {
-  return player.on('timeline', ({ clips }) => {
-    // Clips inside a scene are the scene's own, and shown with it alone.
-    const { scene } = store.getState();
-    const { duration } = player.store.getState();
-    const own = clips.filter((clip) => fileOf(clip) === (scene?.path ?? FILM_PAGE));
-    useStudio.getState().setElements(scene && own.length === 0 && duration > 0 ? [wholeScene(scene, duration)] : own);
-  });
+  const stops = [
+    player.on('changed', () => useStudio.getState().setElements()),
+    player.on('timeline', ({ clips }) => {
+      // Clips inside a scene are the scene's own, and shown with it alone.
+      const { scene } = store.getState();
+      const { duration } = player.store.getState();
+      const own = clips.filter((clip) => fileOf(clip) === (scene?.path ?? FILM_PAGE));
+      useStudio.getState().setElements(scene && own.length === 0 && duration > 0 ? [wholeScene(scene, duration)] : own);
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
 }
 
 /** A scene without timed parts is one clip. It is moved and trimmed where it is mounted, not here. */

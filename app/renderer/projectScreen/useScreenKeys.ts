@@ -14,6 +14,7 @@ import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
+import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
 
 const keyMap = studioKeyMap({});
@@ -45,7 +46,7 @@ function isTaken(event: KeyboardEvent): boolean {
   if (target.matches('input[type="range"], [role="slider"]')) return /^(?:Arrow|Page|Home|End)/.test(key);
   if (target.matches('input, textarea, select') || target.closest('[role="textbox"]') || target.isContentEditable)
     return true;
-  return pressesButton(event);
+  return pressesButton(event) || belongsToWriting(event);
 }
 
 function runPress(event: KeyboardEvent, film: Film): boolean {
@@ -69,7 +70,7 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
   return runAction(event, film);
 
   function step(direction: 'undo' | 'redo') {
-    void film.history.step(direction);
+    void film.history.step(direction, { isRepeated: event.repeat });
     return true;
   }
 }

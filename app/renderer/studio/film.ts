@@ -70,6 +70,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       projectPath: path,
       edit,
       read: picture.read,
+      pageKnown: picture.pageKnown,
       page,
       link: player.link,
       playhead: player.playhead.time,
@@ -81,7 +82,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     }),
     /** For whoever shows a change before it is saved, or needs the files as they are on disk. */
     saves: queue,
-    history: createHistorySteps({ path, picture, queue, store, tell: showNotice }),
+    history: createHistorySteps({ path, page, picture, queue, store, tell: showNotice }),
     /** The person tries again: the film shows what is on disk. */
     resumeSaves() {
       queue.reset();

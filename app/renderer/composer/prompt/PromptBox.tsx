@@ -41,6 +41,8 @@ export interface PromptHandle {
   /** The line that the person writes in, in the window. */
   lineBox(): DOMRect;
   focus(): void;
+  /** With the caret at the words nearest to a place in the window. */
+  focusAt(place: { x: number; y: number }): void;
 }
 
 export interface PromptBoxProps {
@@ -245,6 +247,10 @@ function handleOf(view: () => EditorView): PromptHandle {
       return new DOMRect(left, line.top, width, line.bottom - line.top);
     },
     focus: () => view().focus(),
+    focusAt(place) {
+      view().focus();
+      view().dispatch({ selection: { anchor: view().posAtCoords(place, false) } });
+    },
   };
 }
 

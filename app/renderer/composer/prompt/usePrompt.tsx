@@ -2,7 +2,7 @@ import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
-import { useEffect, useMemo, useRef, useState, type DragEvent } from 'react';
+import { useEffect, useMemo, useRef, useState, type DragEvent, type MouseEvent } from 'react';
 import { showFile } from '../showFile.ts';
 import { useFlagAnswer } from '../../frame/flags.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
@@ -48,6 +48,10 @@ interface PromptOptions extends Pick<
   onKeyDown: KeyHandler;
   commands?: readonly SlashCommand[];
 }
+
+/** Inside of a composer. */
+const TAKES_PRESSES =
+  'button, a, input, textarea, select, video, audio, [role=button], [role=option], [draggable=true], [contenteditable=true]';
 
 /** A menu that is open. Opened by the button, it holds only as long as the words stay as they were. */
 type Asked = TypedQuery & { button?: { text: string; scope: Scope } };
@@ -176,6 +180,13 @@ export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field
       onDragOver: allowDrop,
       onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
         if (!currentTarget.contains(relatedTarget as Node | null)) setDropping(false);
+      },
+      /** The whole box takes the caret. What is drawn from it elsewhere, such as a menu, is not in it. */
+      onMouseDown(event: MouseEvent) {
+        const pressed = event.target as HTMLElement;
+        if (event.button !== 0 || !frame.current?.contains(pressed) || pressed.closest(TAKES_PRESSES)) return;
+        event.preventDefault();
+        box?.focusAt({ x: event.clientX, y: event.clientY });
       },
       // A drag may end without a word; the pointer moves only once it is over.
       onPointerMove: () => setDropping(false),

@@ -23,8 +23,11 @@ const SETTLING = { inPlace: 1_500, loaded: 60_000 };
 export function createEditFollower({ path, picture, player, store }: Film) {
   let touchedAt = -Infinity;
   let workedAt = -Infinity;
+  /** The run at work has found no clips: the film is its own, and is seen from the beginning. */
+  let isNewFilm = false;
   const stopListening = store.subscribe((now, before) => {
     if (before.atWork && !now.atWork) workedAt = performance.now();
+    if (!before.atWork && now.atWork) isNewFilm = false;
   });
   const touch = ({ target }: Event) => {
     const isFilm = target instanceof Element && target.closest('[data-stage], [aria-label="Timeline"]');
@@ -38,7 +41,7 @@ export function createEditFollower({ path, picture, player, store }: Film) {
     const { activeTool, timelineReady } = useStudio.getState();
     const isPointing = activeTool === 'comment' || activeTool === 'draw' || commentDraftOf(path).getState().draft;
     const isQuiet = performance.now() - touchedAt > QUIET && !player.store.getState().playing;
-    return !scene && timelineReady && !isPointing && isQuiet && useFirstVideo.getState().phase === 'idle';
+    return !scene && timelineReady && !isNewFilm && !isPointing && isQuiet && useFirstVideo.getState().phase === 'idle';
   }
   const isAgents = () => store.getState().atWork || performance.now() - workedAt < LATE;
 
@@ -87,6 +90,7 @@ export function createEditFollower({ path, picture, player, store }: Film) {
     async follow(files: readonly ProjectPath[]): Promise<void> {
       if (!isAgents()) return picture.follow(files);
       const before = { html: await picture.read(FILM_PAGE), clips: useStudio.getState().elements };
+      isNewFilm ||= before.clips.length === 0;
       const told = clipsTold();
       await picture.follow(files);
       await told;

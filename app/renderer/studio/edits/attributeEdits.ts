@@ -116,7 +116,7 @@ export function createAttributeEdits({
         );
       return edit({
         ...editOfClips(label ? `Group ${count} clips as ${label}` : `Group ${count} voice clips`, clips, join),
-        revert: showOnTimeline(clips, () => ({ audioGroup: group })),
+        clips: showOnTimeline(clips, () => ({ audioGroup: group })),
         about: { kind: 'group' },
       });
     },
@@ -168,7 +168,7 @@ export function createAttributeEdits({
           );
         return edit({
           ...editOfClips(`Speed of ${clip.label}`, clips, change),
-          revert: showOnTimeline(clips, (one) => ({ duration: lengthOf(one), playbackRate: rate })),
+          clips: showOnTimeline(clips, (one) => ({ duration: lengthOf(one), playbackRate: rate })),
           about: { kind: 'fx' },
         });
       },

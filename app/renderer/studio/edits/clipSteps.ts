@@ -5,8 +5,10 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { fileOf, keyOf, targetOf } from '../clipKey.ts';
+import { changeFields, type ClipsAhead } from '../store/clipsSlice.ts';
 import { useStudio } from '../store/studioStore.ts';
 import type { Edit } from './editRoad.ts';
+import type { Placing } from './placeClips.ts';
 
 type Clips = readonly TimelineElement[];
 export type AttributeWrites = Record<string, string | null>;
@@ -55,29 +57,31 @@ export function setAttributes(
   return source.text();
 }
 
-/** Shows fields of clips on the timeline at once. Answers the way back. */
+/** Shows fields of clips on the timeline at once. */
 export function showOnTimeline(
   clips: Clips,
   fieldsOf: (clip: TimelineElement) => Partial<TimelineElement>,
-): () => void {
-  const { updateElements } = useStudio.getState();
-  const after = new Map(clips.map((clip) => [keyOf(clip), fieldsOf(clip)]));
-  const before = (clip: TimelineElement) =>
-    Object.fromEntries(
-      Object.keys(after.get(keyOf(clip))!).map((field) => [field, clip[field as keyof TimelineElement]]),
-    );
-  updateElements(after);
-  return () => updateElements(new Map(clips.map((clip) => [keyOf(clip), before(clip)])));
+): ClipsAhead {
+  return useStudio.getState().showAhead(changeFields(new Map(clips.map((clip) => [keyOf(clip), fieldsOf(clip)]))));
 }
 
-/** Shows clips on the timeline until the film has told of them. No edit finds them before. Answers the way back. */
-export function showComing(clips: Clips): () => void {
-  const { elements, setElements } = useStudio.getState();
-  const coming = clips.map(({ domId: _id, vnaId: _vnaId, selector: _selector, linkId: _link, ...clip }) => ({
-    ...clip,
-    key: crypto.randomUUID(),
-    track: clip.authoredTrack ?? clip.track,
-  }));
-  setElements([...elements, ...coming]);
-  return () => setElements(useStudio.getState().elements.filter((clip) => !coming.some(({ key }) => key === clip.key)));
+/**
+ * Shows clips on the timeline that the film has yet to load, and chooses them. They go by the ids that the file will give
+ * them. Others have made room.
+ */
+export function showComing(clips: Clips, renumbers: Placing['renumbers']): ClipsAhead {
+  const { select, showAhead } = useStudio.getState();
+  const makeRoom = changeFields(new Map(renumbers.map(({ clip, track }) => [keyOf(clip), { authoredTrack: track }])));
+  const ahead = showAhead((all) => {
+    const there = new Set(all.map(keyOf));
+    return [...makeRoom(all), ...clips.filter((clip) => !there.has(keyOf(clip)))];
+  });
+  select(clips.map(keyOf));
+  return ahead;
+}
+
+/** A clip that a file is about to hold under an id of its own, as the film will tell it. */
+export function comingClip(like: Omit<TimelineElement, 'key' | 'id'>, id: string): TimelineElement {
+  const { vnaId: _vnaId, selector: _selector, selectorIndex: _index, linkId: _link, ...rest } = like;
+  return { ...rest, key: `${fileOf(like)}#${id}`, id, domId: id };
 }

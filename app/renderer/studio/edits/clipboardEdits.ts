@@ -1,25 +1,33 @@
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { fileOf } from '../clipKey.ts';
+import type { SaveQueue } from '../saves/saveQueue.ts';
 import { useStudio } from '../store/studioStore.ts';
-import { createTrackFinder } from './freeTrack.ts';
-import { chosenClips, nameStep, showComing, withLinked } from './clipSteps.ts';
+import { changeClips } from './changeClips.ts';
+import { chosenClips, comingClip, nameStep, showComing, withLinked } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { editOfLayers } from './layerSteps.ts';
-import { pasteClips, type CopiedClips } from './pasteClips.ts';
+import { createIdFinder } from './newIds.ts';
+import { pasteClips, type CopiedClips, type PastePlace } from './pasteClips.ts';
+import { placeClips } from './placeClips.ts';
 
 type ClipboardEdits = Pick<EditCallbacks, 'onCopyClip' | 'onPasteClip' | 'onDuplicateClip'> & {
   hasCopy: () => boolean;
 };
 
-type ClipboardParts = Pick<EditParts, 'read' | 'edit' | 'playhead' | 'page' | 'tell'>;
+type ClipboardParts = Pick<EditParts, 'read' | 'pageKnown' | 'edit' | 'playhead' | 'page' | 'tell'> & {
+  queue: Pick<SaveQueue, 'between'>;
+};
 
-export function createClipboardEdits({ read, edit, playhead, page, tell }: ClipboardParts): ClipboardEdits {
-  let copied: Promise<CopiedClips> | undefined;
+/** What was copied is known at once; its page is read when the edits before it are in there. */
+type Copied = Omit<CopiedClips, 'html'> & { html: Promise<string> };
 
-  function copyChosen(): Promise<CopiedClips> | undefined {
+export function createClipboardEdits(parts: ClipboardParts): ClipboardEdits {
+  const { read, pageKnown, edit, playhead, page, queue, tell } = parts;
+  let copied: Copied | undefined;
+
+  function copyChosen(): Copied | undefined {
     const { stageSelection, stageClip, selectedElementId, elements } = useStudio.getState();
     // The clip that a chosen part lies in is shown as chosen, and is not meant.
     const part = stageClip === selectedElementId && stageSelection;
@@ -27,15 +35,19 @@ export function createClipboardEdits({ read, edit, playhead, page, tell }: Clipb
     const things = isPart ? { clips: [], parts: [part] } : { clips: withLinked(chosenClips()) };
     if (!isPart && things.clips.length === 0) return undefined;
     const path = isPart ? fileOf(part) : page();
-    return read(path).then((html) => ({ page: path, html, ...things }));
+    const html = queue.between(() => read(path));
+    // Only a paste tells of it.
+    html.catch(() => {});
+    return { page: path, html, ...things };
   }
 
-  async function paste(clipboard: Promise<CopiedClips> | undefined, verb: string, at?: Seconds): Saved {
-    const copy = await clipboard?.catch(() => undefined);
+  async function paste(copy: Copied | undefined, verb: string, at?: Seconds): Saved {
     if (!copy) return refuse(tell, 'Copy a clip first.');
     const { clips, parts: [part] = [] } = copy;
     let isWhole = true;
     const onLeftOut = () => void (isWhole = false);
+    const pasting = (place: PastePlace) => async (html: string) =>
+      pasteClips(html, { ...copy, html: await copy.html }, { ...place, onLeftOut });
     async function told(saving: Saved): Saved {
       const saved = await saving;
       if (saved.status === 'saved' && !isWhole)
@@ -43,22 +55,29 @@ export function createClipboardEdits({ read, edit, playhead, page, tell }: Clipb
       return saved;
     }
     if (part) {
-      const place = { page: copy.page, shift: 0, trackOf: () => 0, onLeftOut };
-      return told(edit(editOfLayers(`${verb} ${part.label}`, [part], (html) => pasteClips(html, copy, place))));
+      const step = editOfLayers(`${verb} ${part.label}`, [part], (html) => html);
+      return told(edit({ ...step, files: new Map([[copy.page, pasting({ page: copy.page, shift: 0 })]]) }));
     }
     const first = Math.min(...clips.map(({ start }) => start));
     const last = Math.max(...clips.map(({ start, duration }) => start + duration));
     const shift = (at ?? last) - first;
-    const trackFor = createTrackFinder(useStudio.getState().elements);
-    const tracks = new Map(clips.map((clip) => [clip, trackFor(clip, clip.start + shift)]));
-    const place = { page: page(), shift, trackOf: (clip: TimelineElement) => tracks.get(clip)!, onLeftOut };
-    const copies = clips.map((clip) => ({ ...clip, start: clip.start + shift, authoredTrack: place.trackOf(clip) }));
+    const { elements } = useStudio.getState();
+    const freeId = createIdFinder(pageKnown(), elements);
+    const moved = clips.map((clip) => ({ ...clip, sourceFile: page(), start: clip.start + shift }));
+    const { tracks, renumbers } = placeClips(elements, moved);
+    const copies = new Map(
+      moved.map((clip, place) => [
+        clips[place],
+        { ...comingClip(clip, freeId(clip.domId ?? 'clip')), authoredTrack: tracks[place]! },
+      ]),
+    );
+    const paste = pasting({ page: page(), shift, copyOf: (clip) => copies.get(clip)! });
     return told(
       edit({
         label: nameStep(verb, clips),
-        files: new Map([[place.page, (html) => pasteClips(html, copy, place)]]),
+        files: new Map([[page(), (html) => paste(changeClips(html, renumbers))]]),
         failing: 'Could not paste that',
-        revert: showComing(copies),
+        clips: showComing([...copies.values()], renumbers),
       }),
     );
   }

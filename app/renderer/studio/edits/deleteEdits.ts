@@ -52,18 +52,14 @@ export function createDeleteEdits(parts: Pick<EditParts, 'edit' | 'link' | 'tell
       track(`timeline_delete_press:${route}:refused-${blocked === null ? 'other' : 'run'}:under-1s`);
       return refuse(tell, blocked ?? `“${locked!.label}” is locked. Unlock it first.`);
     }
-    const { elements, setElements, selectOnStage } = useStudio.getState();
+    const { selectOnStage, showAhead } = useStudio.getState();
     const keys = new Set(clips.map(keyOf));
     const named = (clip: TimelineElement) => ({ ...targetOf(clip), label: clip.label });
     const showAgain = hideLive(clips.map(named));
-    setElements(elements.filter((element) => !keys.has(keyOf(element))));
+    const shown = showAhead((all) => all.filter((one) => !keys.has(keyOf(one))));
     selectOnStage(null, null);
     const step = editOfClips(nameStep('Delete', clips), clips, (html, own) => removeFrom(html, own.map(named)));
-    const revert = () => {
-      showAgain();
-      setElements(elements);
-    };
-    return timedDelete(route, edit({ ...step, revert, about: { kind: 'delete' } }));
+    return timedDelete(route, edit({ ...step, clips: shown, revert: showAgain, about: { kind: 'delete' } }));
   }
 
   async function removePart(of: DomEditSelection): Saved {
@@ -104,7 +100,7 @@ export function createDeleteEdits(parts: Pick<EditParts, 'edit' | 'link' | 'tell
       ...editOfClips(label, clips, (html, own) =>
         setAttributes(html, own, () => ({ [names.hidden]: hidden ? '' : null })),
       ),
-      revert: showOnTimeline(clips, () => ({ hidden: (hidden || undefined) as true })),
+      clips: showOnTimeline(clips, () => ({ hidden: (hidden || undefined) as true })),
     });
   }
 

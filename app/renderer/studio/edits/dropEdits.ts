@@ -12,8 +12,10 @@ import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
 import { fail, refuse, type EditParts } from './editParts.ts';
-import { createTrackFinder } from './freeTrack.ts';
-import { insertMedia, type PlacedMedium } from './insertMedia.ts';
+import { comingClip, showComing } from './clipSteps.ts';
+import { clipOfMedium, idOfMedium, insertMedia, type PlacedMedium } from './insertMedia.ts';
+import { createIdFinder } from './newIds.ts';
+import { placeClips } from './placeClips.ts';
 
 type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
   /** Media of the project, as the shelf hands them over. */
@@ -22,7 +24,7 @@ type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
   placeFiles(paths: readonly ProjectPath[], coalesceKey: string): Saved;
 };
 
-type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'tell'>;
+type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'pageKnown' | 'tell'>;
 
 const STILL_SECONDS: Seconds = 5;
 const DROPPED = 'Dropped on timeline';
@@ -33,37 +35,43 @@ const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
 const mayGiveClips = ({ name, type }: File) => isClip(kindOf(name)) || (type === '' && !/\.[a-z]\w*$/i.test(name));
 
 /** What is dropped becomes clips: one after another, each on a row of its kind that is free. */
-export function createDropEdits({ projectId, edit, blockReason, playhead, page, tell }: DropParts): DropEdits {
+export function createDropEdits(parts: DropParts): DropEdits {
+  const { projectId, edit, blockReason, playhead, page, pageKnown, tell } = parts;
+
   async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
     if (media.length === 0) return refuse(tell, NO_CLIPS);
     const lengths = await Promise.all(media.map((path) => readSeconds(projectId, path)));
-    const placed: PlacedMedium[] = [];
     const { elements } = useStudio.getState();
-    const trackFor = createTrackFinder(elements);
     const sound = kindOf(media[0]!) === 'audio';
     const row = at?.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, sound);
     if (row === null) return refuse(tell, 'Cannot open a new track here: a locked clip would have to move.');
-    let start = at?.start ?? playhead();
-    media.forEach((path, index) => {
-      const kind = kindOf(path) as PlacedMedium['kind'];
-      const duration = lengths[index]!;
-      placed.push({
-        path,
-        kind,
-        start,
-        duration,
-        track:
-          row && sound === (kind === 'audio')
-            ? row.track
-            : trackFor({ tag: kind, duration, ...(at && { track: at.track }) }, start),
-      });
-      start += duration;
+    // A film begins with its first clip.
+    let start = elements.length === 0 ? 0 : (at?.start ?? playhead());
+    const timed = media.map((path, place) => {
+      const one = { path, kind: kindOf(path) as PlacedMedium['kind'], start, duration: lengths[place]!, track: 0 };
+      start += one.duration;
+      return one;
     });
+    const wanted = timed.map((one) => ({
+      ...clipOfMedium(one, page()),
+      ...(at ? { track: at.track } : { track: undefined }),
+    }));
+    const free = placeClips(elements, wanted);
+    const freeId = createIdFinder(pageKnown(), elements);
+    const placed = timed.map((one, place): PlacedMedium => {
+      const isOnNewRow = row && sound === (one.kind === 'audio');
+      return { ...one, id: freeId(idOfMedium(one.path)), track: isOnNewRow ? row.track : free.tracks[place]! };
+    });
+    const renumbers = row?.renumbers ?? free.renumbers;
     return edit({
       label: at ? DROPPED : `Add ${media.length === 1 ? media[0]!.replace(/^.*\//, '') : `${media.length} clips`}`,
       ...(coalesceKey && { coalesceKey, coalesceMs: null }),
-      files: new Map([[page(), (html) => insertMedia(changeClips(html, row?.renumbers ?? []), placed, page())]]),
+      files: new Map([[page(), (html) => insertMedia(changeClips(html, renumbers), placed, page())]]),
+      clips: showComing(
+        placed.map((one) => comingClip(clipOfMedium(one, page()), one.id)),
+        renumbers,
+      ),
     });
   }
 

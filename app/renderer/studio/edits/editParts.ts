@@ -11,6 +11,8 @@ export interface EditParts {
   edit: EditRoad;
   /** A page's text as the film shows it. */
   read: (path: ProjectPath) => Promise<string>;
+  /** The shown page as it was last read: at once, and perhaps an edit old. */
+  pageKnown: () => string;
   /** The file whose clips are shown. */
   page: () => ProjectPath;
   /** Undefined while no film is on the screen. */

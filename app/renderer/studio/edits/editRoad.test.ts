@@ -47,6 +47,7 @@ function openRoad() {
       reload,
       loadsBegun: () => loaded.length,
       isLoading: () => false,
+      onceCurrent: (tell) => tell(),
     },
     async save({ label }, changes) {
       if (said.failure) throw said.failure;

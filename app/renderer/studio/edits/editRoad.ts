@@ -12,17 +12,20 @@ import { isSameEdit } from '../saves/isSameEdit.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
 import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
+import type { ClipsAhead } from '../store/clipsSlice.ts';
 
 /** An edit: what becomes of the text of each file, and how its step of the history is called. */
 export interface Edit extends StepInfo {
   /** Each computes its result from the text alone, so that it can begin again from a newer one. */
-  files: ReadonlyMap<ProjectPath, (text: string) => string>;
-  /** Takes back what the page itself has shown already, when nothing was saved. */
+  files: ReadonlyMap<ProjectPath, (text: string) => string | Promise<string>>;
+  /** What the timeline shows of it already. */
+  clips?: ClipsAhead;
+  /** Takes back what else the page has shown already, when nothing was saved. */
   revert?: () => void;
   /** Attributes that the new texts are sure to hold: the film is told of them first. */
   ahead?: readonly AttributesAhead[];
-  /** The running film shows the change already. */
-  shown?: boolean;
+  /** The running film shows the change already, or a part of it. */
+  shown?: boolean | 'partly';
   /** Begins the sentence that tells of a failure: "Could not replace it". */
   failing?: string;
   about?: EditAbout;
@@ -30,7 +33,10 @@ export interface Edit extends StepInfo {
 
 interface EditRoadParts {
   save: (step: StepInfo, changes: readonly TextChange[]) => Promise<unknown>;
-  picture: Pick<FilmPicture, 'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading' | 'loadsBegun'>;
+  picture: Pick<
+    FilmPicture,
+    'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading' | 'loadsBegun' | 'onceCurrent'
+  >;
   queue: Pick<SaveQueue, 'run'>;
   /** The file that is shown. */
   page: () => ProjectPath;
@@ -51,7 +57,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
         const before = await picture.read(path);
-        return { path, before, after: change(before) };
+        return { path, before, after: await change(before) };
       }),
     );
     return changes.filter(({ before, after }) => after !== before);
@@ -67,6 +73,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
 
   async function write({
     files,
+    clips,
     shown,
     revert: _revert,
     failing: _failing,
@@ -78,21 +85,30 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
     const changes = await plan(files);
     if (changes.length === 0) return false;
     // The picture does not wait for the disk.
-    const showing = shown ? undefined : picture.show(changes);
-    if (shown) picture.note(changes);
+    const showing = shown === true ? undefined : picture.show(changes);
+    void showing?.then((done) => done && clips?.reached());
+    if (shown === true) picture.note(changes);
     // What is posted to the film leaves as this task ends, so the request to write begins in the next one.
     else await new Promise((settle) => setTimeout(settle));
     try {
       await save(step, changes);
     } catch (failure) {
       const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
-      if (shown) picture.note(back);
+      if (shown === true) picture.note(back);
       else if ((await showing) && !(await picture.show(back))) picture.reload();
       throw failure instanceof StudioFileConflictError ? new Overtaken(failure, changes) : failure;
     }
     // A page that was asked for before the files were written may have been built without the edit.
     const isOvertaken = wasLoading || picture.loadsBegun() !== loadsBefore;
-    if ((await showing) === false || isOvertaken) picture.reload(changes);
+    if ((await showing) !== false && !isOvertaken) {
+      clips?.kept();
+      return true;
+    }
+    picture.reload(changes);
+    picture.onceCurrent(() => {
+      clips?.reached();
+      clips?.kept();
+    });
     return true;
   }
 
@@ -106,7 +122,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
         await picture.follow([...change.files.keys()]);
         const fits = failure.changes.map(async ({ path, before, after }) => {
           const now = await picture.read(path);
-          return now === before || isSameEdit([before, after], [now, change.files.get(path)!(now)]);
+          return now === before || isSameEdit([before, after], [now, await change.files.get(path)!(now)]);
         });
         if (tries === MOST_TRIES || !(await Promise.all(fits)).every(Boolean)) throw failure.conflict;
       }
@@ -120,6 +136,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
     try {
       isWritten = await writeOnNewest(change);
     } finally {
+      if (!isWritten) change.clips?.takenBack();
       if (!isWritten) (await showing)?.();
     }
   }
@@ -131,6 +148,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
       await queue.run(() => showFirst(change).catch(refuseUnsafeValues));
       return { status: 'saved' };
     } catch (failure) {
+      change.clips?.takenBack();
       change.revert?.();
       // The hand has left something in the film that no file holds.
       if (change.shown) picture.reload();

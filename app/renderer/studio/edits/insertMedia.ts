@@ -8,8 +8,10 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { addressFrom } from '../saves/filmFiles.ts';
+import { insertInRow } from './insertInRow.ts';
 
 export interface PlacedMedium {
+  id: string;
   path: ProjectPath;
   kind: Extract<MediaKind, 'video' | 'audio' | 'image'>;
   start: Seconds;
@@ -25,18 +27,14 @@ const elements = {
   audio: { tag: 'audio', trackKind: 'audio', more: {}, closed: '</audio>' },
 };
 
-/** Puts recordings, pictures and sounds into a film as clips of their own, in front of what is there. */
+/** Puts recordings, pictures and sounds into a film as clips of their own. */
 export function insertMedia(html: string, media: readonly PlacedMedium[], page: ProjectPath): string {
   const source = openSource(html);
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation)
     throw new Refusal('This film’s page has no place for clips. Ask the agent to mend it.');
-  const taken = new Set<string>();
-  for (const { path, kind, start, duration, track } of media) {
+  for (const { id, path, kind, start, duration, track } of media) {
     const { tag, trackKind, more, closed } = elements[kind];
-    const label = path.replace(/^.*\//, '').replace(/\.[^.]+$/, '');
-    const id = freeId(label, (other) => taken.has(other) || source.page.getElementById(other) !== null);
-    taken.add(id);
     const attributes = {
       id,
       src: addressFrom(page, path),
@@ -44,26 +42,33 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
       [names.duration]: String(roundForSource(duration)),
       [names.trackIndex]: String(track),
       [names.trackKind]: trackKind,
-      [names.label]: label,
+      [names.label]: mediumLabel(path),
       ...more,
     };
     const written = Object.entries(attributes).map(([name, value]) =>
       value === '' && name !== 'alt' ? ` ${name}` : ` ${name}="${escapeAttribute(value, '"')}"`,
     );
     lengthenFilm(source, start + duration);
-    source.insertInside(root, `  <${tag}${written.join('')}>${closed}\n    `);
+    const markup = `<${tag}${written.join('')}>${closed}`;
+    if (kind === 'audio') source.insertInside(root, `  ${markup}\n    `);
+    else insertInRow(source, root, markup, track);
   }
   return assignEditIds(source.text());
 }
 
-function freeId(label: string, isTaken: (id: string) => boolean): string {
-  // An id that begins with a digit cannot be written as a selector.
-  const name = label
+const mediumLabel = (path: ProjectPath) => path.replace(/^.*\//, '').replace(/\.[^.]+$/, '');
+
+/** A medium as the timeline shows it, before any film has loaded it. */
+export function clipOfMedium({ path, kind, start, duration, track }: Omit<PlacedMedium, 'id'>, page: ProjectPath) {
+  const { tag, trackKind } = elements[kind];
+  const place = { start, duration, track, authoredTrack: track, zIndex: 0 };
+  return { ...place, label: mediumLabel(path), tag, kind: trackKind, sourceFile: page };
+}
+
+/** What the id of a medium's clip begins from. One that begins with a digit could not be written as a selector. */
+export const idOfMedium = (path: ProjectPath) =>
+  mediumLabel(path)
     .toLowerCase()
     .replaceAll(/[^\p{L}\p{N}]+/gu, '-')
     .replace(/^-|-$/g, '')
     .replace(/^(?=\d)|^$/, 'clip-');
-  let id = name;
-  for (let number = 2; isTaken(id); number += 1) id = `${name}-${number}`;
-  return id;
-}

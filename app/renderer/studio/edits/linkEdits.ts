@@ -9,7 +9,8 @@ import { useStudio } from '../store/studioStore.ts';
 import { editOfClips, notInItsFile, setAttributes, withLinked } from './clipSteps.ts';
 import type { EditParts } from './editParts.ts';
 import type { Edit } from './editRoad.ts';
-import { createTrackFinder } from './freeTrack.ts';
+import { changeClips } from './changeClips.ts';
+import { placeClips } from './placeClips.ts';
 import { editOfTimes } from './timelineEdits.ts';
 
 /** Clips that go together: a video and its sound above all. */
@@ -47,9 +48,13 @@ function planClipLinkEdit(wish: LinkEdit, elements: readonly TimelineElement[]):
     }
     case 'detach': {
       const { element: video } = wish;
-      const track = createTrackFinder(elements)({ tag: 'audio', duration: video.duration }, video.start);
+      const { start, duration } = video;
+      const { tracks, renumbers } = placeClips(elements, [{ tag: 'audio', start, duration }]);
       return editOfClips('Detach audio', [video], (html) =>
-        or(planDetachAudio(html, { target: target(video), track })?.html, notInItsFile(video)),
+        or(
+          planDetachAudio(changeClips(html, renumbers), { target: target(video), track: tracks[0]! })?.html,
+          notInItsFile(video),
+        ),
       );
     }
     case 'merge': {

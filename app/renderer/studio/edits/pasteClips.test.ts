@@ -1,7 +1,7 @@
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test, vi } from 'vitest';
 import { clips } from '../tracks/clips.testkit.ts';
-import { insertMedia } from './insertMedia.ts';
+import { idOfMedium, insertMedia } from './insertMedia.ts';
 import { pasteClips } from './pasteClips.ts';
 
 const page = `<style>#title { top: 4px }</style>
@@ -16,7 +16,7 @@ window.__timelines = { film: tl };
 </script>`;
 const [title] = clips(['title', 1, 1, 3]);
 const copied = { page: 'index.html', html: page, clips: [title!] };
-const place = { page: 'index.html', shift: 4, trackOf: () => 2 };
+const place = { page: 'index.html', shift: 4, copyOf: () => ({ id: 'title', authoredTrack: 2 }) };
 
 test('a copy has an id, looks and tweens of its own, and none of its parts stands twice', () => {
   const after = pasteClips(page, copied, place);
@@ -104,7 +104,11 @@ test.each([
   { path: 'assets/7.png', kind: 'image', tag: '<img id="clip-7"' },
   { path: 'a"b.mp3', kind: 'audio', tag: 'data-label="a&quot;b"' },
 ] as const)('$path becomes a clip', ({ path, kind, tag }) => {
-  const after = insertMedia(page, [{ path, kind, start: 1, duration: 2, track: 4 }], 'index.html');
+  const after = insertMedia(
+    page,
+    [{ id: idOfMedium(path), path, kind, start: 1, duration: 2, track: 4 }],
+    'index.html',
+  );
   expect(after).toContain(tag);
   expect(after).toMatch(/data-start="1" data-duration="2" data-track-index="4"/);
 });

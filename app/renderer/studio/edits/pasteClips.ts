@@ -18,6 +18,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { targetOf } from '../clipKey.ts';
 import { notInItsFile } from './clipSteps.ts';
+import { insertInRow } from './insertInRow.ts';
 import type { Layer } from './layerSteps.ts';
 
 /** Things as they were when they were copied; the page they came from may have changed since, or lost them. */
@@ -33,14 +34,15 @@ export interface PastePlace {
   page: ProjectPath;
   /** Seconds by which the copies begin later than their originals did. */
   shift: Seconds;
-  trackOf: (clip: TimelineElement) => number;
+  /** The id and the row of a clip's copy. */
+  copyOf?: (clip: TimelineElement) => Pick<TimelineElement, 'id' | 'authoredTrack'>;
   /** A tween could not come along: it needs a name that this page's script lacks, or has no time of its own. */
   onLeftOut?: () => void;
 }
 
 /** Puts copies into a page, each under an id of its own, with the looks and tweens that it had. */
 export function pasteClips(html: string, copied: CopiedClips, place: PastePlace): string {
-  const { page, shift, trackOf, onLeftOut } = place;
+  const { page, shift, onLeftOut } = place;
   const [from, source] = [openSource(copied.html), openSource(html)];
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
@@ -49,7 +51,11 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   const links = new Map<string, string>();
   const taken = new Set<string>();
 
-  function copyOf(original: Layer, put?: (copy: OpenSource, top: HtmlElement, id: string) => void): string {
+  function copyOf(
+    original: Layer,
+    put?: (copy: OpenSource, top: HtmlElement, id: string) => void,
+    topId?: string,
+  ): string {
     const element = from.find(original);
     if (!element) throw notInItsFile(original);
     // A page in another folder names the same files otherwise.
@@ -62,7 +68,8 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
       copy.setAttribute(part, names.editId, null);
       const old = part.id;
       if (old === '' && part !== parts[0]) continue;
-      const id = freeId(old || 'clip', (other) => taken.has(other) || source.page.getElementById(other) !== null);
+      const wanted = (part === parts[0] && topId) || old || 'clip';
+      const id = freeId(wanted, (other) => taken.has(other) || source.page.getElementById(other) !== null);
       taken.add(id);
       copy.setAttribute(part, 'id', id);
       if (old !== '') ids.set(old, id);
@@ -79,17 +86,20 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
 
   for (const clip of copied.clips) {
     const start = roundForSource(clip.start - (clip.parentCompositionStart ?? 0) + shift);
-    const markup = copyOf({ ...targetOf(clip), label: clip.label }, (copy, top, id) => {
+    const planned = place.copyOf?.(clip);
+    const put = (copy: OpenSource, top: HtmlElement, id: string) => {
       // Copies go together as their originals did, and not with those.
       for (const name of [names.link, names.syncOrigin, names.room]) {
         const old = top.getAttribute(name);
         if (old !== null && !links.has(old)) links.set(old, `link-${id}`);
         if (old !== null) copy.setAttribute(top, name, links.get(old)!);
       }
-      writeClipTiming(copy.writable(top), { start, trackIndex: trackOf(clip) });
-    });
+      writeClipTiming(copy.writable(top), { start, trackIndex: planned?.authoredTrack ?? clip.authoredTrack });
+    };
+    const markup = copyOf({ ...targetOf(clip), label: clip.label }, put, planned?.id);
     lengthenFilm(source, start + clip.duration);
-    source.insertInside(root, `  ${markup}\n    `);
+    if (clip.tag === 'audio') source.insertInside(root, `  ${markup}\n    `);
+    else insertInRow(source, root, markup, planned?.authoredTrack ?? clip.authoredTrack);
   }
   for (const part of copied.parts ?? []) {
     const original = isSamePage && source.find(part);

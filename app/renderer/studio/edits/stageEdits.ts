@@ -24,7 +24,7 @@ type StageEdits = Pick<
   | 'onCommitColorGrading'
 > & {
   handleDomAttributesCommit(of: Layer, changes: DomEditChange[]): Saved;
-  /** Words that were typed into the picture. The film shows them already. */
+  /** Words that were typed into the picture. The film shows them already, and not yet what goes with them. */
   commitWords(of: Layer, html: string): Saved;
   /** Its texts as they are to be: changed, restyled, left out or new. */
   commitTextFields(of: DomEditSelection, fields: readonly TextField[]): Saved;
@@ -78,7 +78,7 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
       return change(of, label, (html) => [{ type: 'attribute', property, value: update(valueIn(html)) }]);
     },
 
-    commitWords: (of, html) => edit({ ...retype(of, html), shown: true }),
+    commitWords: (of, html) => edit({ ...retype(of, html), shown: 'partly' }),
     commitTextFields: (of, fields) =>
       edit(
         editOfLayers(`Retype ${of.label}`, [of], (html) =>

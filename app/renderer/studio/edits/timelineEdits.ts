@@ -12,9 +12,10 @@ import { keyOf, targetOf } from '../clipKey.ts';
 import { cutFacts } from '../reports/editReports.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips, timesAhead, type ClipChange } from './changeClips.ts';
-import { editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
+import { comingClip, editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import type { Edit } from './editRoad.ts';
+import { createIdFinder } from './newIds.ts';
 
 type TimelineEdits = Pick<
   EditCallbacks,
@@ -35,9 +36,10 @@ type TimelineEdits = Pick<
 /** When clips play, and on which row. */
 export function createTimelineEdits({
   edit,
+  pageKnown,
   tell,
   blockReason,
-}: Pick<EditParts, 'edit' | 'tell' | 'blockReason'>): TimelineEdits {
+}: Pick<EditParts, 'edit' | 'pageKnown' | 'tell' | 'blockReason'>): TimelineEdits {
   function move(moves: readonly ClipMove[], coalesceKey?: string) {
     const changes = moves.map(({ element, updates: { track, ...updates }, persistTrack = track }) => ({
       clip: element,
@@ -59,13 +61,13 @@ export function createTimelineEdits({
   async function splitAt(clips: readonly TimelineElement[], time: Seconds, kind: 'split' | 'razor'): Saved {
     const [first] = clips;
     if (!first) return refuse(tell, 'There is no clip to cut here.');
-    const { elements, setElements } = useStudio.getState();
-    const keys = new Set(clips.map(keyOf));
+    const { elements, showAhead } = useStudio.getState();
+    const freeId = createIdFinder(pageKnown(), elements);
+    const newIds = new Map(clips.map((clip) => [keyOf(clip), freeId(clip.domId ?? 'clip')]));
     const skipped = new Set<string>();
-    setElements(elements.flatMap((clip) => (keys.has(keyOf(clip)) ? halvesOf(clip, time) : [clip])));
     const saved = await edit({
-      ...editOfClips(nameStep('Split', clips), clips, (html, own) => split(html, own, time, skipped)),
-      revert: () => setElements(elements),
+      ...editOfClips(nameStep('Split', clips), clips, (html, own) => split(html, own, { time, newIds, skipped })),
+      clips: showAhead((all) => all.flatMap((clip) => halvesOf(clip, time, newIds.get(keyOf(clip))))),
       about: { kind, cut: cutFacts(first, time) },
     });
     if (saved.status === 'saved' && skipped.size > 0)
@@ -73,7 +75,8 @@ export function createTimelineEdits({
     return saved;
   }
 
-  const isCutAt = (time: Seconds) => (clip: TimelineElement) => !clip.timelineLocked && halvesOf(clip, time).length > 1;
+  const isCutAt = (time: Seconds) => (clip: TimelineElement) =>
+    !clip.timelineLocked && time > clip.start && time < clip.start + clip.duration;
 
   return {
     onMoveElement: (element, updates) => move([{ element, updates }]),
@@ -106,7 +109,7 @@ const clipsOf = (changes: readonly ClipChange[]) => changes.map(({ clip }) => cl
 /** The timeline shows the new times at once; they go back when the edit was not saved. */
 export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit {
   const changeOf = new Map(changes.map((change) => [change.clip, change]));
-  const revert = showOnTimeline(clipsOf(changes), (clip) => {
+  const clips = showOnTimeline(clipsOf(changes), (clip) => {
     const { start, duration, playbackStart, track } = changeOf.get(clip)!;
     const fields = Object.entries({ start, duration, playbackStart, authoredTrack: track });
     return Object.fromEntries(fields.filter(([, value]) => Number.isFinite(value)));
@@ -116,24 +119,31 @@ export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit
       html,
       own.map((clip) => changeOf.get(clip)!),
     );
-  return { ...editOfClips(label, clipsOf(changes), write), revert, ahead: changes.flatMap(timesAhead) };
+  return { ...editOfClips(label, clipsOf(changes), write), clips, ahead: changes.flatMap(timesAhead) };
 }
 
-/** Both halves as the timeline shows them until the film has told of the new one. No edit finds that one before. */
-function halvesOf(clip: TimelineElement, time: Seconds): TimelineElement[] {
+/** Both halves as the film will tell them. A clip that is not cut, or is so already, stays. */
+function halvesOf(clip: TimelineElement, time: Seconds, newId: string | undefined): TimelineElement[] {
   const first = time - clip.start;
-  if (first <= 0 || first >= clip.duration) return [clip];
-  const { domId: _id, vnaId: _vnaId, selector: _selector, ...second } = clip;
+  if (newId === undefined || first <= 0 || first >= clip.duration) return [clip];
   const played = clip.playbackStart !== undefined && {
     playbackStart: clip.playbackStart + first * (clip.playbackRate ?? 1),
   };
   return [
     { ...clip, duration: first },
-    { ...second, key: `${keyOf(clip)} (second half)`, start: time, duration: clip.duration - first, ...played },
+    { ...comingClip(clip, newId), start: time, duration: clip.duration - first, ...played },
   ];
 }
 
-function split(html: string, clips: readonly TimelineElement[], time: Seconds, skipped: Set<string>): string {
+interface Cut {
+  time: Seconds;
+  /** Of the second halves, by the key of their clip. */
+  newIds: ReadonlyMap<string, string>;
+  /** Gets the selectors of animations that were left alone. */
+  skipped: Set<string>;
+}
+
+function split(html: string, clips: readonly TimelineElement[], { time, newIds, skipped }: Cut): string {
   const halves = new Map<string, { id: string }[]>();
   let text = html;
   for (const clip of clips) {
@@ -141,7 +151,7 @@ function split(html: string, clips: readonly TimelineElement[], time: Seconds, s
     const result = cutElement(text, {
       target: targetOf(clip) ?? {},
       splitTime: roundForSource(time - offset),
-      newId: `${clip.domId ?? 'clip'}-2`,
+      newId: newIds.get(keyOf(clip))!,
       elementStart: clip.start - offset,
       elementDuration: clip.duration,
     });

@@ -23,13 +23,22 @@ interface FilmPictureParts {
 export function createFilmPicture({ projectId, player, loadAnew }: FilmPictureParts) {
   /** What the running film shows of each file. */
   let shown = new Map<ProjectPath, Promise<string | null>>();
+  /** The newest texts that have been read, for whoever cannot wait. */
+  const known = new Map<ProjectPath, string>();
   let page: ProjectPath = FILM_PAGE;
   /** Another page is on its way, and may be built before the next change is written. */
   let isLoading = false;
   let loadsBegun = 0;
   /** Loads that still wait for their texts: a page that gets ready meanwhile is an earlier one. */
   let waiting = 0;
-  player.on('ready', () => (isLoading = waiting > 0));
+  /** A load that no frame has begun yet: what gets ready before it is an earlier one too. */
+  let isAsked = false;
+  const whenCurrent: (() => void)[] = [];
+  player.onLoad(() => (isAsked = false));
+  player.on('ready', () => {
+    isLoading = waiting > 0 || isAsked;
+    if (!isLoading) for (const tell of whenCurrent.splice(0)) tell();
+  });
   const listeners = new Set<() => void>();
   const readOrNull = (path: ProjectPath) => readProjectFile(projectId, path).catch(() => null);
 
@@ -43,7 +52,11 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     loadsBegun += 1;
     const text = readOrNull(path);
     shown = new Map([[path, text]]);
-    void text.then((html) => html !== null && requestIdleCallback(() => readAhead(html)));
+    void text.then((html) => {
+      if (html === null) return;
+      known.set(path, html);
+      requestIdleCallback(() => readAhead(html));
+    });
   }
   /** `written`: files that this load answers, so that the word of their change loads nothing a second time. */
   function reload(written: readonly Pick<TextChange, 'path'>[] = []) {
@@ -55,6 +68,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     waiting += 1;
     void Promise.all(shown.values()).then(() => {
       waiting -= 1;
+      isAsked = true;
       loadAnew();
     });
   }
@@ -63,7 +77,10 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   const inTurn = createSlots(1);
 
   const note = (changes: readonly TextChange[]) => {
-    for (const { path, after } of changes) shown.set(path, Promise.resolve(after));
+    for (const { path, after } of changes) {
+      shown.set(path, Promise.resolve(after));
+      known.set(path, after);
+    }
     for (const listener of listeners) listener();
   };
 
@@ -72,11 +89,17 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     reload,
     isLoading: () => isLoading,
     loadsBegun: () => loadsBegun,
+    /** Once, as soon as the newest load is on the screen, and before that film has told its clips. */
+    onceCurrent(tell: () => void): void {
+      whenCurrent.push(tell);
+    },
     /** What the film shows of a file now; from the disk where nobody has read it. */
     read(path: ProjectPath): Promise<string> {
       const known = shown.get(path) ?? Promise.resolve(null);
       return known.then((text) => text ?? readProjectFile(projectId, path));
     },
+    /** The shown page as it was last read, which may be an edit ago. */
+    pageKnown: (): string => known.get(page) ?? '',
     /** Whether the texts that it is known to show are still those on disk. */
     async isCurrent(): Promise<boolean> {
       const same = await Promise.all([...shown].map(async ([path, text]) => (await text) === (await readOrNull(path))));

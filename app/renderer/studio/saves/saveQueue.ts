@@ -71,13 +71,18 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
       return () => void holders.delete(save);
     },
 
+    /** Whether somebody shows a change that only `settle` brings on its way. */
+    isHeldBack: () => holders.size > 0,
+
     /** `onlyCurrent`: what begins meanwhile is not waited for. */
     async settle({ onlyCurrent = false } = {}): Promise<SaveOutcome> {
       const failed: unknown[] = [];
       let waiting: unknown[] = [...[...holders].map(async (save) => save()), ...pending];
       while (waiting.length > 0) {
         const results = await Promise.allSettled(waiting);
-        failed.push(...results.flatMap((result) => (result.status === 'rejected' ? [result.reason] : [])));
+        const reasons = results.flatMap((result) => (result.status === 'rejected' ? [result.reason as unknown] : []));
+        // An edit that was refused has left nothing unsaved.
+        failed.push(...reasons.filter((reason) => paused !== null || !(reason instanceof Refusal)));
         waiting = onlyCurrent ? [] : [...pending];
       }
       const conflict = failed.find((error) => error instanceof StudioFileConflictError);

@@ -6,6 +6,7 @@ import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { stepTimeForKey } from '../../player/controls/stepTime.ts';
 import { pressesButton } from '../../frame/buttonKeys.ts';
+import { belongsToWriting } from '../../frame/writingPlace.ts';
 import type { ClipTabPlayer } from './clipTabPlayer.ts';
 
 /** At its very end a file that loops stands at its beginning. */
@@ -46,7 +47,7 @@ export function ClipTabControls({ player, of, children }: ClipTabControlsProps) 
     // While it is in front, the key that plays the film plays these.
     const press = (event: KeyboardEvent) => {
       const isTaken = (event.target as Element).matches('input, textarea, [contenteditable]') || pressesButton(event);
-      if (event.key !== ' ' || isTaken) return;
+      if (event.key !== ' ' || isTaken || belongsToWriting(event)) return;
       event.preventDefault();
       player.toggle();
     };

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { clips } from './clips.testkit.ts';
-import { nearestFreeDelta, planMoves, rowAtPointer } from './clipMoves.ts';
+import { nearestFreeDelta, passNeighbours, planMoves, rowAtPointer } from './clipMoves.ts';
 import { rowsOf } from './trackRows.ts';
 
 test.each([
@@ -20,6 +20,29 @@ test('of two places equally near the later one wins; several clips keep their di
   // "b" would be free at 3, but "a" only lands behind "c".
   expect(nearestFreeDelta([one!, two!], standing, -8)).toBe(-8);
   expect(nearestFreeDelta([one!, two!], standing, -7)).toBe(-8);
+});
+
+test.each([
+  { why: 'over the middle of its neighbour it changes places with it', drag: 'a', to: 2.1, starts: { a: 4, b: 0 } },
+  { why: 'back over it as well', drag: 'b', to: 0.9, starts: { a: 4, b: 0 } },
+  { why: 'over two of them, which keep the space between them', drag: 'a', to: 7, starts: { a: 8, b: 0, c: 5 } },
+  { why: 'not yet over a middle', drag: 'a', to: 1, starts: null },
+  { why: 'in free space', drag: 'a', to: 12, starts: null },
+])('a dragged clip $why', ({ drag, to, starts }) => {
+  const all = clips(['a', 0, 0, 3], ['b', 0, 3, 7], ['c', 0, 8, 11]);
+  const clip = all.find(({ id }) => id === drag)!;
+  const passing = passNeighbours(
+    clip,
+    to,
+    all.filter((other) => other !== clip),
+  );
+  expect(passing && { [drag]: clip.start + passing.delta, ...Object.fromEntries(passing.starts) }).toEqual(starts);
+});
+
+test('a clip that comes from another row lies on none there', () => {
+  const [moved, ...standing] = clips(['a', 0, 2, 5], ['b', 0, 1, 4]);
+  expect(nearestFreeDelta([moved!], standing, 0)).toBe(0);
+  expect(nearestFreeDelta([moved!], standing, 0, { entersRow: true })).toBe(2);
 });
 
 const film = clips(['title', 1, 0, 4], ['scene', 0, 0, 4], ['late', 0, 6, 8], ['music', 2, 0, 8]);

@@ -40,19 +40,20 @@ function proposeInsert(rowFloat: number, first: number, last: number): number | 
 
 /**
  * The movement nearest to the wanted one by which no moving clip comes to lie on one that stands still. Of two equally
- * near the later wins. What overlaps already may stay so.
+ * near the later wins. What overlaps already may stay so, but for one that comes from another row.
  */
 export function nearestFreeDelta(
   moving: readonly TimelineElement[],
   standing: readonly TimelineElement[],
   wanted: Seconds,
+  { entersRow = false } = {},
 ): Seconds {
   const floor = -Math.min(...moving.map(({ start }) => start));
   const taken: [from: Seconds, to: Seconds][] = [];
   for (const clip of moving) {
     for (const other of standing) {
       if (other.track !== clip.track) continue;
-      if (clip.start < endOf(other) - EPSILON && endOf(clip) > other.start + EPSILON) continue;
+      if (!entersRow && clip.start < endOf(other) - EPSILON && endOf(clip) > other.start + EPSILON) continue;
       taken.push([other.start - endOf(clip), endOf(other) - clip.start]);
     }
   }
@@ -67,6 +68,37 @@ export function nearestFreeDelta(
   );
 }
 
+interface Passing {
+  delta: Seconds;
+  /** Where the others begin then, by key. */
+  starts: ReadonlyMap<string, Seconds>;
+}
+
+/**
+ * A clip whose edge is dragged over the middle of its neighbours changes places with them: the space between them stays. Null
+ * where it has passed none, or lands in free space.
+ */
+export function passNeighbours(
+  clip: TimelineElement,
+  wanted: Seconds,
+  standing: readonly TimelineElement[],
+): Passing | null {
+  const row = standing.filter(({ track }) => track === clip.track);
+  const end = wanted + clip.duration;
+  const isFree = row.every((other) => other.start >= end - EPSILON || endOf(other) <= wanted + EPSILON);
+  const middleOf = ({ start, duration }: TimelineElement) => start + duration / 2;
+  const later = row.filter((other) => other.start >= endOf(clip) - EPSILON && middleOf(other) < end);
+  const earlier = row.filter((other) => endOf(other) <= clip.start + EPSILON && middleOf(other) > wanted);
+  const passed = later.length > 0 ? later : earlier;
+  if (isFree || passed.length === 0 || passed.some(({ timelineLocked }) => timelineLocked)) return null;
+  const [first, last] = [Math.min(...passed.map(({ start }) => start)), Math.max(...passed.map(endOf))];
+  const shift = later.length > 0 ? clip.start - first : endOf(clip) - last;
+  return {
+    delta: toMillisecond(later.length > 0 ? last - endOf(clip) : first - clip.start),
+    starts: new Map(passed.map((other) => [keyOf(other), toMillisecond(other.start + shift)])),
+  };
+}
+
 interface MovePlan {
   dragged: TimelineElement;
   /** All that move with it, itself among them. */
@@ -75,11 +107,16 @@ interface MovePlan {
   target: RowTarget;
   elements: readonly TimelineElement[];
   rows: readonly TrackRow[];
+  /** With whom the dragged clip changes places. */
+  passing?: Passing | null;
 }
 
 /** The moves to write; null where a locked clip would have to make room. */
-export function planMoves({ dragged, moving, delta, target, elements, rows }: MovePlan): ClipMove[] | null {
-  const starts = new Map(moving.map((clip) => [keyOf(clip), toMillisecond(clip.start + delta)]));
+export function planMoves({ dragged, moving, delta, target, elements, rows, passing }: MovePlan): ClipMove[] | null {
+  const starts = new Map([
+    ...(passing?.starts ?? []),
+    ...moving.map((clip) => [keyOf(clip), toMillisecond(clip.start + delta)] as const),
+  ]);
   const numbers =
     target.insertRow === null ? new Map<number, number>() : openRow(target.insertRow, isSound(dragged), rows);
   const number = target.insertRow === null ? rows[target.row]?.authored : numbers.get(-1);

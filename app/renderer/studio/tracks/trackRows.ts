@@ -29,23 +29,21 @@ export function arrangeClips(elements: readonly TimelineElement[]): TimelineElem
 export function rowsOf(elements: readonly TimelineElement[]): TrackRow[] {
   const rows: TimelineElement[][] = [];
   for (const element of elements) (rows[element.track] ??= []).push(element);
-  const names = new Map<string, number>();
-  return rows
+  const all = rows
     .filter((clips) => clips !== undefined)
-    .map((clips, index) => {
+    .map((clips, index): TrackRow => {
       const kind = commonKind(clips);
-      const name = nameOf(kind, clips);
-      const count = (names.get(name) ?? 0) + 1;
-      names.set(name, count);
-      return {
-        index,
-        authored: clips[0]!.authoredTrack,
-        sound: kind === 'sound',
-        kind,
-        name: count > 1 ? `${name} ${count}` : name,
-        clips,
-      };
+      const [{ authoredTrack }] = clips as [TimelineElement];
+      return { index, authored: authoredTrack, sound: kind === 'sound', kind, name: nameOf(kind, clips), clips };
     });
+  // In the order in which rows are added: pictures from the bottom up. A new row gives no other one another name.
+  const counts = new Map<string, number>();
+  for (const row of [...all.filter(({ sound }) => !sound).reverse(), ...all.filter(({ sound }) => sound)]) {
+    const count = (counts.get(row.name) ?? 0) + 1;
+    counts.set(row.name, count);
+    if (count > 1) row.name += ` ${count}`;
+  }
+  return all;
 }
 
 const kindNames: Record<Exclude<ClipKind, 'sound'>, string> = {

@@ -1,9 +1,10 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
-import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
 import { useBeats } from '../../studio/media/clipBeats.ts';
+import { lookOfClip } from '../../studio/media/clipLook.ts';
 import { useFileVersion } from '../../studio/media/fileVersions.ts';
 import { kindOf } from '../../studio/tracks/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
@@ -66,7 +67,7 @@ function VideoStrip({ path, ...stretch }: { path: ProjectPath; from: number; sec
 
 function SceneStrip({ clip }: { clip: TimelineElement }) {
   const film = useFilm();
-  const version = useFilmState((state) => state.version);
-  const frameAt = useMemo(() => sceneFrames(film, clip, version), [film, clip, version]);
+  const look = lookOfClip(film.picture.pageKnown(), clip);
+  const frameAt = useMemo(() => sceneFrames(film, clip, look), [film, clip, look]);
   return <Filmstrip frameAt={frameAt} from={clip.start} seconds={clip.duration} />;
 }

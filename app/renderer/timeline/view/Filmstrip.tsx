@@ -1,5 +1,6 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { memo, useEffect, useRef } from 'react';
+import { BUDGETS } from '../../studio/media/assetLoader.ts';
 import { mediaAssets } from '../../studio/media/mediaAssets.ts';
 import type { FrameAt } from './stripFrames.ts';
 
@@ -8,6 +9,9 @@ interface FilmstripProps {
   from: Seconds;
   seconds: Seconds;
 }
+
+/** Milliseconds after which a frame that could not be read is asked for again: a film may just have been changing. */
+const AGAIN = BUDGETS.metadataFailureTtlMs + 1_000;
 
 /** Frames side by side, each from the time over which it stands. They appear as they are read, over the old ones. */
 export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: FilmstripProps) {
@@ -23,8 +27,14 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
         width: Math.round(Math.min(width * devicePixelRatio, 8_000)),
         height: Math.round(height * devicePixelRatio),
       };
-      if (element.width !== size.width || element.height !== size.height) Object.assign(element, size);
       const context = element.getContext('2d')!;
+      if (element.width !== size.width || element.height !== size.height) {
+        // Another size empties it; the old frames stand in until the new ones are read.
+        const old = element.width > 0 && element.height > 0 ? (element.cloneNode() as HTMLCanvasElement) : undefined;
+        old?.getContext('2d')!.drawImage(element, 0, 0);
+        Object.assign(element, size);
+        if (old) context.drawImage(old, 0, 0, size.width, size.height);
+      }
       const frameWidth = (height * 16) / 9;
       const drawnWidth = (frameWidth * size.width) / width;
       const before = leases;
@@ -37,19 +47,21 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
         } as const;
         const show = () => {
           const frame = mediaAssets.getSnapshot(request);
-          if (frame.status === 'ready') context.drawImage(frame.value, at * drawnWidth, 0, drawnWidth, size.height);
+          if (frame.status === 'ready') drawCovering(context, frame.value, [at * drawnWidth, drawnWidth, size.height]);
+          if (frame.status === 'error') drawSoon(AGAIN);
         };
         show();
         return mediaAssets.acquire(request, show);
       });
       for (const lease of before) lease.release();
     };
-    // While a clip is trimmed its width changes with every frame.
     let timer: ReturnType<typeof setTimeout>;
-    const observer = new ResizeObserver(() => {
+    const drawSoon = (milliseconds: number) => {
       clearTimeout(timer);
-      timer = setTimeout(draw, 120);
-    });
+      timer = setTimeout(draw, milliseconds);
+    };
+    // While a clip is trimmed its width changes with every frame.
+    const observer = new ResizeObserver(() => drawSoon(120));
     observer.observe(element);
     return () => {
       clearTimeout(timer);
@@ -60,3 +72,16 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;
 });
+
+/** Fills a frame's place, whatever the picture's shape. */
+function drawCovering(
+  context: CanvasRenderingContext2D,
+  picture: ImageBitmap,
+  [left, width, height]: [left: number, width: number, height: number],
+) {
+  const scale = Math.max(width / picture.width, height / picture.height);
+  const seen = { width: width / scale, height: height / scale };
+  const [x, y] = [(picture.width - seen.width) / 2, (picture.height - seen.height) / 2];
+  context.clearRect(left, 0, width, height);
+  context.drawImage(picture, x, y, seen.width, seen.height, left, 0, width, height);
+}

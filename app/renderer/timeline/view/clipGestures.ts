@@ -6,7 +6,13 @@ import { withLinked } from '../../studio/edits/clipSteps.ts';
 import type { Film } from '../../studio/film.ts';
 import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { nearestFreeDelta, planMoves, rowAtPointer, type RowTarget } from '../../studio/tracks/clipMoves.ts';
+import {
+  nearestFreeDelta,
+  passNeighbours,
+  planMoves,
+  rowAtPointer,
+  type RowTarget,
+} from '../../studio/tracks/clipMoves.ts';
 import { createRowGeometry } from '../../studio/tracks/rowGeometry.ts';
 import { collectSnapTargets, nearestTarget, snapClipStart } from '../../studio/tracks/snapping.ts';
 import { rowsOf } from '../../studio/tracks/trackRows.ts';
@@ -18,7 +24,7 @@ import {
   type Trim,
   type TrimEdge,
 } from '../../studio/tracks/trims.ts';
-import { endDrag, showDrag } from './dragPreview.ts';
+import { endDrag, showDrag, type DraggedClip } from './dragPreview.ts';
 import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
 
 /** Pixels that a press may move and still be a press. */
@@ -69,8 +75,10 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film): void
         told = true;
         return;
       }
-      drag ??= edge ? beginTrim(clip, edge, film) : beginMove(clip, film, press);
-      drag.follow(event);
+      // The film may have told its clips anew since the press.
+      const held = useStudio.getState().elements.find((one) => keyOf(one) === key);
+      if (!drag && held) drag = edge ? beginTrim(held, edge, film) : beginMove(held, film, press);
+      drag?.follow(event);
     },
     onEnd(kept) {
       drag?.end(kept);
@@ -148,6 +156,7 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
   const grabbed = timeAt(press, film) - clip.start;
   let delta = 0;
   let target: RowTarget = { row: clip.track, insertRow: null };
+  let passing: ReturnType<typeof passNeighbours> = null;
 
   const frames = eachFrame((pointer) => {
     const lanes = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
@@ -156,18 +165,26 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
     const snapped = snapClipStart(wanted, clip.duration, targets, scaleOf(film));
     // Several clips keep their rows: only their times move.
     if (moving.length === 1) target = rowAtPointer(clip, geometry.getRowFromY(pointer.clientY - lanes.top), rows);
-    const landing = moving.map((element) => (element === clip ? { ...element, track: target.row } : element));
-    delta =
-      target.insertRow === null
-        ? nearestFreeDelta(landing, standing, snapped.start - clip.start)
-        : snapped.start - clip.start;
+    const by = snapped.start - clip.start;
+    const goesIn = target.insertRow === null && target.row !== clip.track;
+    const inRow = goesIn ? nearestFreeDelta([{ ...clip, track: target.row }], standing, by, { entersRow: true }) : null;
+    // A row without room near the hand does not take it.
+    if (inRow !== null && Math.abs(inRow - by) > clip.duration / 2) target = { row: clip.track, insertRow: null };
+    const staysInRow = target.insertRow === null && target.row === clip.track;
+    passing = moving.length === 1 && staysInRow ? passNeighbours(clip, wanted, standing) : null;
+    delta = passing?.delta ?? (staysInRow ? nearestFreeDelta(moving, standing, by) : (inRow ?? by));
+    const makingRoom = standing.filter((element) => passing?.starts.has(keyOf(element)));
     showDrag({
-      clips: new Map(
-        moving.map((element) => [
+      clips: new Map([
+        ...moving.map((element): [string, DraggedClip] => [
           keyOf(element),
           { start: element.start + delta, duration: element.duration, ...(moving.length === 1 && { lift }) },
         ]),
-      ),
+        ...makingRoom.map((element): [string, DraggedClip] => [
+          keyOf(element),
+          { start: passing!.starts.get(keyOf(element))!, duration: element.duration },
+        ]),
+      ]),
       snapTime: Math.abs(clip.start + delta - snapped.start) < 0.001 ? snapped.snapTime : null,
       row: target.insertRow === null && target.row !== clip.track ? target.row : null,
       insertRow: target.insertRow,
@@ -178,7 +195,7 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
     follow: frames.to,
     end(kept) {
       frames.stop();
-      const moves = kept && planMoves({ dragged: clip, moving, delta, target, elements, rows });
+      const moves = kept && planMoves({ dragged: clip, moving, delta, target, elements, rows, passing });
       if (moves === null) film.edits.onNotice('A locked clip would have to make room. Unlock it first.');
       else if (moves && moves.length > 0) void film.edits.onMoveElements(moves);
       endDrag();

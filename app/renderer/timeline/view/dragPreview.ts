@@ -1,7 +1,7 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 
-interface DraggedClip {
+export interface DraggedClip {
   start: Seconds;
   duration: Seconds;
   /** Pixels by which it follows the hand up or down. */

@@ -21,6 +21,7 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowG
   if (!row) return;
 
   const lanes = document.querySelector('[data-timeline-lanes]')!;
+  const view = press.currentTarget.getBoundingClientRect();
   const scale = Number(press.currentTarget.style.getPropertyValue('--pps'));
   const box = document.createElement('i');
   box.className = 'pointer-events-none fixed z-7 rounded-[3px] border border-ink-3 bg-hover';
@@ -30,11 +31,18 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowG
       if (!box.isConnected) document.body.append(box);
       const [left, right] = [press.clientX, event.clientX].sort((one, other) => one - other) as [number, number];
       const [top, bottom] = [press.clientY, event.clientY].sort((one, other) => one - other) as [number, number];
+      // The hand may leave the timeline; the box does not.
+      const seen = {
+        left: Math.max(left, view.left),
+        top: Math.max(top, view.top),
+        right: Math.min(right, view.right),
+        bottom: Math.min(bottom, view.bottom),
+      };
       Object.assign(box.style, {
-        left: `${left}px`,
-        top: `${top}px`,
-        width: `${right - left}px`,
-        height: `${bottom - top}px`,
+        left: `${seen.left}px`,
+        top: `${seen.top}px`,
+        width: `${Math.max(0, seen.right - seen.left)}px`,
+        height: `${Math.max(0, seen.bottom - seen.top)}px`,
       });
       const [origin, upper] = [lanes.getBoundingClientRect().left, row.getBoundingClientRect().top];
       const [first, last] = [top, bottom].map((edge) => Math.floor(geometry.getRowFromY(edge - upper)));

@@ -1,3 +1,4 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
@@ -33,22 +34,24 @@ export function videoFrames(projectId: string, path: ProjectPath, version: numbe
   });
 }
 
-/** What the film looks like while a scene is on; the app photographs it. `version` changes when the film was made anew. */
-export function sceneFrames({ id, store }: Film, clip: TimelineElement, version: number): FrameAt {
+/** What a scene looks like, without what covers it; the app photographs it. `look` changes with what it shows. */
+export function sceneFrames({ id, store }: Film, clip: TimelineElement, look: number): FrameAt {
   const page = store.getState().scene?.path ?? FILM_PAGE;
+  const { domId, vnaId } = clip;
+  const selector = domId ? `#${CSS.escape(domId)}` : vnaId && `[${names.editId}="${CSS.escape(vnaId)}"]`;
   return (time) => ({
     // Named by the scene's own time: a scene that was moved looks as before.
-    key: `${keyOf(clip)} ${(time - clip.start).toFixed(1)} ${version}`,
+    key: `${keyOf(clip)} ${(time - clip.start).toFixed(1)} ${look}`,
     projectId: id,
     sessionEpoch: projectSwitches(),
     kind: 'composition',
-    load: (signal) => photograph(id, page, time, signal),
+    load: (signal) => photograph(id, page, time, signal, selector),
   });
 }
 
-async function photograph(projectId: string, path: ProjectPath, time: Seconds, signal: AbortSignal) {
-  const address = projectAddress(projectId, 'thumbnail', path, { t: time.toFixed(2), w: FRAME.width * 2 });
-  const answer = await fetch(address, { signal });
+async function photograph(projectId: string, path: ProjectPath, time: Seconds, signal: AbortSignal, selector?: string) {
+  const asked = { t: time.toFixed(2), w: FRAME.width * 2, ...(selector && { selector }) };
+  const answer = await fetch(projectAddress(projectId, 'thumbnail', path, asked), { signal });
   if (!answer.ok) throw new Error(`No picture of ${path} (${answer.status}).`);
   return loaded(await createImageBitmap(await answer.blob()));
 }

@@ -3,6 +3,7 @@ import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import type { Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
+import { readInline, writeInline } from './inlineStyle.ts';
 import type { Answers } from './reading.ts';
 
 interface Parts {
@@ -26,6 +27,7 @@ const SHOWN_STYLES = [
 interface Edited {
   element: HTMLElement;
   before: string;
+  outline: ReturnType<typeof readInline>;
   stop: AbortController;
 }
 
@@ -52,13 +54,15 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
 
   const finish = (keep: boolean) => {
     if (!edited) return null;
-    const { element, before, stop } = edited;
+    const { element, before, outline, stop } = edited;
     edited = undefined;
     stop.abort();
     element.removeAttribute('contenteditable');
     element.blur();
     page.getSelection()?.removeAllRanges();
+    writeInline(element, outline);
     if (!keep) element.innerHTML = before;
+    else if (element.innerHTML !== before) dropEmptyEnd(element);
     return { html: authoredHtml(element) };
   };
 
@@ -69,7 +73,9 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       finish(true);
       runtime.pause();
       const stop = new AbortController();
-      edited = { element, before: element.innerHTML, stop };
+      edited = { element, before: element.innerHTML, outline: readInline(element, ['outline']), stop };
+      // The page draws its own.
+      writeInline(element, [['outline', 'none !important']]);
       element.contentEditable = 'true';
       element.focus({ preventScroll: true });
       page.getSelection()?.selectAllChildren(element);
@@ -119,6 +125,20 @@ function authoredHtml(element: HTMLElement): string {
     for (const inner of copy.querySelectorAll(`[${mark}]`)) inner.removeAttribute(mark);
   for (const inner of copy.querySelectorAll<HTMLElement>('[style]')) unblur(inner);
   return copy.innerHTML;
+}
+
+/** A line that was begun at the end and has no words: the browser keeps it for the caret alone. */
+function dropEmptyEnd(element: HTMLElement) {
+  for (let last = element.lastChild; last; last = element.lastChild) {
+    const isBreak = last instanceof HTMLBRElement;
+    const text = last instanceof Text ? last.data.replace(/\n+$/, '') : null;
+    if (!isBreak && text === null) return;
+    if (text) {
+      (last as Text).data = text;
+      return;
+    }
+    last.remove();
+  }
 }
 
 /** Spans that hold nothing, or say nothing, go. */

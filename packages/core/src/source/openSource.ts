@@ -112,6 +112,12 @@ export function openSource(html: string) {
       text.appendRight(endOffset, (indent ? `\n${indent[1]}` : '') + markup);
     },
 
+    insertBefore(element: HtmlElement, markup: string): void {
+      const { startOffset } = element.sourceCodeLocation!;
+      const indent = /(?:^|\n)([ \t]*)$/.exec(html.slice(0, startOffset));
+      text.appendLeft(startOffset, markup + (indent ? `\n${indent[1]}` : ''));
+    },
+
     /** For texts that are no markup, such as style sheets. Offsets are those of the page as it was opened. */
     editRange(start: number, end: number, written: string): void {
       text.overwrite(start, end, written);
