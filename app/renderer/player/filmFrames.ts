@@ -22,6 +22,8 @@ interface Film {
   said: PreviewEvent[];
   hasArrived: boolean;
   answers: boolean;
+  /** It is shown as it is: nobody waits for more. */
+  isLate: boolean;
   timer: ReturnType<typeof setTimeout>;
 }
 
@@ -45,6 +47,7 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
   let box: HTMLElement | undefined;
   let shown: Film | undefined;
   let next: Film | undefined;
+  const holds = new Set<() => void>();
 
   const remove = (film: Film | undefined) => {
     clearTimeout(film?.timer);
@@ -83,6 +86,7 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       said: [],
       hasArrived: false,
       answers: false,
+      isLate: false,
       timer: setTimeout(() => void late(film), LONGEST_ARRIVAL),
     };
     // A page that is no film says nothing.
@@ -104,10 +108,8 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
   };
 
   const late = async (film: Film) => {
-    if (film.answers) {
-      if (film === next) show(film);
-      return;
-    }
+    film.isLate = film.answers;
+    if (film.answers) return showDue();
     if (film === next) dropNext();
     // A newer film is on its way, and has its own time.
     if (next) return;
@@ -129,7 +131,7 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
     // A file that cannot be read has said all it will.
     if (isVideo(film.source) && event.type === 'diagnostic' && event.code === VIDEO_FAILED) {
       clearTimeout(film.timer);
-      if (film === next) show(film);
+      film.isLate = true;
     }
     if (film === shown) return heard(event);
     film.said.push(event);
@@ -139,8 +141,13 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
       // of this one has to take another.
       film.link.send('set-web-audio-media-disabled', { disabled: false });
     }
-    const isWhole = film.said.some((one) => one.type === 'timeline-ready' && one.assetsReady);
-    if (isWhole && film.said.some((one) => one.type === 'seeked')) show(film);
+    showDue();
+  };
+
+  const showDue = () => {
+    if (!next || holds.size > 0) return;
+    const isWhole = next.said.some((one) => one.type === 'timeline-ready' && one.assetsReady);
+    if (next.isLate || (isWhole && next.said.some((one) => one.type === 'seeked'))) show(next);
   };
 
   const load = (source: FilmSource): boolean => {
@@ -157,8 +164,18 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
 
   return {
     link: () => shown?.link,
+    /** Somebody has hold of something in the film on the screen: it stays until the returned release is called. */
+    hold(): () => void {
+      const letGo = () => {
+        holds.delete(letGo);
+        showDue();
+      };
+      holds.add(letGo);
+      return letGo;
+    },
     /** Where the frames are put; undefined takes them all away. */
     moveTo(element: HTMLElement | undefined) {
+      holds.clear();
       dropNext();
       remove(shown);
       shown = undefined;

@@ -293,6 +293,7 @@ export function createPlayer() {
     },
     /** Asks the film on the screen. Its handles die when "ready" is heard again. */
     link: frames.link,
+    hold: frames.hold,
     /** Hears the film on the screen, also after it was loaded anew. Returns its stop. */
     on: events.on,
 

@@ -10,7 +10,7 @@ import { CropBox, CropPresets } from './CropBox.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
-import { canRetype, elementAt, groupAround } from '../studio/layers/selectElement.ts';
+import { canRetype, elementAt, elementWithId, groupAround } from '../studio/layers/selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
@@ -69,16 +69,18 @@ export function StageOverlay() {
     });
   }
 
-  async function choose(event: MouseEvent): Promise<GestureTarget | null> {
+  async function choose({ clientX, clientY, shiftKey }: MouseEvent): Promise<GestureTarget | null> {
+    const point = pointOf({ clientX, clientY });
+    await film.caughtUp();
     const link = film.player.link();
     const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
-    const pressed = link ? await elementAt(link, pointOf(event), elements) : null;
+    const pressed = link ? await elementAt(link, point, elements) : null;
     const found = pressed && (await groupAround(link!, pressed, before?.handle, elements));
     const together = before ? [before, ...stageOthers] : [];
     const held = together.some(({ handle }) => handle === found?.selection.handle);
-    if (before && found && (event.shiftKey || (held && stageOthers.length > 0))) {
+    if (before && found && (shiftKey || (held && stageOthers.length > 0))) {
       // With Shift a press adds to what is chosen, or takes out of it; without, it has hold of all of them.
-      const others = event.shiftKey ? toggle(stageOthers, found.selection, before) : stageOthers;
+      const others = shiftKey ? toggle(stageOthers, found.selection, before) : stageOthers;
       const clips = elements.filter(
         ({ vnaId }) => vnaId !== undefined && others.some((other) => other.vnaId === vnaId),
       );
@@ -122,12 +124,18 @@ export function StageOverlay() {
   function grip(kind: GestureKind, side: Grip, event: PointerEvent) {
     event.stopPropagation();
     if (event.button !== 0 || !selection || !place) return;
-    follow(
-      kind,
-      event,
-      Promise.resolve({ selection, box: place.rect, angle: place.angle ?? 0, ...(crop && { crop }) }),
-      side,
-    );
+    const link = film.player.link();
+    const held = { selection, box: place.rect, angle: place.angle ?? 0, ...(crop && { crop }) };
+    const find = async () => {
+      await film.caughtUp();
+      const now = film.player.link();
+      if (now === link) return held;
+      // A film that was loaded anew knows it by another handle.
+      const found =
+        now && selection.vnaId && (await elementWithId(now, selection.vnaId, useStudio.getState().elements));
+      return found ? { ...(await targetOf(found.selection)), ...(crop && { crop }) } : null;
+    };
+    follow(kind, event, find(), side);
   }
 
   async function hover(event: PointerEvent) {

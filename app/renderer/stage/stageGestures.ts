@@ -6,6 +6,7 @@ import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent as ReactPointerEvent } from 'react';
 import type { HeldLayers } from '../studio/animation/handEdits.ts';
 import { GESTURES, type GestureKind } from '../studio/animation/planHandEdit.ts';
+import type { PreviewLink } from '../player/previewLink.ts';
 import type { Film } from '../studio/film.ts';
 import { whyImmovable } from '../studio/layers/dragVerdict.ts';
 import { snapBox, type SnapLine } from './snapBox.ts';
@@ -64,7 +65,8 @@ interface GestureParts {
  */
 export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone }: GestureParts): void {
   const { mode } = GESTURES[kind];
-  const link = film.player.link();
+  let link: PreviewLink | undefined;
+  let letGo: (() => void) | undefined;
   const blocked = film.edits.timelineBlockReason();
   const area = press.currentTarget.closest('[data-film-box]')!.getBoundingClientRect();
   const from = { x: press.clientX, y: press.clientY };
@@ -77,6 +79,9 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
 
   void target.then((found) => {
     held = found;
+    link = film.player.link();
+    // What the hand has hold of lives in this film alone.
+    if (found) letGo = film.player.hold();
     follow();
   });
 
@@ -123,7 +128,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
       latest = { moved, event };
       follow();
     },
-    onEnd: (kept) => void finish(kept),
+    onEnd: (kept) => film.saves.expect(finish(kept).finally(() => letGo?.())),
   });
 
   async function finish(kept: boolean) {

@@ -1,6 +1,6 @@
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
@@ -11,6 +11,7 @@ export function useTextEditing() {
   const film = useFilm();
   const [editing, setEditing] = useState<DomEditSelection | null>(null);
   const [typed, setTyped] = useState<TypedText | null>(null);
+  const letGo = useRef<() => void>(undefined);
 
   // Heard from the start: the words are chosen before the frame has answered.
   useEffect(() => film.player.on('text', setTyped), [film]);
@@ -20,8 +21,11 @@ export function useTextEditing() {
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
     if (blocked !== undefined) return film.edits.onNotice(blocked);
     link?.lendFocus(true);
-    if (await link?.request('text-begin', selection.handle)) setEditing(selection);
-    else link?.lendFocus(false);
+    // Words on their way would go with the film.
+    letGo.current = film.player.hold();
+    if (await link?.request('text-begin', selection.handle)) return setEditing(selection);
+    link?.lendFocus(false);
+    letGo.current();
   }
 
   const end = useCallback(async () => {
@@ -30,9 +34,15 @@ export function useTextEditing() {
     setTyped(null);
     const link = film.player.link();
     link?.lendFocus(false);
-    const answer = await link?.request('text-end', true);
-    if (answer) await film.edits.commitWords(editing, answer.html);
+    const ending = Promise.resolve(link?.request('text-end', true)).then((answer) => {
+      letGo.current?.();
+      return { saving: answer && film.edits.commitWords(editing, answer.html) };
+    });
+    film.saves.expect(ending);
+    const { saving } = await ending;
+    await saving;
   }, [film, editing]);
+  useEffect(() => () => letGo.current?.(), []);
 
   useEffect(() => {
     const { on } = film.player;

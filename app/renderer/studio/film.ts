@@ -80,6 +80,11 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       picture,
       queue,
     }),
+    /** When the film on the screen shows all edits so far: only then is what it tells of a thing true of its file. */
+    async caughtUp() {
+      await queue.settle({ onlyCurrent: true });
+      await picture.whenCurrent();
+    },
     /** For whoever shows a change before it is saved, or needs the files as they are on disk. */
     saves: queue,
     history: createHistorySteps({ path, page, picture, queue, store, tell: showNotice }),

@@ -16,6 +16,9 @@ interface FilmPictureParts {
   loadAnew: () => void;
 }
 
+/** So long a hand waits for a film that is loaded anew; then it takes hold of what is there. Milliseconds. */
+const LONGEST_LOAD = 10_000;
+
 /**
  * Keeps the running film as its files say. A change of times, looks, words or tweens is shown in place; whatever takes
  * more loads the film anew, at the same moment.
@@ -98,6 +101,14 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
       const known = shown.get(path) ?? Promise.resolve(null);
       return known.then((text) => text ?? readProjectFile(projectId, path));
     },
+    /** When the film on the screen is the newest one. */
+    whenCurrent: (): Promise<unknown> =>
+      isLoading
+        ? Promise.race([
+            new Promise<void>((settle) => whenCurrent.push(settle)),
+            new Promise((settle) => setTimeout(settle, LONGEST_LOAD)),
+          ])
+        : Promise.resolve(),
     /** The shown page as it was last read, which may be an edit ago. */
     pageKnown: (): string => known.get(page) ?? '',
     /** Whether the texts that it is known to show are still those on disk. */

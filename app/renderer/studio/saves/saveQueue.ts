@@ -71,6 +71,14 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
       return () => void holders.delete(save);
     },
 
+    /** Work that will hand over an edit in the end: who settles waits for it. */
+    expect(work: Promise<unknown>): void {
+      const wait = () => work;
+      holders.add(wait);
+      const forget = () => void holders.delete(wait);
+      work.then(forget, forget);
+    },
+
     /** Whether somebody shows a change that only `settle` brings on its way. */
     isHeldBack: () => holders.size > 0,
 
