@@ -5,6 +5,8 @@ import { ClipTabControls } from '../studio/tabs/ClipTabControls.tsx';
 import { createClipTabPlayer } from '../studio/tabs/clipTabPlayer.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
+import { usePlayableVideo } from './playableVideo.ts';
+import { PreparingSign } from './PreparingSign.tsx';
 import { SoundWave } from './SoundWave.tsx';
 
 interface ShelfItem {
@@ -60,7 +62,7 @@ export function ShelfItemPreview() {
       data-closes-on-escape="anywhere"
       className="absolute inset-0 z-5 grid place-items-center bg-stage"
     >
-      {kind === 'video' && <video src={addressOf(path)} autoPlay muted loop playsInline className={whole} />}
+      {kind === 'video' && <ShelfVideo src={addressOf(path)} className={whole} />}
       {kind === 'image' && <img src={addressOf(path)} alt="" className={whole} />}
       {kind === 'audio' && (
         <div className="flex h-1/2 w-4/5 flex-col gap-3">
@@ -74,6 +76,16 @@ export function ShelfItemPreview() {
         {name}
       </span>
     </div>
+  );
+}
+
+function ShelfVideo({ className, src }: { className: string; src: string | undefined }) {
+  const { video, isPreparing } = usePlayableVideo(src);
+  return (
+    <>
+      <video {...video} autoPlay muted loop playsInline className={className} />
+      {isPreparing && <PreparingSign />}
+    </>
   );
 }
 

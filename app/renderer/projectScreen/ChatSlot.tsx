@@ -2,6 +2,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { placeNotices } from '@vantora/kit/panels/placeNotices.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, type ReactNode } from 'react';
 import { ChatPanelTabs, CommentsRailButton } from '../chat/reviews/ChatPanelTabs.tsx';
@@ -12,6 +13,9 @@ import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { Edge } from './Edge.tsx';
 import { toggleChat, useColumns, useLayout } from '../studio/layout/layout.ts';
+
+/** Where there is no side column, notices lie over the chat. */
+const aboveItsBox = (element: Element | null) => placeNotices(element, true);
 
 const crowdedNote = 'The window is too narrow for the chat. What you have written stays.';
 
@@ -39,6 +43,7 @@ export function ChatSlot({ children }: { children: ReactNode }) {
     <>
       <section
         aria-label="Chat"
+        ref={aboveItsBox}
         hidden={isRail}
         {...{ [WRITING_COLUMN]: true }}
         className="flex min-h-0 flex-none flex-col"

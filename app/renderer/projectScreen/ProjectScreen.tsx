@@ -1,3 +1,4 @@
+import { placeNotices } from '@vantora/kit/panels/placeNotices.ts';
 import { useDeferredValue, useEffect, useLayoutEffect, useState } from 'react';
 import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
@@ -81,7 +82,11 @@ function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { f
     );
   }
   return (
-    <div className="flex min-h-0 flex-none flex-col" style={{ width }}>
+    <div // Notices lie over the side column, and never on the film or the timeline.
+      ref={placeNotices}
+      className="flex min-h-0 flex-none flex-col"
+      style={{ width }}
+    >
       <PanelBoundary name={side!}>
         <Panel
           project={project}

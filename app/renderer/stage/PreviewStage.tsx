@@ -46,7 +46,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
       {...drop}
       className="flex min-w-0 flex-1 flex-col overflow-hidden rounded-panel bg-stage text-ink"
     >
-      <div className="flex h-[38px] flex-none items-center pr-2.5 pl-2 text-tool">{top}</div>
+      <div className="flex h-[38px] flex-none items-center pr-2.5 pl-2 text-tool [:fullscreen>&]:hidden">{top}</div>
       <div className="relative flex min-h-0 flex-1 flex-col">
         <div inert={Boolean(cover)} className="isolate flex min-h-0 flex-1 flex-col">
           <FilmRoom

@@ -4,6 +4,7 @@ import { Count } from '@vantora/kit/marks/Count.tsx';
 import { MatchedText } from '@vantora/kit/marks/MatchedText.tsx';
 import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
 import { useState } from 'react';
+import { useVideoStill } from '../../media/playableVideo.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { rowLook, type MentionRow } from './mentionRows.ts';
 
@@ -51,7 +52,9 @@ export function MentionTile({ place, query, row, ...option }: MentionOptionProps
 }
 
 function RowPicture({ className, place, row }: { row: MentionRow; place: PromptPlace; className: string }) {
-  const { icon, picture, video } = rowLook(row, place);
+  const { icon, picture: own, video } = rowLook(row, place);
+  const still = useVideoStill(own ? undefined : video);
+  const picture = own ?? still;
   const [failed, setFailed] = useState<string>();
   // The app has small pictures only of what is in a project.
   if (!picture && video)

@@ -4,6 +4,8 @@ import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { useEffect, useRef } from 'react';
 import { create } from 'zustand';
 import { onProjectSwitch } from '../../frame/project/projectSession.ts';
+import { PreparingSign } from '../../media/PreparingSign.tsx';
+import { usePlayableVideo } from '../../media/playableVideo.ts';
 import type { Idea } from '../../frame/hosts/hosts.ts';
 
 /** `pulse` counts how often it was asked for while it was open. */
@@ -58,6 +60,7 @@ export function PillViewer() {
 function ClipTile({ onClose, tile: { clip, details, key, name, pulse, still } }: { tile: Tile; onClose: () => void }) {
   const element = useRef<HTMLElement>(null);
   const calm = useReducedMotion();
+  const { video, isPreparing } = usePlayableVideo(clip);
   useEffect(() => {
     if (pulse > 0) element.current!.animate(calm ? { opacity: [0.5, 1] } : { scale: [1, 1.03, 1] }, 240);
   }, [calm, pulse]);
@@ -65,7 +68,7 @@ function ClipTile({ onClose, tile: { clip, details, key, name, pulse, still } }:
     <figure
       ref={element}
       data-pill-viewer-tile={key}
-      className="pointer-events-auto w-fit max-w-[420px] min-w-0 rounded-panel bg-raised p-1.5 text-tool shadow-pop transition-opacity starting:opacity-0"
+      className="pointer-events-auto relative w-fit max-w-[420px] min-w-0 rounded-panel bg-raised p-1.5 text-tool shadow-pop transition-opacity starting:opacity-0"
     >
       <video
         muted
@@ -74,10 +77,11 @@ function ClipTile({ onClose, tile: { clip, details, key, name, pulse, still } }:
         autoPlay={!calm}
         loop={!calm}
         controls={calm}
-        src={clip}
-        poster={still}
+        {...video}
+        poster={still ?? video.poster}
         className="max-h-[50vh] w-full rounded-clip bg-sunk"
       />
+      {isPreparing && <PreparingSign />}
       <figcaption className="flex items-center gap-2 pt-1 pl-1">
         <b className="min-w-0 truncate font-strong">{name}</b>
         <span className="figures flex-1 whitespace-nowrap text-ink-3">{details}</span>

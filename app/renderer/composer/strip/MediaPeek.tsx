@@ -2,6 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { useEffect, useState, type ReactNode } from 'react';
+import { usePlayableVideo } from '../../media/playableVideo.ts';
 import { SoundWave } from '../../media/SoundWave.tsx';
 
 /** What can be shown of a thing before it is opened. */
@@ -27,19 +28,19 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
   const still = useReducedMotion();
   const [failed, setFailed] = useState<string[]>([]);
   const [size, setSize] = useState('');
+  const playable = usePlayableVideo(video);
   return (
     <div className="flex flex-col gap-1.5 text-tool">
-      {video && !failed.includes(video) ? (
+      {video && !playable.hasFailed ? (
         <video
           muted
           loop
           playsInline
           autoPlay={!still}
           preload="metadata"
-          src={video}
-          poster={picture}
+          {...playable.video}
+          poster={picture ?? playable.video.poster}
           onLoadedMetadata={({ currentTarget: one }) => setSize(`${one.videoWidth} × ${one.videoHeight}`)}
-          onError={() => setFailed([...failed, video])}
           className={frame}
         />
       ) : picture && !failed.includes(picture) ? (

@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useState } from 'react';
+import { useVideoStill } from '../../media/playableVideo.ts';
 import { kindIcons, type PillFace, type PillFile } from '../prompt/pillFace.ts';
 import { applyContentCrop } from './contentCrop.ts';
 
@@ -16,7 +17,9 @@ export function fileEnding(name: string): string {
 export function TileThumb({ item: { file, name, picture, swatch }, size }: { item: StripItem; size: number }) {
   const [failed, setFailed] = useState<string>();
   const seconds = useSeconds(file);
-  const shown = picture !== failed && picture;
+  const still = useVideoStill(picture || file.kind !== 'video' ? undefined : file.src);
+  const small = picture ?? still;
+  const shown = small !== failed && small;
   const isVideo = !shown && file.kind === 'video' && file.src;
   const corner = clockDuration(seconds) ?? (file.kind === 'other' || file.kind === 'font' ? fileEnding(name) : '');
   return (

@@ -1,5 +1,6 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { placeNotices } from '@vantora/kit/panels/placeNotices.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
 import { Edge } from '../Edge.tsx';
@@ -36,6 +37,8 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
       )}
       {open && (
         <div
+          // Notices lie over the side column, and never on the film or the timeline.
+          ref={placeNotices}
           className="flex min-h-0 flex-none data-over:absolute data-over:inset-y-0 data-over:right-11 data-over:z-8 data-over:rounded-panel data-over:bg-ground data-over:shadow-pop"
           data-over={mediaCrowded ? '' : undefined}
           style={{ width }}

@@ -2,12 +2,14 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { VolumeIcon } from '@vantora/kit/icons/VolumeIcon.tsx';
 import { useCallback, useState } from 'react';
+import { PreparingSign } from '../../media/PreparingSign.tsx';
+import { usePlayableVideo } from '../../media/playableVideo.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { useFileAddress } from '../../studio/frameToken.ts';
 import { ClipTabControls } from '../../studio/tabs/ClipTabControls.tsx';
 import { createClipTabPlayer, type ClipTabPlayer } from '../../studio/tabs/clipTabPlayer.ts';
 import { changeTabs } from '../../studio/tabs/stageTabs.ts';
 import { useClipDrop } from './useClipDrop.ts';
-import { usePlayableAddress } from './usePlayableAddress.ts';
 import { changeVideoTab, MOST_CLIPS, takeClipOut, type TabClip, type VideoTab } from '../../studio/tabs/videoTabs.ts';
 
 /** Up to four video files that play together, with one bar for all. */
@@ -72,8 +74,8 @@ interface GridClipProps {
 }
 
 function GridClip({ clip: { path, label }, player, loop, isAlone, isHeard, onHear }: GridClipProps) {
-  const { path: project } = useFilm();
-  const { src, onError, hasFailed } = usePlayableAddress(path);
+  const { id, path: project } = useFilm();
+  const { video, hasFailed, isPreparing } = usePlayableVideo(useFileAddress(id)(path));
   const leaves = useCallback((video: HTMLVideoElement) => () => player.leave(video), [player]);
   return (
     <figure className="relative grid min-h-0 min-w-0 place-items-center">
@@ -84,7 +86,8 @@ function GridClip({ clip: { path, label }, player, loop, isAlone, isHeard, onHea
       ) : (
         <video
           ref={leaves}
-          {...{ src, loop, onError }}
+          {...video}
+          loop={loop}
           playsInline
           muted={!isHeard}
           aria-label={label}
@@ -93,6 +96,7 @@ function GridClip({ clip: { path, label }, player, loop, isAlone, isHeard, onHea
           className="absolute inset-0 size-full object-contain"
         />
       )}
+      {isPreparing && <PreparingSign />}
       {!isAlone && (
         <figcaption className="absolute top-1.5 left-1.5 flex max-w-[calc(100%-12px)] items-center rounded-pill bg-scrim-film pr-0.5 pl-2.5 text-micro text-film">
           <span className="mr-1 truncate">{label}</span>

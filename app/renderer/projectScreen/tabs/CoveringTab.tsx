@@ -1,8 +1,11 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { PreparingSign } from '../../media/PreparingSign.tsx';
+import { usePlayableVideo } from '../../media/playableVideo.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useFileAddress } from '../../studio/frameToken.ts';
 import { projectParts } from '../projectParts.tsx';
 import { ClipGrid } from './ClipGrid.tsx';
 import { useChosenTabs } from './useChosenTabs.ts';
-import { usePlayableAddress } from './usePlayableAddress.ts';
 
 /** What the shown tab puts in the place of the film and its bar. The film stays loaded behind it. */
 export function CoveringTab() {
@@ -18,7 +21,7 @@ export function CoveringTab() {
 }
 
 function OriginalStage({ clip, label }: { clip: ProjectPath; label: string }) {
-  const { hasFailed, ...video } = usePlayableAddress(clip);
+  const { hasFailed, isPreparing, video } = usePlayableVideo(useFileAddress(useFilm().id)(clip));
   return (
     <div data-original-stage className="absolute inset-x-2.5 top-0 bottom-2.5 grid place-items-center">
       {hasFailed ? (
@@ -28,6 +31,7 @@ function OriginalStage({ clip, label }: { clip: ProjectPath; label: string }) {
       ) : (
         <video {...video} autoPlay muted loop playsInline className="absolute inset-0 size-full object-contain" />
       )}
+      {isPreparing && <PreparingSign />}
       <span className="absolute top-1.5 left-1.5 rounded-pill bg-scrim-film px-2.5 py-1 text-micro text-film">
         {label}
       </span>

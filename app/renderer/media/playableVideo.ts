@@ -1,0 +1,106 @@
+import {
+  CODEC_REASON_HEADER,
+  PREVIEW_PROXY_PARAM,
+  PREVIEW_PROXY_PROGRESS_HEADER,
+  PREVIEW_PROXY_STILL_PARAM,
+  WANTED_CODEC_HEADER,
+} from '@vantora/core/marks.ts';
+import { useEffect, useState } from 'react';
+
+/** Milliseconds between two questions whether a copy is there. */
+const PATIENCE = 1_000;
+
+/** Whether the app has a say about a file: it has none about one that only this page holds. */
+const isServed = (address: string) => /^\/(?:api\/projects|library)\//.test(new URL(address, location.href).pathname);
+const asCopy = (address: string, more = '') => {
+  const [path, part] = address.split('#');
+  return `${path}${path!.includes('?') ? '&' : '?'}${PREVIEW_PROXY_PARAM}=auto${more}${part ? `#${part}` : ''}`;
+};
+const stillOf = (address: string) => asCopy(address.replace(/#.*$/, ''), `&${PREVIEW_PROXY_STILL_PARAM}=0.5`);
+
+const answers = new Map<string, Promise<boolean>>();
+
+/**
+ * A browser plays the sound of footage whose pictures it cannot decode, and says nothing: the server is asked, which knows
+ * the file.
+ */
+function needsCopy(address: string): Promise<boolean> {
+  const file = address.replace(/#.*$/, '');
+  const known =
+    answers.get(file) ??
+    (isServed(file)
+      ? fetch(file, { method: 'HEAD', headers: { [WANTED_CODEC_HEADER]: '1' } }).then(
+          ({ headers }) => headers.get(CODEC_REASON_HEADER) === 'codec',
+          () => false,
+        )
+      : Promise.resolve(false));
+  answers.set(file, known);
+  return known;
+}
+
+/** Answers once the copy is there: not every address waits for it. */
+async function copyOf(address: string, signal: AbortSignal): Promise<string> {
+  const copy = asCopy(address);
+  for (;;) {
+    const headers = { [PREVIEW_PROXY_PROGRESS_HEADER]: '1' };
+    const { ok, status } = await fetch(copy, { method: 'HEAD', headers, signal });
+    if (status !== 202 && status !== 503) {
+      if (ok) return copy;
+      throw new Error(`No copy of ${address} (${status}).`);
+    }
+    await new Promise((settle) => setTimeout(settle, PATIENCE));
+  }
+}
+
+interface Playable {
+  of: string;
+  src?: string;
+  poster?: string;
+  hasFailed?: true;
+}
+
+/** For a video element: the file itself, or the copy that the app makes of one that this browser cannot show. */
+export function usePlayableVideo(address: string | undefined) {
+  const [found, setFound] = useState<Playable>();
+  /** It was thought to play, and did not. */
+  const [broken, setBroken] = useState<string>();
+  useEffect(() => {
+    if (!address) return;
+    const over = new AbortController();
+    const tell = (news: Omit<Playable, 'of'>) => over.signal.aborted || setFound({ of: address, ...news });
+    async function find() {
+      if (broken !== address && !(await needsCopy(address!))) return tell({ src: address! });
+      const poster = stillOf(address!);
+      tell({ poster });
+      tell({ src: await copyOf(address!, over.signal), poster });
+    }
+    find().catch(() => tell({ hasFailed: true }));
+    return () => over.abort();
+  }, [address, broken]);
+
+  const { src, poster, hasFailed = false } = found?.of === address ? (found ?? {}) : {};
+  return {
+    hasFailed,
+    /** Until then its first picture stands there. */
+    isPreparing: poster !== undefined && !src && !hasFailed,
+    video: {
+      src,
+      poster,
+      onError: () =>
+        broken === address || !isServed(address!) ? setFound({ of: address!, hasFailed: true }) : setBroken(address),
+    },
+  };
+}
+
+/** The address of a picture, where a video element would show none. */
+export function useVideoStill(address: string | undefined): string | undefined {
+  const [still, setStill] = useState<string>();
+  useEffect(() => {
+    let isOver = false;
+    if (address) void needsCopy(address).then((needs) => isOver || setStill(needs ? stillOf(address) : undefined));
+    return () => {
+      isOver = true;
+    };
+  }, [address]);
+  return still;
+}
