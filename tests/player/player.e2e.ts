@@ -154,7 +154,7 @@ test('reports that were on their way do not undo what the page has asked since',
 });
 
 test('a composition that takes the focus does not keep it, however late the page gets to that', async () => {
-  const tab = await openPlayer(await film('<input id="thief">'));
+  const tab = await openPlayer(await film('<label id="way" for="thief">Name</label><input id="thief">'));
   await tab.evaluate(() => document.body.appendChild(document.createElement('textarea')).focus());
   await tab.evaluate(`addEventListener('blur', () => { for (const end = Date.now() + 300; Date.now() < end; ); })`);
   await tab
@@ -162,11 +162,12 @@ test('a composition that takes the focus does not keep it, however late the page
     .locator('#thief')
     .evaluate(
       (thief) =>
-        new Promise((lost) => {
-          thief.addEventListener('blur', () => lost(null));
-          thief.focus();
+        new Promise((taken) => {
+          thief.addEventListener('focus', () => taken(null));
+          document.getElementById('way')!.click(); // its own `focus` does nothing
         }),
     );
+  await expect.poll(() => tab.evaluate('document.hasFocus() && document.activeElement.localName')).toBe('textarea');
   await tab.keyboard.type('secret');
   expect(await tab.locator('textarea').inputValue()).toBe('secret');
 });
