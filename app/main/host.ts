@@ -25,7 +25,7 @@ export interface Host {
   /** What the concerns bring to each other where no import may lead. */
   joints: Joints;
   /** One area's handlers, typed `Handlers<typeof exportsBridge>`. */
-  handlers: { add: (table: object) => void } & Pick<Registry, 'onCall' | 'waitBefore'>;
+  handlers: { add: (table: object) => void } & Pick<Registry, 'onCall'>;
   /** Slots, admissions and page hosts may be added while installing, not later. */
   server: StudioServer;
   files: ServedFiles;

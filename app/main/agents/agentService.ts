@@ -1,4 +1,5 @@
 import { createEngineList } from '@vantora/agents/checks/engineList.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 import { createAgentEnvironment } from '@vantora/agents/environment/agentEnvironment.ts';
 import { createAgentSetup } from '@vantora/agents/setup/agentSetup.ts';
 import { createEngineTerms } from '@vantora/agents/setup/engineTerms.ts';
@@ -88,7 +89,7 @@ function createAgentService(host: ServiceHost, env: NodeJS.ProcessEnv) {
     async beforeUpdate(engine) {
       models.forget();
       const letGo = joints.listeners('agentUpdate').map((hear) => hear(engine));
-      await Promise.all([...letGo, engine === 'claude' && fast.endIdle()]);
+      await Promise.all([...letGo, factsOf(engine)?.staysForChats && fast.endIdle()]);
     },
   });
   const fast = createFastAgents({ env: () => envOf('claude'), use: updates.use });

@@ -1,4 +1,5 @@
 import { savePageSkill } from '@vantora/agents/skills/savePageSkill.ts';
+import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { pluginsBridge } from '@vantora/studio-contracts/bridge/areas/plugins.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -34,7 +35,7 @@ export function buildSkillHandlers(agents: AgentService, ask: AskPerson): Skills
 
   /** The page could ask by itself, and the skill counts outside the app too: only the person's own yes does. */
   async function confirm(sender: CallEvent['sender'], engine: string, slug: string, folder: Folder) {
-    const agent = engine === 'codex' ? 'Codex' : 'Claude Code';
+    const agent = engineLabel(factsOf(engine)?.ownSkills ?? engine);
     const detail = [
       `Vantora asked to save a page from this project as a ${agent} skill in:`,
       folder,

@@ -39,7 +39,6 @@ function refusalOf(result: unknown): string | undefined {
 export function createRegistry() {
   const handlers = new Map<string, BridgeHandler>();
   const reporters: ((report: CallReport) => void)[] = [];
-  let waitFirst: ((args: unknown[]) => Promise<unknown> | undefined) | undefined;
 
   function wrap(channel: string, handler: BridgeHandler): BridgeHandler {
     return async (event, ...args) => {
@@ -55,7 +54,6 @@ export function createRegistry() {
           hear({ channel, outcome, durationMs, fields, ...(detail !== undefined && { detail }) });
       };
       try {
-        await waitFirst?.(args)?.catch(() => undefined);
         const result: unknown = await inIpc(channel, () => withApiOperation(channel, handle));
         report('resolved', refusalOf(result));
         return result;
@@ -86,8 +84,6 @@ export function createRegistry() {
     isForTabs: (channel: string): boolean => methods.get(channel)?.tab ?? false,
     /** Must not throw. */
     onCall: (hear: (report: CallReport) => void) => void reporters.push(hear),
-    /** A call waits for what this answers, as for the check of a project that it names; its failure fails no call. */
-    waitBefore: (wait: (args: unknown[]) => Promise<unknown> | undefined) => void (waitFirst = wait),
   };
 }
 

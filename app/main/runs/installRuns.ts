@@ -15,6 +15,7 @@ import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setGuardOrigin } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 import { dirname, join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -50,7 +51,7 @@ export function installRuns(host: Host): void {
   joints.provide('jobs', { ...table, open });
   joints.hear('work', () => (table.hasLive() ? "the agent's work" : undefined));
   joints.hear('agentUpdate', async (engine) => {
-    if (engine === 'claude') await runs.chats.renew();
+    if (factsOf(engine)?.staysForChats) await runs.chats.renew();
   });
   joints.hear('projectMove', async (from) => {
     await runs.chats.close(from);

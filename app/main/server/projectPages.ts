@@ -1,4 +1,3 @@
-import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
@@ -12,8 +11,6 @@ export interface ProjectPagesParts {
   files: ServedFiles;
   /** The project that a host name stands for. Names must not be guessable: they are the only proof asked here. */
   folderOf: (host: string) => string | undefined;
-  /** The app's version of a project's root page or storyboard; the file itself is served when there is none. */
-  buildPage?: (folder: string, name: string) => Promise<Uint8Array | undefined>;
   /** Scripts that run before the page's own. */
   scripts: (query: URLSearchParams) => string;
 }
@@ -34,7 +31,7 @@ async function refuse(folder: string, path: string): Promise<undefined> {
 }
 
 /** A project's pages and files, each project on an origin of its own. */
-export function createProjectPages({ files, folderOf, buildPage, scripts }: ProjectPagesParts): PageHost {
+export function createProjectPages({ files, folderOf, scripts }: ProjectPagesParts): PageHost {
   return async (request, host) => {
     const url = new URL(request.url);
     const folder = folderOf(host);
@@ -52,9 +49,7 @@ export function createProjectPages({ files, folderOf, buildPage, scripts }: Proj
     if (!type.startsWith('text/html'))
       return (await files.serveProjectFile(request, folder, path, headers)) ?? refuse(folder, path);
 
-    const isBuilt = path === FILM_PAGE || path.toLowerCase() === 'storyboard.html';
-    const bytes =
-      (isBuilt && (await buildPage?.(folder, path))) || (await readInside(folder, path).catch(() => undefined));
+    const bytes = await readInside(folder, path).catch(() => undefined);
     if (!bytes) return refuse(folder, path);
     const at = bootstrapOffset(bytes);
     const page = Buffer.concat([bytes.subarray(0, at), Buffer.from(scripts(url.searchParams)), bytes.subarray(at)]);

@@ -138,7 +138,6 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     handlers: {
       add: (table) => shell.bridge.serve(registry.add(table)),
       onCall: registry.onCall,
-      waitBefore: registry.waitBefore,
     },
     server,
     files,

@@ -68,7 +68,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     }),
   );
   const steers = atWork !== undefined && canSteer(draft, { abilities: tools?.split(',') });
-  const commands = chatCommands(path, engine?.id, isBusy || locked);
+  const commands = chatCommands(path, engine, isBusy || locked);
 
   useEffect(() => settleBeforeRuns(path, () => film.saves.settle({ onlyCurrent: true })), [film, path]);
 

@@ -7,8 +7,15 @@ export const engineFacts = {
   claude: {
     label: 'Claude Code',
     program: 'claude',
-    ownSkills: true,
+    ownSkills: 'claude',
     listsSkills: true,
+    callsSkills: 'by-command',
+    takesPlugins: true,
+    staysForChats: true,
+    compacts: true,
+    hasAutoMode: true,
+    tellsModel: true,
+    tellsServers: true,
     takesRules: true,
     streamsTools: true,
     speaksAtOnce: true,
@@ -37,7 +44,10 @@ export const engineFacts = {
   codex: {
     label: 'Codex',
     program: 'codex',
-    ownSkills: true,
+    ownSkills: 'codex',
+    callsSkills: 'by-full-name',
+    notCalls: ['error', 'todo_list'],
+    whyFullAccessOnWindows: 'On Windows, Codex’s sandbox stops its tools from reading their output',
     takesRules: true,
     drivesComputer: true,
     keepsSessions: true,
@@ -61,6 +71,7 @@ export const engineFacts = {
     program: 'grok',
     takesRules: true,
     loadsNoSkills: true,
+    leavesOwnSkills: true,
     noDotsInNames: true,
     keepsSessions: true,
     signInCommand: 'grok login',
@@ -70,7 +81,7 @@ export const engineFacts = {
   agy: {
     label: 'Antigravity',
     program: 'agy',
-    ownSkills: true,
+    ownSkills: 'claude',
     checkedByApp: true,
     keepsSessions: true,
     signInCommand: 'agy login',
@@ -135,6 +146,7 @@ export const engineFacts = {
   quor: {
     label: 'Vantora agent',
     program: 'quor',
+    takesPlugins: true,
     speaksAtOnce: true,
     hasSmallModel: true,
     keepsSessions: true,
@@ -149,12 +161,30 @@ export interface EngineFacts {
   program: string;
   /** It comes with the app: nothing to install, and nobody to sign in but the app's own account. */
   bundled?: true;
-  /** It reads the person's own skills, from a folder in their home. */
-  ownSkills?: true;
+  /** It reads the person's own skills, from the folder that this agent has for them. */
+  ownSkills?: 'claude' | 'codex';
   /** It lists the skills of a plugin folder by itself, with what each is for. */
   listsSkills?: true;
+  /** Before the words, as "/plugin:skill", or within them. Others are told the name that the person wrote. */
+  callsSkills?: 'by-command' | 'by-full-name';
   /** It can be handed no folder with skills: they go with the words of the request. */
   loadsNoSkills?: true;
+  /** The person may have skills for it, and the app's runs do without them. */
+  leavesOwnSkills?: true;
+  /** The app's skills reach it as plugins, which may bring tools. */
+  takesPlugins?: true;
+  /** Its program can stay after a request, and take the next one of the chat. */
+  staysForChats?: true;
+  /** It sums up a long chat when it is told "/compact". */
+  compacts?: true;
+  /** It can decide by itself which steps are safe. */
+  hasAutoMode?: true;
+  /** It tells which model it works with: another than the person chose, when that one is refused. */
+  tellsModel?: true;
+  /** As it begins, it tells which servers with tools it has. */
+  tellsServers?: true;
+  /** What it lists among its calls of tools, and is none. */
+  notCalls?: readonly string[];
   /** Its command line takes standing instructions; the others read them before the first words. */
   takesRules?: true;
   /** Its tools answer while they still work. */
@@ -175,6 +205,8 @@ export interface EngineFacts {
   sessionsByFolder?: true;
   /** It has no mode in which it works without asking, other than doing whatever it wants. */
   fullAccessOnly?: true;
+  /** What the person reads on Windows where it asks for full access; a part of a sentence. */
+  whyFullAccessOnWindows?: string;
   /** Variables with which it works without anybody signed in. */
   keys?: readonly string[];
   billing?: BillingFacts;

@@ -71,7 +71,7 @@ export function hiddenFailure(run: FailedRun, access: string | undefined): RunFa
   if (harness && said.tools?.length === 0) {
     return { kind: 'no-mod-tools', engine, message: 'The agent started without its tools. Send the request again.' };
   }
-  const lostAuto = engine === 'claude' && access === 'auto' && (said.permissionMode ?? 'auto') !== 'auto';
+  const lostAuto = factsOf(engine)?.hasAutoMode && access === 'auto' && (said.permissionMode ?? 'auto') !== 'auto';
   return lostAuto && refusedFor ? { engine, ...autoUnavailable(run) } : undefined;
 }
 
@@ -83,10 +83,9 @@ function autoUnavailable({ engine, env = {}, refusedFor }: FailedRun): Told {
       : blocker
         ? `${blocker} is set in your shell. Remove it and restart Vantora, or choose Full access in Settings.`
         : "its safety check can't run on this computer. Choose Full access in Settings to let it run them.";
-  const message =
-    engine === 'claude'
-      ? `Claude Code's Auto mode refused these steps because ${why}`
-      : `${engineLabel(engine)} cannot decide by itself what is safe on this account. Choose Full access in Settings to let it work.`;
+  const message = factsOf(engine)?.hasAutoMode
+    ? `${engineLabel(engine)}'s Auto mode refused these steps because ${why}`
+    : `${engineLabel(engine)} cannot decide by itself what is safe on this account. Choose Full access in Settings to let it work.`;
   return { kind: 'auto-unavailable', message, needsFullAccess: true };
 }
 

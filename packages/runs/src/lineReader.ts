@@ -6,6 +6,7 @@ import { isEngine, isSessionId } from '@vantora/agents/engines.ts';
 import { type Fields, fieldsOf, parseObject, textOf } from '@vantora/agents/parsers/parser.ts';
 import { parsers } from '@vantora/agents/parsers/parserOf.ts';
 import { type RunFacts, factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
+import { sessionIdOf } from '@vantora/agents/parsers/sessionIdOf.ts';
 import { approvedCall, claudeQuestion, codexQuestion, listedQuestions, refusedCall } from './questions.ts';
 
 export interface ReadLine {
@@ -17,27 +18,6 @@ export interface ReadLine {
   later?: ReturnType<typeof listedQuestions>;
   /** To be written to the agent at once. */
   answer?: object;
-}
-
-/** Where each engine names its conversation. */
-function sessionOf(engine: string, line: Fields): unknown {
-  switch (engine) {
-    case 'codex':
-      return line.type === 'thread.started' ? line.thread_id : undefined;
-    case 'agy':
-      return line.conversation_id ?? fieldsOf(line.step_update)?.conversation_id;
-    case 'opencode':
-      return line.sessionID;
-    case 'copilot':
-      return line.type === 'result' ? line.sessionId : undefined;
-    case 'hermes':
-      return line.type === 'result' ? line.session_id : undefined;
-    case 'openclaw':
-    case 'quor':
-      return line.sessionId;
-    default:
-      return line.session_id;
-  }
 }
 
 interface ReaderParts {
@@ -72,7 +52,7 @@ export function createLineReader(engine: string, { asServer, hostTools }: Reader
     }
     const events: RunEvent[] = [];
     const result = parse(whole, (event) => events.push(event));
-    const session = sessionOf(engine, line);
+    const session = sessionIdOf(engine, line);
     const later = line.method === 'item/completed' && listedQuestions(fieldsOf(params?.item) ?? {});
     return {
       events,

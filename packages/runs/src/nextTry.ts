@@ -1,5 +1,6 @@
 import type { ProgramFeatures } from '@vantora/agents/commandLines/runOptions.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
+import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
 import { modelLabel } from '@vantora/agents/models.data.ts';
 import { CUT_REPLY } from '@vantora/agents/parsers/quor.ts';
 import { networkInterfaces } from 'node:os';
@@ -83,7 +84,13 @@ export async function nextTry(job: JobRecord, end: AttemptEnd, parts: TryParts):
     job.notice = notice;
     return onward();
   }
-  if (cause === 'model-unavailable' && job.engine === 'claude' && job.model && !tried.has('anew') && first('retry')) {
+  if (
+    cause === 'model-unavailable' &&
+    factsOf(job.engine)?.tellsModel &&
+    job.model &&
+    !tried.has('anew') &&
+    first('retry')
+  ) {
     job.retried = true;
     job.own.agent.refusal = { asked: job.model, why: refusalWhy(end.text) };
     job.notice = `${modelLabel(job.model) ?? job.model} couldn't be used, so this runs on Default.`;
@@ -128,14 +135,16 @@ export function noteApplied(job: JobRecord, { effort, fastState, model }: NonNul
   const { asked = job.model, why = 'account' } = refusal ?? {};
   if (refusal && why === 'account') job.refusedPick = asked;
   const [wanted, used] = [asked && (modelLabel(asked) ?? asked), model && modelLabel(model)];
-  if (job.engine !== 'claude' || !wanted || wanted === 'Default' || !used || (wanted === used && !refusal)) return;
+  if (!factsOf(job.engine)?.tellsModel || !wanted || wanted === 'Default' || !used || (wanted === used && !refusal))
+    return;
   if (wanted === used) {
     job.notice = undefined;
     return;
   }
   if (why === 'account') job.refusedPick = asked;
+  const label = engineLabel(job.engine);
   job.notice = {
-    'old-cli': `This Claude Code is too old for ${wanted}, so this ran on ${used}. Update Claude Code to use ${wanted}.`,
+    'old-cli': `This ${label} is too old for ${wanted}, so this ran on ${used}. Update ${label} to use ${wanted}.`,
     other: `${wanted} couldn't be used just now, so this ran on ${used}.`,
     account: `${wanted} isn't available on this account, so this used Default (${used}).`,
   }[why];

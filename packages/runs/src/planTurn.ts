@@ -132,7 +132,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     }
   }
 
-  const { home, keys = [] } = factsOf(engine) ?? {};
+  const { home, keys = [], staysForChats = false } = factsOf(engine) ?? {};
   // Everything but the conversation, which the process holds by itself.
   const terms = JSON.stringify([
     engineArgs(engine, project, { ...planned, resume: undefined, session: '' }),
@@ -145,7 +145,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     prompt: named,
     resumed: resume,
     rules,
-    inChat: engine === 'claude' && takesTurns(args),
+    inChat: staysForChats && takesTurns(args),
     asServer: engine === 'codex' && usesAppServer(options),
     terms,
     planned: { bin: program, args, system },

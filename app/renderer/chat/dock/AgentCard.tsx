@@ -7,7 +7,6 @@ import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { closeConnect, giveFullAccess, takeAgent } from '../../composer/connect/connectAgent.ts';
 import { StepBody } from '../../composer/connect/ConnectSteps.tsx';
 import { type ConnectState, useConnect } from '../../composer/connect/connectStore.ts';
-import { systemWords } from '../../frame/platform.ts';
 import { DockCard } from './DockCard.tsx';
 
 /** What the agent needs of the person before the words below can go. */
@@ -63,11 +62,8 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
   );
 }
 
-function FullAccessCard({ row: { id, label }, state: { checking, failure } }: CardProps) {
-  const why =
-    id === 'codex' && systemWords.system === 'Windows'
-      ? 'On Windows, Codex’s sandbox stops its tools from reading their output'
-      : `${label} has no approval checks of its own`;
+function FullAccessCard({ row, state: { checking, failure } }: CardProps) {
+  const { id, label, whyFullAccess = `${label} has no approval checks of its own` } = row;
   return (
     <Card
       aria-label={`${label} needs Full access`}
@@ -77,7 +73,7 @@ function FullAccessCard({ row: { id, label }, state: { checking, failure } }: Ca
       data-full-access-state={checking ? 'turning-on' : 'asking'}
     >
       <p className="text-ink-2">
-        {why}, so it runs only with Full access. Your message is kept and goes once it is on.
+        {whyFullAccess}, so it runs only with Full access. Your message is kept and goes once it is on.
       </p>
       {failure && (
         <p role="alert" className="text-failed select-text">

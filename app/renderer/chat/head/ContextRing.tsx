@@ -76,7 +76,7 @@ function ContextRows({ engine, project, tokens, window }: ContextRingProps & { t
   }, [id, usage]);
 
   const lines = typeof usage === 'object' ? [...usageLines(usage), limitLine(usage)] : [];
-  const actions = tokens ? chatCommands(project, id, isBusy).filter(({ name }) => name !== 'clear') : [];
+  const actions = tokens ? chatCommands(project, engine, isBusy).filter(({ name }) => name !== 'clear') : [];
   // A key is given in the settings; here the person turns between what is there.
   const payers = billing?.hasKey && 'setBilling' in desktop.agent ? billing : undefined;
   return (

@@ -6,7 +6,7 @@ import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import type { SkillRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState, type ReactNode } from 'react';
-import { nameOf } from '../../composer/connect/connectAgent.ts';
+import { nameOf, rowOf } from '../../composer/connect/connectAgent.ts';
 import { SkillCard } from './SkillCard.tsx';
 import { readSkills, setSkills, skillTitle, useSkills } from '../../composer/menus/skillStore.ts';
 import { endInWholeRow } from './wholeRows.ts';
@@ -39,8 +39,9 @@ export function SkillLists({ engine, project }: SkillListsProps) {
   if (state === 'loading') return <p className="text-ink-3">Reading skills…</p>;
   if (state === 'failed') return <p>The skills could not be read. {again}</p>;
   const showsFormats = unfolded || wanted !== '' || formats.some(({ on }) => on);
-  const none =
-    engine === 'grok' ? "Your own Grok skills aren't loaded in this chat." : `None in your ${nameOf(engine)} setup.`;
+  const none = rowOf(engine)?.leavesOwnSkills
+    ? `Your own ${nameOf(engine)} skills aren't loaded in this chat.`
+    : `None in your ${nameOf(engine)} setup.`;
   return (
     <>
       {app.length + formats.length + workflows.length + yours.length > 0 && (

@@ -52,8 +52,9 @@ useAgentChoice.subscribe((now, before) => {
   // Nothing of accounts, and no trouble that may be over by then.
   const engines = now.engines
     .filter(({ runnable }) => runnable)
-    .map(({ id, label, loadsSkills, selected }): EngineRow => {
-      return { id, label, loadsSkills, selected, state: 'checking', installed: true, runnable: true };
+    .map(({ compacts, id, label, leavesOwnSkills, loadsSkills, selected }): EngineRow => {
+      const facts = { compacts, leavesOwnSkills, loadsSkills };
+      return { id, label, ...facts, selected, state: 'checking', installed: true, runnable: true };
     });
   localStorage.setItem(place, JSON.stringify({ engines, lastModels, picks, own }));
 });

@@ -23,7 +23,7 @@ let isInstallStarting = false;
 
 const connectedMs = 1100;
 const set = (change: Partial<ConnectState>) => useConnect.setState(change);
-const rowOf = (id: string) => useAgentChoice.getState().engines.find((row) => row.id === id);
+export const rowOf = (id: string) => useAgentChoice.getState().engines.find((row) => row.id === id);
 export const nameOf = (id: string): string => rowOf(id)?.label ?? id;
 
 async function readAgents(anew = false): Promise<EngineRow[]> {

@@ -1,3 +1,4 @@
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { forkChat, startChat } from '../../runs/chats.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
@@ -7,7 +8,7 @@ import { sendOrTell } from './sendRequest.ts';
 export const busySentence = 'Stop the run first';
 
 /** What can be done with the chat itself: typed after "/", or chosen in the head's menu. */
-export function chatCommands(project: Folder, engine: string | undefined, isBusy: boolean): SlashCommand[] {
+export function chatCommands(project: Folder, engine: EngineRow | undefined, isBusy: boolean): SlashCommand[] {
   const command = (name: string, label: string, description: string, run: () => Promise<void>): SlashCommand => ({
     name,
     label,
@@ -18,7 +19,7 @@ export function chatCommands(project: Folder, engine: string | undefined, isBusy
   const compact = () => sendOrTell({ project, words: '/compact' });
   return [
     command('clear', 'New chat', 'Begin a new chat. The film stays as it is', () => startChat(project)),
-    ...(engine === 'claude'
+    ...(engine?.compacts
       ? [command('compact', 'Compact', 'Summarize this chat so the agent carries less', compact)]
       : []),
     command('fork', 'Fork', 'A new chat that carries on from a copy of this one', () => forkChat(project)),

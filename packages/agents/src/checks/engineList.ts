@@ -35,10 +35,16 @@ function stateOf(engine: EngineId, { installed, signedIn, stalled, startError }:
   return signedIn || !factsOf(engine)?.statusCommand ? 'ready' : 'could-not-check';
 }
 
-/** What the pages need to offer an installation and a sign-in. */
-function setupFacts(engine: EngineId): Partial<EngineRow> {
-  const { docs, signInCommand, signsInByBrowser, takesSignInCode } = factsOf(engine)!;
-  return { docsUrl: docs, signInCommand, installCommand: installLine(engine), signsInByBrowser, takesSignInCode };
+/** What the pages may know of an agent: they decide on these, never on its name. */
+function factsForPages(engine: EngineId): Partial<EngineRow> {
+  const { docs, whyFullAccessOnWindows, ...facts } = factsOf(engine)!;
+  const { compacts, drivesComputer, leavesOwnSkills, signInCommand, signsInByBrowser, takesSignInCode } = facts;
+  return {
+    ...{ compacts, drivesComputer, leavesOwnSkills, signInCommand, signsInByBrowser, takesSignInCode },
+    docsUrl: docs,
+    installCommand: installLine(engine),
+    whyFullAccess: process.platform === 'win32' ? whyFullAccessOnWindows : undefined,
+  };
 }
 
 /** The coding agents on this computer. Each is checked once, and again when something may have changed. */
@@ -80,9 +86,8 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
       ...{ id, label: engineFacts[id].label, state: stateOf(id, answer), selected: false, ...facts },
       runnable: answer.installed && !answer.startError,
       loadsSkills: skillsFolderOf(id, env) !== undefined,
-      ...(factsOf(id)?.drivesComputer && { drivesComputer: true }),
       ...(keyToSave && { keyToSave: true }),
-      ...setupFacts(id),
+      ...factsForPages(id),
       ...ownTerms,
     };
   }

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
@@ -27,7 +28,7 @@ export async function warmQuor({ build, home, launcher, vantora, env }: WarmUp):
   const project = await mkdtemp(join(tmpdir(), 'vna-warm-'));
   let step = 'project';
   try {
-    await writeFile(join(project, 'index.html'), '<div data-vna-id="vna-root"></div>\n');
+    await writeFile(join(project, FILM_PAGE), '<div data-vna-id="vna-root"></div>\n');
     const record = {
       ...{ profile: 'vantora-desktop', projectRoot: project, vantora, model: 'claude-sonnet-5-5', skills: [] },
       llm: { url: 'http://127.0.0.1:9/llm', token: 'warm', maxBodyBytes: 1024 },

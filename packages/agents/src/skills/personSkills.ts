@@ -15,8 +15,8 @@ type Env = NodeJS.ProcessEnv;
 
 /** Where an agent keeps the skills that the person made; nothing for agents that load none. */
 export function skillsFolderOf(engine: string, env: Env): Folder | undefined {
-  if (!factsOf(engine)?.ownSkills) return undefined;
-  return join(engine === 'codex' ? codexHome(env) : claudeHome(env), 'skills');
+  const owner = factsOf(engine)?.ownSkills;
+  return owner && join({ claude: claudeHome, codex: codexHome }[owner](env), 'skills');
 }
 
 /** `keys`: the names under which the agent knows it, one for each place that it comes from. */

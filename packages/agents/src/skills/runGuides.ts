@@ -10,6 +10,7 @@ import { track } from '@vantora/system/reports/track.ts';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
+import { factsOf } from '../engines.ts';
 import { runFeatures } from '../harness/runRecord.ts';
 import { type GuideCopies, type SkillGroup, planningPlugin, studioPlugin } from './guideCopies.ts';
 import type { KeptPlugins } from './keptPlugins.ts';
@@ -164,7 +165,7 @@ export function createRunGuides(parts: RunGuidesParts) {
       if (variant) track('desktop_reverse_launch', { step: 'skill_started', variant });
       const pickedSkills = own.filter(({ name }) => picks[name]);
       const commandOf = (skill: Skill) =>
-        engine === 'claude' ? `${basename(pluginOf(skill))}:${skill.name}` : skill.name;
+        factsOf(engine)?.callsSkills === 'by-command' ? `${basename(pluginOf(skill))}:${skill.name}` : skill.name;
       const ofApp = skills.map((skill) => ({ name: skill.name, command: commandOf(skill), file: fileOf(skill) }));
       return {
         plugins: [...new Set(skills.map(pluginOf))],

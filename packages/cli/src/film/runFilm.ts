@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { openPage } from '@vantora/browser/page.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
@@ -39,7 +40,7 @@ export async function runFilm(request: SessionRequest): Promise<RunFinding[]> {
 
 async function goThrough(
   { browser, film }: FilmSession,
-  { composition = 'index.html', folder }: SessionRequest,
+  { composition = FILM_PAGE, folder }: SessionRequest,
   note: (finding: RunFinding) => void,
 ) {
   const page = await openPage(browser, { ...film.size, staysIn: film.server.address, timeoutMs: longestMs });

@@ -1,3 +1,5 @@
+import { factsOf } from '@vantora/agents/engines.ts';
+
 /** A skill that a run can be asked for by name. */
 export interface NamedSkill {
   name: string;
@@ -18,11 +20,12 @@ export function withSkillMentions(text: string, engine: string, known: readonly 
   const distinct = found.filter(({ skill }, place) => found.findIndex((other) => other.skill === skill) === place);
   const skills = distinct.map(({ skill }) => skill.name);
   if (!first) return { text, skills };
-  if (engine === 'claude') {
+  const { callsSkills } = factsOf(engine) ?? {};
+  if (callsSkills === 'by-command') {
     const rest = `${text.slice(0, first.start).trimEnd()} ${text.slice(first.end).trimStart()}`.trim();
     return { text: `/${first.skill.command} ${rest}`.trim(), skills };
   }
-  const names = distinct.map(({ name, skill }) => `"${engine === 'codex' ? skill.command : name}"`);
+  const names = distinct.map(({ name, skill }) => `"${callsSkills ? skill.command : name}"`);
   return {
     text: `Use the ${names.join(', ')} ${names.length > 1 ? 'skills' : 'skill'} for this request.\n\n${text}`,
     skills,

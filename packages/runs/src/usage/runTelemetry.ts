@@ -5,6 +5,7 @@ import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
 import { factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
 import { randomUUID } from 'node:crypto';
@@ -68,7 +69,7 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
       serversKnown: ignore,
     };
     const servers = new Promise<{ name: string }[] | undefined>((settle) => (counted.serversKnown = settle));
-    if (job.engine !== 'claude' || job.kind === 'onboarding') counted.serversKnown();
+    if (!factsOf(job.engine)?.tellsServers || job.kind === 'onboarding') counted.serversKnown();
     running.set(job.id, counted);
     figures.set(job, counted);
     const { ranAt = Date.now(), startedAt } = job;

@@ -1,5 +1,6 @@
 import type { RunEvent } from '@vantora/studio-contracts/runs/runEvent.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 
 import { isStaleRead } from '../runMarks.ts';
 
@@ -28,6 +29,7 @@ export const countedName = (name: string) => (/^mcp__(?!vna|plugin_)/.test(name)
 
 /** Counts the calls of one run, and how long it waited for them. `appSkills` are the only ones that are named. */
 export function createToolTally(engine: string, appSkills: () => readonly string[]) {
+  const { notCalls, takesPlugins } = factsOf(engine) ?? {};
   const calls = new Map<string, Call>();
   const failuresByTool = new Map<string, number>();
   const msByBucket = new Map<string, number>();
@@ -66,8 +68,7 @@ export function createToolTally(engine: string, appSkills: () => readonly string
   return {
     /** Answers the call that the event has ended. */
     hear(event: RunEvent, at: Epoch): Call | undefined {
-      const isBookkeeping = event.type === 'tool' && engine === 'codex' && ['error', 'todo_list'].includes(event.name);
-      if (event.type === 'tool' && !event.speculative && !isBookkeeping)
+      if (event.type === 'tool' && !event.speculative && !notCalls?.includes(event.name))
         begin(event.callId, event.name, at, event.detail);
       else if (event.type === 'command') begin(event.id, 'Bash', at);
       else if (event.type === 'step') begin(event.id, event.name, at, event.target);
@@ -89,7 +90,7 @@ export function createToolTally(engine: string, appSkills: () => readonly string
       stale_reads: counts.staleReads,
       skills_loaded: [...skills],
       other_skill_loads: counts.otherSkills,
-      ...((engine === 'claude' || engine === 'quor') && {
+      ...(takesPlugins && {
         plugin_tools_used: [...plugins.used],
         plugin_tools_failed: [...plugins.failed],
       }),

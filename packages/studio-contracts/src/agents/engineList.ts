@@ -28,6 +28,10 @@ export interface EngineRow {
   keyToSave?: true;
   /** It loads the person's own skills. */
   loadsSkills?: boolean;
+  /** The person may have skills for it, and the app's runs do without them. */
+  leavesOwnSkills?: true;
+  /** It sums up a long chat when it is told "/compact". */
+  compacts?: true;
   /** It can use this computer as a person does. */
   drivesComputer?: true;
   /** The app's own agent. */
@@ -35,6 +39,8 @@ export interface EngineRow {
   lastRunSignedOut?: boolean;
   /** It works only with full access, which the person has not given. */
   needsFullAccess?: true;
+  /** Why, as a part of a sentence, where it is not for want of checks of its own. */
+  whyFullAccess?: string;
   /** Who pays for its work, where the person can choose. */
   billing?: { choice: string; choices: readonly string[]; hasKey: boolean };
   canAddAccount?: true;

@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
@@ -117,7 +118,7 @@ export function createCliBrowser(host: BrowserHost) {
     const began = Date.now();
     const folder = await mkdtemp(join(tmpdir(), 'vna-warm-'));
     try {
-      await writeFile(join(folder, 'index.html'), warmFilm);
+      await writeFile(join(folder, FILM_PAGE), warmFilm);
       const outcome = await run(['snapshot', '--at', '0.5', '--no-end', '--describe', 'false'], folder).then(
         () => 'ready',
         (failure: unknown) => (failure instanceof RunFailure && failure.reason === 'timeout' ? 'stalled' : 'failed'),

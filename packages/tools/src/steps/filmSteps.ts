@@ -1,5 +1,5 @@
-import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 /** The steps that the tool does, most of them with a browser, which a sandboxed shell cannot start. */
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { reportText } from '../check/findingText.ts';
 import type { CheckReport } from '../check/findings.ts';
@@ -65,7 +65,7 @@ async function filmOf(step: Step, [named, ...more]: string[], composition: strin
 async function filmAround({ job: { projectPath }, cwd }: Step): Promise<Folder> {
   // It may also stand in a folder of its own, outside the project.
   let { inner } = await keptInside([projectPath], cwd).catch(() => ({ inner: '' }));
-  while (inner && !(await isFile(join(projectPath, inner, 'index.html')))) inner = dirname(inner).replace(/^\.$/, '');
+  while (inner && !(await isFile(join(projectPath, inner, FILM_PAGE)))) inner = dirname(inner).replace(/^\.$/, '');
   return join(projectPath, inner);
 }
 
