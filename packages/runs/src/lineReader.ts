@@ -3,7 +3,7 @@ import type { RunEvent, TurnResult } from '@vantora/studio-contracts/runs/runEve
 import { createCodexServerParser } from '@vantora/agents/codex/serverParser.ts';
 import { createPlainParser } from '@vantora/agents/customEngine.ts';
 import { isEngine, isSessionId } from '@vantora/agents/engines.ts';
-import { type Fields, fieldsOf, parseObject, textOf } from '@vantora/agents/parsers/parser.ts';
+import { fieldsOf, parseObject, textOf } from '@vantora/agents/parsers/parser.ts';
 import { parsers } from '@vantora/agents/parsers/parserOf.ts';
 import { type RunFacts, factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
 import { sessionIdOf } from '@vantora/agents/parsers/sessionIdOf.ts';
