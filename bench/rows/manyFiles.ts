@@ -18,14 +18,14 @@ async function usageOf(pid: number) {
   };
 }
 
-/** A film with as many small files as an image sequence or a game's sprites have. */
+/** A film with as many small files as a data film or a game has. */
 export const measure: Measure = async (studio) => {
   const projects = await studio.films(['Light', 'Heavy']);
   for (let at = 0; at < FILES; at += PER_FOLDER) {
     const folder = join(projects, 'Heavy/assets', String(at));
     await mkdir(folder, { recursive: true });
-    const names = Array.from({ length: PER_FOLDER }, (_, number) => join(folder, `frame-${at + number}.svg`));
-    await Promise.all(names.map((name) => writeFile(name, `<svg><!-- ${name} --></svg>`)));
+    const names = Array.from({ length: PER_FOLDER }, (_, number) => join(folder, `frame-${at + number}.json`));
+    await Promise.all(names.map((name) => writeFile(name, JSON.stringify({ name }))));
   }
   const { page, pid } = await studio.openApp();
 

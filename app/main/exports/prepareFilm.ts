@@ -2,7 +2,7 @@ import { planMovedFiles } from '@vantora/exports/nameMovedFiles.ts';
 import { RenderFailed } from '@vantora/exports/renderFailed.ts';
 import type { RenderParts } from '@vantora/exports/renderJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
+import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts';
 import { checkScenes, unusableScenesRefusal } from '@vantora/tools/check/unusableScenes.ts';
 import type { StudioService } from '../studio/studioService.ts';
 
@@ -16,7 +16,7 @@ export const createFilmPreparation = ({
 }: PrepareParts): Pick<RenderParts, 'checkScenes' | 'preparePages'> => ({
   /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
   async preparePages(project: Folder) {
-    const files = (await listReadable(project)).map(({ path }) => path);
+    const files = await listReadablePaths(project);
     const moved = await planMovedFiles(project, files);
     if (moved.length === 0) return;
     const answer = await writes.write(project, { label: 'Moved files named anew' }, moved);

@@ -7,7 +7,7 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { listPaths } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { createMediaFolder, listMediaFolders } from '@vantora/media/mediaFolders.ts';
@@ -103,7 +103,7 @@ export function buildMediaHandlers(parts: MediaHandlerParts): MediaHandlers {
   /** The film itself names the new place, in one step: it plays at once, also for whoever opens it elsewhere. */
   async function nameNewPlace(project: Folder, label: string): Promise<void> {
     for (let tries = 3; tries > 0; tries--) {
-      const files = (await listFiles(project)).map(({ path }) => path);
+      const files = await listPaths(project);
       const moved = await planMovedFiles(project, files);
       if (!moved.length || (await writes.write(project, { label }, moved)).ok) return;
     }

@@ -9,7 +9,7 @@ import { createIndexTouch } from '@vantora/runs/runMarks.ts';
 import { hearRunWrites } from '@vantora/runs/runWrites.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { isListed, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { isListed, listPaths } from '@vantora/studio-server/files/projectFiles.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { join } from 'node:path';
@@ -76,7 +76,7 @@ function createRunService(host: Host) {
       hearRunWrites(job, {
         watch: watches.watch,
         isPersonWrite: histories.isPersonWrite,
-        filesOf: async (project) => (await listFiles(project, isListed)).map(({ path }) => path),
+        filesOf: (project) => listPaths(project, isListed),
         publish: runs.table.publishSoon,
       }),
     isBlank: noVideoYet,

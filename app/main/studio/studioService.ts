@@ -6,7 +6,6 @@ import { createPreviewSeen } from '@vantora/studio-server/diagnostics/previewSee
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { createSharedSignatures } from '@vantora/studio-server/files/sharedSignatures.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
-import { createSignatureThread } from '@vantora/studio-server/files/signatureThread.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createFrameTokens } from '@vantora/studio-server/preview/frameTokens.ts';
 import { previewAddress } from '@vantora/studio-contracts/preview/previewAddress.ts';
@@ -66,9 +65,7 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
   const frameTokens = createFrameTokens();
   const media = createMediaFacts();
   const videoToolsGate = createVideoToolsGate(() => joints.ask('videoTools'), media.forget);
-  const signatureOf = videoToolsGate.marking(
-    createSharedSignatures({ here: createSignatures(), onThread: createSignatureThread().ask }),
-  );
+  const signatureOf = videoToolsGate.marking(createSharedSignatures(createSignatures()));
   const addressOf = (projectId: string, composition?: string) =>
     server.baseUrl.replace(/\/$/, '') +
     previewAddress(projectId, frameTokens.tokenOf(projectId), { ...(composition && { composition }) });

@@ -9,7 +9,7 @@ import { renameCompositionId } from '@vantora/core/source/renameCompositionId.ts
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { listFiles, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { listPaths, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { mkdirInside, readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { retryWhileBusy } from '@vantora/system/files/retryWhileBusy.ts';
@@ -91,7 +91,7 @@ export function createProjectScenes({ writes, carryReceived }: ProjectSceneParts
       try {
         await copyProjectFolder(source, copy, { skipHidden: true, ...(signal && { signal }) });
         for (const name of leftBehind) await removeInside(copy, name);
-        const files = (await listFiles(copy)).map(({ path }) => path);
+        const files = await listPaths(copy);
 
         const { result: folder } = await writes.change(project, info, [], async () => {
           const scenes = await mkdirInside(project, scenesFolder);
@@ -114,7 +114,7 @@ export function createProjectScenes({ writes, carryReceived }: ProjectSceneParts
       const info = placed.get(join(project, sourcePath));
       if (!info) throw new Refusal('Only a scene that was just added can be taken out this way.');
       const folder = posix.dirname(sourcePath);
-      const paths = (await listFiles(join(project, folder))).map(({ path }) => `${folder}/${path}`);
+      const paths = (await listPaths(join(project, folder))).map((path) => `${folder}/${path}`);
       await writes.change(project, info, paths, async () => ({ result: await removeInside(project, folder) }));
       placed.delete(join(project, sourcePath));
     },

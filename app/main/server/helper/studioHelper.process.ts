@@ -4,7 +4,6 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createSharedSignatures } from '@vantora/studio-server/files/sharedSignatures.ts';
 import { createSignatures } from '@vantora/studio-server/files/signature.ts';
-import { createSignatureThread } from '@vantora/studio-server/files/signatureThread.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createPreviewService } from '@vantora/studio-server/preview/previewService.ts';
 import { installMediaEditRoutes } from '@vantora/studio-server/routes/mediaEditRoutes.ts';
@@ -48,7 +47,7 @@ function serve({ secret, previewSecret, ...start }: HelperStart & { secret: stri
   const { routeParts } = createPreviewService({
     ...start,
     secret: previewSecret,
-    signatureOf: createSharedSignatures({ here: createSignatures(), onThread: createSignatureThread().ask }),
+    signatureOf: createSharedSignatures(createSignatures()),
     media: createMediaFacts(),
     prepare: (project) => main.call('prepare', project),
     log,

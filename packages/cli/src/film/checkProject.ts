@@ -2,7 +2,7 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { checkFilm, type FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
-import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
+import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts';
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -18,7 +18,7 @@ export interface ProjectProblem extends FilmProblem {
 export async function checkProject(folder: string, path = FILM_PAGE): Promise<ProjectProblem[]> {
   const isFolder = (await unlessMissing(stat(folder)))?.isDirectory();
   if (!isFolder) throw new Refusal(`There is no folder ${folder}.`);
-  const files = new Set((await listReadable(folder)).map((file) => file.path));
+  const files = new Set(await listReadablePaths(folder));
   if (!files.has(path)) throw new Refusal(`There is no film in ${folder}: it has no ${path}.`);
 
   const problems: ProjectProblem[] = [];

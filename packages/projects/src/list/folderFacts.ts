@@ -1,8 +1,9 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
+import { newestChangeIn } from '@vantora/studio-server/files/manyFiles.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Stats } from 'node:fs';
-import { readFile, readdir, realpath, stat } from 'node:fs/promises';
+import { readFile, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { filmDigest } from '../filmDigest.ts';
@@ -40,7 +41,7 @@ export async function readFolderFacts(path: string, isExample = false): Promise<
   const [realPath, composition, editedAt] = await Promise.all([
     realpath(path),
     readCompositionSize(path).catch(() => ({})),
-    newestChange(path).catch(() => 0),
+    newestChangeIn(path).catch(() => 0),
   ]);
   const createdAt = Math.floor(folder.birthtimeMs);
   const changed = isExample ? await isChanged(path, `${editedAt}:${folder.mtimeMs}`).catch(() => undefined) : undefined;
@@ -85,28 +86,4 @@ export function compositionSizeIn(html: string): CompositionSize {
     ...(width && height && Number.isInteger(width) && Number.isInteger(height) && { width, height }),
     ...(seconds && { seconds }),
   };
-}
-
-/** Neither part of the film, nor small. */
-const passedOver = new Set(['node_modules', 'renders', '__pycache__']);
-const deepest = 3;
-
-/** Adding or removing a file changes its folder's time, so that footage itself need not be looked at. */
-async function newestChange(folder: string, depth = 0): Promise<Epoch> {
-  const entries = await readdir(folder, { withFileTypes: true });
-  const times = entries.map(async (entry) => {
-    if (entry.name.startsWith('.') || passedOver.has(entry.name)) return 0;
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) return depth < deepest ? newestChange(path, depth + 1) : 0;
-    return entry.isFile() && /\.(html|css|js|json|svg)$/i.test(entry.name) && !isRecordFile(entry.name)
-      ? (await stat(path)).mtimeMs
-      : 0;
-  });
-  const own = depth > 0 ? (await stat(folder)).mtimeMs : 0;
-  return Math.floor(Math.max(own, ...(await Promise.all(times))));
-}
-
-/** Written by the app without the film changing. */
-function isRecordFile(name: string): boolean {
-  return ['project.json', 'meta.json', 'vantora.json', 'package.json'].includes(name);
 }

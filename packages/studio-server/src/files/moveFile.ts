@@ -9,7 +9,7 @@ import { codeOf, retryWhileBusy, unlessMissing } from '@vantora/system/files/ret
 import { isUtf8 } from 'node:buffer';
 import { link, lstat, rename, rm } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { listFiles } from './projectFiles.ts';
+import { listPaths } from './projectFiles.ts';
 
 async function isOneFile(a: string, b: string): Promise<boolean> {
   const [first, second] = await Promise.all([unlessMissing(lstat(a)), unlessMissing(lstat(b))]);
@@ -50,7 +50,7 @@ export interface MovePlan {
 /** What a move would change. */
 export async function planMove(project: Folder, from: ProjectPath, to: ProjectPath): Promise<MovePlan> {
   const isFolder = (await lstat(join(project, from))).isDirectory();
-  const paths = (await listFiles(project)).map(({ path }) => path);
+  const paths = await listPaths(project);
   const files = isFolder
     ? paths
         .filter((path) => path.startsWith(`${from}/`))

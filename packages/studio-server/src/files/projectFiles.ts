@@ -3,9 +3,20 @@ import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import type { BigIntStats } from 'node:fs';
 import { lstat, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { factsOf, type FileFacts } from './fileFacts.ts';
+import {
+  areMany,
+  factsFrom,
+  isBig,
+  noteSize,
+  pathsOf,
+  readManyFacts,
+  walkBig,
+  type ManyFacts,
+  type WalkKind,
+} from './manyFiles.ts';
 
 /** The app's own records beside a film. */
 export const sideFolder = '.vantora';
@@ -42,41 +53,14 @@ export function isRecorded(path: ProjectPath): boolean {
   return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isHardCutsPath(path);
 }
 
-export interface FileFacts {
-  path: ProjectPath;
-  size: number;
-  modifiedAtMs: number;
-  /** Changes with every write to the file; empty where it might not. */
-  key: string;
-}
-
-/**
- * Disks keep time in ticks. A file that was written a moment ago can be written again within the same tick, so its facts
- * prove nothing yet.
- */
-const tickMs = 50;
-const coarseTickMs = 2500;
-
-/** Larger files are kept by a second name rather than a copy. */
-export const footageBytes = 128 * 1024 * 1024;
-
-function factsOf(path: ProjectPath, { size, mtimeNs, ctimeNs, ino }: BigIntStats): FileFacts {
-  const modifiedAtMs = Number(mtimeNs / 1_000_000n);
-  const keepsFractions = mtimeNs % 1_000_000_000n !== 0n;
-  const settled = Date.now() - modifiedAtMs > (keepsFractions ? tickMs : coarseTickMs);
-  // A second name changes the time of the file's record, and would have all footage read again.
-  const recordTime = size > footageBytes ? '' : ctimeNs;
-  return { path, size: Number(size), modifiedAtMs, key: settled ? `${size}:${mtimeNs}:${recordTime}:${ino}` : '' };
-}
-
 /** Nothing for what is no plain file; links are not followed. */
 export async function readFacts(project: Folder, path: ProjectPath): Promise<FileFacts | undefined> {
-  const facts = await unlessMissing(lstat(join(project, path), { bigint: true }));
+  const facts = await unlessMissing(lstat(join(project, path)));
   return facts?.isFile() ? factsOf(path, facts) : undefined;
 }
 
 /** Only a Mac finds a file by both ways of writing an accent; elsewhere the name must stay as the disk has it. */
-const spelled = (path: string) => (process.platform === 'darwin' ? path.normalize('NFC') : path);
+export const spelled = (path: string) => (process.platform === 'darwin' ? path.normalize('NFC') : path);
 
 /** Nothing, too, for what this user may not read or another program holds. */
 export const unlessBarred = <Result>(reading: Promise<Result>) =>
@@ -87,42 +71,106 @@ export const unlessBarred = <Result>(reading: Promise<Result>) =>
 
 /** For showing a film, which a folder that may not be read must not keep away. */
 export const listReadable = (project: Folder, takes = isListed) => listFiles(project, takes, () => undefined);
+export const listReadablePaths = (project: Folder, takes = isListed) => listPaths(project, takes, () => undefined);
 
-/** Every file of the project, sorted. What may not be looked into fails the list, unless `onBarred` hears of it. */
+export const byName = (a: string, b: string) => (a < b ? -1 : 1);
+
+/** The paths of every file of the project, sorted. What may not be looked into fails the list, unless `onBarred` hears of it. */
+export async function listPaths(
+  project: Folder,
+  takes: (path: ProjectPath) => boolean = isListed,
+  onBarred?: (path: ProjectPath) => void,
+): Promise<ProjectPath[]> {
+  const kind = kindOf(takes);
+  if (kind && isBig(project)) return (await walkAtOnce(project, kind, false, onBarred)).paths;
+  const found: ProjectPath[] = [];
+  const walk = async (folder: string): Promise<void> => {
+    const reading = readdir(join(project, folder), { withFileTypes: true });
+    const entries = await unlessMissing(reading).catch((failure: unknown) => {
+      if (!folder || !onBarred || !heldByAnotherProgram(failure)) throw failure;
+      onBarred(folder);
+    });
+    const inner: Promise<void>[] = [];
+    for (const entry of entries ?? []) {
+      const path = spelled(folder ? `${folder}/${entry.name}` : entry.name);
+      if (!takes(path)) continue;
+      if (entry.isDirectory()) inner.push(walk(path));
+      else if (entry.isFile()) found.push(path);
+    }
+    await Promise.all(inner);
+  };
+  await walk('');
+  if (kind) noteSize(project, found);
+  return found.sort(byName);
+}
+
+const kindOf = (takes: (path: ProjectPath) => boolean): WalkKind | undefined =>
+  takes === isListed ? 'listed' : takes === isRecorded ? 'recorded' : undefined;
+
+async function walkAtOnce(
+  project: Folder,
+  kind: WalkKind,
+  withFacts: boolean,
+  onBarred?: (path: ProjectPath) => void,
+): Promise<{ paths: ProjectPath[]; facts: ManyFacts }> {
+  const facts = await walkBig(project, kind, withFacts);
+  const paths = pathsOf(facts.paths);
+  tellBarred([...pathsOf(facts.closed), ...facts.barred.map((at) => paths[at]!)], onBarred);
+  noteSize(project, paths);
+  return { paths, facts };
+}
+
+function tellBarred(paths: readonly ProjectPath[], onBarred?: (path: ProjectPath) => void): void {
+  for (const path of paths) {
+    if (!onBarred) throw Object.assign(new Error(`EACCES: ${path}`), { code: 'EACCES' });
+    onBarred(path);
+  }
+}
+
+/** The same with what tells whether a file has changed. */
 export async function listFiles(
   project: Folder,
   takes: (path: ProjectPath) => boolean = isListed,
   onBarred?: (path: ProjectPath) => void,
 ): Promise<FileFacts[]> {
-  const found: FileFacts[] = [];
-  const unlessLeftOut = <Result>(path: string, reading: Promise<Result>) =>
-    unlessMissing(reading).catch((failure: unknown) => {
-      if (!path || !onBarred || !heldByAnotherProgram(failure)) throw failure;
-      onBarred(spelled(path));
+  const kind = kindOf(takes);
+  if (kind && isBig(project)) {
+    const { paths, facts } = await walkAtOnce(project, kind, true, onBarred);
+    return factsFrom(paths, facts);
+  }
+  return readFactsOf(project, await listPaths(project, takes, onBarred), onBarred);
+}
+
+export const readFactsOf = (project: Folder, paths: ProjectPath[], onBarred?: (path: ProjectPath) => void) =>
+  (areMany(paths) ? readAtOnce : readEach)(project, paths, onBarred);
+
+async function readAtOnce(project: Folder, paths: ProjectPath[], onBarred?: (path: ProjectPath) => void) {
+  const many = await readManyFacts(project, paths);
+  tellBarred(
+    many.barred.map((at) => paths[at]!),
+    onBarred,
+  );
+  return factsFrom(paths, many);
+}
+
+async function readEach(project: Folder, paths: ProjectPath[], onBarred?: (path: ProjectPath) => void) {
+  const reading = paths.map((path) =>
+    readFacts(project, path).catch((failure: unknown) => {
+      if (!onBarred || !heldByAnotherProgram(failure)) throw failure;
+      onBarred(path);
       return undefined;
-    });
-  const walk = async (folder: string): Promise<void> => {
-    const reading = readdir(join(project, folder), { withFileTypes: true });
-    const entries = (await unlessLeftOut(folder, reading)) ?? [];
-    await Promise.all(
-      entries.map(async (entry) => {
-        const path = folder ? `${folder}/${entry.name}` : entry.name;
-        if (!takes(spelled(path))) return;
-        if (entry.isDirectory()) return walk(path);
-        const facts = entry.isFile() ? await unlessLeftOut(path, readFacts(project, path)) : undefined;
-        if (facts) found.push({ ...facts, path: spelled(path) });
-      }),
-    );
-  };
-  await walk('');
-  return found.sort((a, b) => (a.path < b.path ? -1 : 1));
+    }),
+  );
+  return (await Promise.all(reading)).filter((facts) => facts !== undefined);
 }
 
 const leftoverMs = 60_000;
 
 /** Removes what a process that was ended in the middle of a write has left. */
 export async function removeLeftovers(project: Folder): Promise<void> {
-  for (const { path, modifiedAtMs } of await listReadable(project, (file) => !isProtected(file)))
-    if (isTemporaryName(path.slice(path.lastIndexOf('/') + 1)) && Date.now() - modifiedAtMs > leftoverMs)
-      await rm(join(project, path), { force: true });
+  const paths = await listReadablePaths(project, (file) => !isProtected(file));
+  for (const path of paths.filter((one) => isTemporaryName(one.slice(one.lastIndexOf('/') + 1)))) {
+    const facts = await readFacts(project, path);
+    if (facts && Date.now() - facts.modifiedAtMs > leftoverMs) await rm(join(project, path), { force: true });
+  }
 }

@@ -4,7 +4,7 @@ import { createSharedSignatures } from './sharedSignatures.ts';
 test('all who ask while a walk runs share the next one; a walk that fails leaves nothing behind', async () => {
   const walks: { settle: (signature: string) => void; fail: (failure: Error) => void }[] = [];
   const here = () => new Promise<string>((settle, fail) => walks.push({ settle, fail }));
-  const signatureOf = createSharedSignatures({ here, onThread: here });
+  const signatureOf = createSharedSignatures(here);
   const first = signatureOf('film');
   const later = Array.from({ length: 5 }, () => signatureOf('film'));
   const other = signatureOf('other');

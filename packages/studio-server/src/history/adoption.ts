@@ -3,8 +3,10 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FileFacts } from '../files/projectFiles.ts';
+import type { FileFacts } from '../files/fileFacts.ts';
+import { readFactsOf } from '../files/projectFiles.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
+import type { ContentStore } from './contentStore.ts';
 import type { Recorder } from './recorder.ts';
 import type { LogFile } from './stepLog.ts';
 import type { StepLog } from './steps.ts';
@@ -12,10 +14,15 @@ import type { StepLog } from './steps.ts';
 const atOnce = 8;
 /** What is read before the history opens: the smallest files, and so all that a person edits. */
 const first = { bytes: 4 * 1024 * 1024, files: 200 };
-/** The log is written anew for each of these. */
-const batch = { bytes: 64 * 1024 * 1024, files: 200 };
+/** What is read before anybody else's turn comes again. */
+const batch = { bytes: 64 * 1024 * 1024, files: 2000 };
+/** Fewer are read where they are needed. */
+const worthAThread = 100;
+const smallBytes = 256 * 1024;
 
 export interface AdoptionParts {
+  project: Folder;
+  contents: Pick<ContentStore, 'keepMany'>;
   home: Folder;
   log: StepLog;
   logFile: LogFile;
@@ -36,7 +43,8 @@ function countFitting(files: readonly FileFacts[], room: typeof first, least: nu
  * The starting copy of a project. Texts are taken before the history opens, pictures and footage in the background, the
  * smallest first: hashing twenty gigabytes takes minutes.
  */
-export function createAdoption({ home, log, logFile, recorder, inTurn, isOwnFolder, onError }: AdoptionParts) {
+export function createAdoption(parts: AdoptionParts) {
+  const { project, home, log, logFile, contents, recorder, inTurn, isOwnFolder, onError } = parts;
   const listFile = join(home, 'adopting.json');
   const inSlot = createSlots(atOnce);
   /** In the order of their turn. `taking` is there from then on. */
@@ -44,18 +52,22 @@ export function createAdoption({ home, log, logFile, recorder, inTurn, isOwnFold
   let stopped = false;
 
   async function read(paths: readonly ProjectPath[]) {
+    const small = paths.filter((path) => (left.get(path)?.facts.size ?? Infinity) <= smallBytes);
+    const together = new Set(small.length >= worthAThread ? small : []);
+    const alone = paths.filter((path) => !together.has(path));
     const take = async (path: ProjectPath) => {
       const facts = stopped ? undefined : await recorder.factsOf(path);
       const file = facts && (await recorder.take(path, facts));
-      return file ? [{ path, file }] : [];
+      return file ? [{ path, ...file }] : [];
     };
-    return (await Promise.all(paths.map((path) => inSlot(() => take(path))))).flat();
+    const many = together.size && !stopped ? await contents.keepMany(project, small) : [];
+    return [...many, ...(await Promise.all(alone.map((path) => inSlot(() => take(path))))).flat()];
   }
 
   function know(files: Awaited<ReturnType<typeof read>>): void {
-    for (const { path, file } of files) {
-      log.baseline.set(path, file.hash);
-      recorder.know(path, file);
+    for (const { path, hash, key } of files) {
+      log.baseline.set(path, hash);
+      recorder.know(path, { hash, key });
     }
   }
 
@@ -66,10 +78,9 @@ export function createAdoption({ home, log, logFile, recorder, inTurn, isOwnFold
     await inTurn(async () => {
       know(files);
       for (const path of paths) left.delete(path);
-      await logFile.rewrite();
+      await logFile.grow(files.map(({ path, hash }) => [path, hash]));
       await recorder.saveBarred();
-      if (left.size) await writeJson(listFile, [...left.keys()]);
-      else await rm(listFile, { force: true });
+      if (!left.size) await rm(listFile, { force: true });
     });
   }
 
@@ -116,8 +127,8 @@ export function createAdoption({ home, log, logFile, recorder, inTurn, isOwnFold
 
     async resume(): Promise<void> {
       const paths = (await readJsonOr(listFile, []).catch(() => [])) as ProjectPath[];
-      const found = await Promise.all(paths.map(async (path) => (await recorder.factsOf(path)) ?? []));
-      for (const facts of bySize(found.flat())) if (!recorder.seen.has(facts.path)) left.set(facts.path, { facts });
+      const missing = paths.filter((path) => !recorder.seen.has(path));
+      for (const facts of bySize(await readFactsOf(project, missing, () => undefined))) left.set(facts.path, { facts });
     },
 
     /** `after`: what the disk is needed for more urgently. */

@@ -13,10 +13,12 @@ export interface BudgetParts {
 
 /** Forgets the oldest steps until the kept contents fit. The starting copy moves forward with them. */
 export async function keepWithinBudget({ log, logFile, contents, recorder, budgetBytes }: BudgetParts): Promise<void> {
+  if (contents.bytes() <= budgetBytes) return;
   let dropped = false;
   // What the project holds now is needed however few steps are left.
   const present = new Set([...recorder.seen.values()].map(({ hash }) => hash));
-  const isOver = () => contents.bytes(present) > budgetBytes;
+  const presentBytes = [...present].reduce((sum, hash) => sum + contents.bytesOf(hash), 0);
+  const isOver = () => contents.bytes() - presentBytes > budgetBytes;
   while (isOver()) {
     await contents.retain(neededBy(log, recorder));
     if (!isOver() || !log.steps.length || log.steps[0]!.pinned) break;

@@ -3,8 +3,10 @@ import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { constants, copyFile, link, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { footageBytes, type FileFacts } from '../files/projectFiles.ts';
+import { footageBytes, type FileFacts } from '../files/fileFacts.ts';
 import { hashFile } from '../files/hashing.ts';
+import { areMany, keepMany, numbersPerFile, readManySizes } from '../files/manyFiles.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** Up to here it passes through memory: a text is smaller than what a copy of its own costs. */
 const inMemoryBytes = 256 * 1024;
@@ -23,27 +25,43 @@ export async function openContentStore(home: string) {
   const incoming = join(home, 'incoming');
   await rm(incoming, { recursive: true, force: true }); // what an ended process left
   await Promise.all([blobs, aside, incoming].map((folder) => mkdir(folder, { recursive: true })));
-  const sizes = new Map<string, { path: string; bytes: number; changedAtMs?: number }>();
-
-  async function note(folder: string, hash: string) {
-    const path = join(folder, hash);
-    const { size, nlink } = await stat(path);
-    if (size === 0 && hash !== emptyHash) return rm(path, { force: true }); // cut off by a power failure
-    // A second name costs nothing as long as the project has the first.
-    return void sizes.set(hash, { path, bytes: folder === aside && nlink > 1 ? 0 : size });
-  }
-  async function noteAll(folder: string) {
-    const hashes = (await unlessMissing(readdir(folder), [])).filter((name) => hashPattern.test(name));
-    await Promise.all(hashes.map((hash) => note(folder, hash)));
-  }
-  await Promise.all([...(await readdir(blobs)).map((name) => join(blobs, name)), aside].map(noteAll));
+  /** The bytes that each content takes among the blobs. */
+  const own = new Map<string, number>();
+  const footage = new Map<string, { bytes: number; changedAtMs?: number }>();
+  let total = 0;
 
   const blobPath = (hash: string) => join(blobs, hash.slice(0, 2), hash);
+  const pathOf = (hash: string) => (footage.has(hash) ? join(aside, hash) : own.has(hash) ? blobPath(hash) : undefined);
+  const bytesOf = (hash: string) => footage.get(hash)?.bytes ?? own.get(hash) ?? 0;
 
-  async function take(hash: string, temporary: string, bytes: number, path = blobPath(hash)) {
-    await mkdir(join(path, '..'), { recursive: true });
-    await rename(temporary, path);
-    sizes.set(hash, { path, bytes });
+  function note(hash: string, bytes: number, asideSince?: { changedAtMs?: number }) {
+    total -= bytesOf(hash);
+    if (asideSince) footage.set(hash, { bytes, ...asideSince });
+    else own.set(hash, bytes);
+    total += bytesOf(hash);
+  }
+
+  const hashesIn = async (folder: string) =>
+    (await unlessMissing(readdir(folder), [])).filter((name) => hashPattern.test(name));
+
+  async function noteAll(hashes: string[], place: (hash: string) => string, isAside: boolean): Promise<void> {
+    const files = hashes.map(place);
+    const told = areMany(files) ? await readManySizes(home, files) : await readSizes(files);
+    for (const [at, hash] of hashes.entries()) {
+      const [size, names] = told.subarray(at * 2, at * 2 + 2);
+      if (size === 0 && hash !== emptyHash) await rm(files[at]!, { force: true }); // cut off by a power failure
+      // A second name costs nothing as long as the project has the first.
+      else if (size! >= 0) note(hash, isAside && names! > 1 ? 0 : size!, isAside ? {} : undefined);
+    }
+  }
+  const folders = await Promise.all((await readdir(blobs)).map((name) => hashesIn(join(blobs, name))));
+  await noteAll(folders.flat(), blobPath, false);
+  await noteAll(await hashesIn(aside), (hash) => join(aside, hash), true);
+
+  async function take(hash: string, temporary: string, bytes: number) {
+    await mkdir(join(blobPath(hash), '..'), { recursive: true });
+    await rename(temporary, blobPath(hash));
+    note(hash, bytes);
   }
 
   async function keepAside(file: string, size: number) {
@@ -66,21 +84,22 @@ export async function openContentStore(home: string) {
     const hash = await hashFile(temporary, size);
     // Also where the content is kept already: the project may have it as another file by now, and twice it would be in
     // the budget's way for good.
-    await take(hash, temporary, 0, join(aside, hash));
-    sizes.get(hash)!.changedAtMs = (await stat(join(aside, hash))).mtimeMs;
+    await rename(temporary, join(aside, hash));
+    note(hash, 0, { changedAtMs: (await stat(join(aside, hash))).mtimeMs });
     return hash;
   }
 
   return {
-    has: (hash: string) => sizes.has(hash),
+    has: (hash: string) => own.has(hash) || footage.has(hash),
     /** Nothing when the content is not kept. */
-    pathOf: (hash: string) => sizes.get(hash)?.path,
-    bytes: (without: ReadonlySet<string>) =>
-      [...sizes].reduce((sum, [hash, { bytes }]) => sum + (without.has(hash) ? 0 : bytes), 0),
+    pathOf,
+    /** Of all contents. */
+    bytes: () => total,
+    bytesOf,
 
     async put(content: Uint8Array): Promise<string> {
       const hash = contentHash(content);
-      if (sizes.has(hash)) return hash;
+      if (pathOf(hash)) return hash;
       // Not flushed, which would take longer than all else of an edit: an empty blob is found out at the next opening.
       const temporary = join(incoming, randomUUID());
       await writeFile(temporary, content);
@@ -96,11 +115,22 @@ export async function openContentStore(home: string) {
       try {
         await copyFile(file, temporary, constants.COPYFILE_FICLONE);
         const hash = await hashFile(temporary);
-        if (!sizes.has(hash)) await take(hash, temporary, (await stat(temporary)).size);
+        if (!pathOf(hash)) await take(hash, temporary, (await stat(temporary)).size);
         return hash;
       } finally {
         await rm(temporary, { force: true });
       }
+    },
+
+    /** The same for many small files at once. What is gone or may not be read is left out. */
+    async keepMany(project: Folder, paths: ProjectPath[]): Promise<{ path: ProjectPath; hash: string; key: number }[]> {
+      const { hashes, numbers } = await keepMany(project, paths, { blobs, incoming });
+      return hashes.flatMap((hash, at) => {
+        if (hash === null) return [];
+        const [size, , key] = numbers.subarray(at * numbersPerFile);
+        if (!pathOf(hash)) note(hash, size!);
+        return [{ path: paths[at]!, hash, key: key! }];
+      });
     },
 
     /** Keeps a file whatever it costs. */
@@ -116,36 +146,40 @@ export async function openContentStore(home: string) {
 
     /** Puts a kept content at `target`, which must not be there. False when it is no longer what it was. */
     async place(hash: string, target: string): Promise<boolean> {
-      const kept = sizes.get(hash);
-      if (!kept) return false;
-      if (kept.path.startsWith(aside)) {
-        const isUntouched = kept.changedAtMs === (await stat(kept.path)).mtimeMs;
-        if (!isUntouched && (await hashFile(kept.path)) !== hash) return false;
-        await link(kept.path, target).catch(() => copyFile(kept.path, target));
+      const path = pathOf(hash);
+      if (!path) return false;
+      const second = footage.get(hash);
+      if (second) {
+        const isUntouched = second.changedAtMs === (await stat(path)).mtimeMs;
+        if (!isUntouched && (await hashFile(path)) !== hash) return false;
+        await link(path, target).catch(() => copyFile(path, target));
         return true;
       }
-      await copyFile(kept.path, target, constants.COPYFILE_FICLONE);
+      await copyFile(path, target, constants.COPYFILE_FICLONE);
       return (await hashFile(target)) === hash;
     },
 
     /** A second name for a kept content, for somebody who only reads it. False when it is not kept. */
     async lend(hash: string, target: string): Promise<boolean> {
-      const kept = sizes.get(hash);
-      if (kept) await link(kept.path, target).catch(() => copyFile(kept.path, target, constants.COPYFILE_FICLONE));
-      return kept !== undefined;
+      const path = pathOf(hash);
+      if (path) await link(path, target).catch(() => copyFile(path, target, constants.COPYFILE_FICLONE));
+      return path !== undefined;
     },
 
     async read(hash: string): Promise<Buffer> {
-      const path = sizes.get(hash)?.path;
+      const path = pathOf(hash);
       if (path === undefined) throw new Error('That is not a history blob.');
       return readFile(path);
     },
 
     /** Forgets every content that is not needed. */
     async retain(needed: ReadonlySet<string>): Promise<void> {
-      for (const [hash, { path }] of sizes) {
+      for (const hash of [...own.keys(), ...footage.keys()]) {
         if (needed.has(hash)) continue;
-        sizes.delete(hash);
+        const path = pathOf(hash)!;
+        total -= bytesOf(hash);
+        own.delete(hash);
+        footage.delete(hash);
         await rm(path, { force: true });
       }
     },
@@ -153,3 +187,8 @@ export async function openContentStore(home: string) {
 }
 
 export type ContentStore = Awaited<ReturnType<typeof openContentStore>>;
+
+async function readSizes(files: readonly string[]): Promise<Float64Array> {
+  const facts = await Promise.all(files.map((file) => unlessMissing(stat(file))));
+  return Float64Array.from(facts.flatMap((one) => (one ? [one.size, one.nlink] : [-1, 0])));
+}

@@ -197,7 +197,7 @@ test('going back removes no file of which nothing is kept, without keeping it fi
     contents: store,
     onStep() {},
   });
-  recorder.know('take.mov', { hash: after!, key: '' });
+  recorder.know('take.mov', { hash: after!, key: 0 });
   const log = { baseline: new Map(), steps: history.list() };
   const back = createGoingBack({ project, log, contents: store, recorder, adoption: { isUnderWay: () => false } });
   expect(existsSync(kept)).toBe(false);

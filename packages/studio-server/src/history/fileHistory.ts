@@ -4,7 +4,9 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { copyFile, link, mkdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isRecorded, listFiles, removeLeftovers, type FileFacts } from '../files/projectFiles.ts';
+import type { FileFacts } from '../files/fileFacts.ts';
+import { areMany } from '../files/manyFiles.ts';
+import { isRecorded, listFiles, removeLeftovers } from '../files/projectFiles.ts';
 import { withProjectLock } from '../files/projectLock.ts';
 import { readRenderOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
@@ -42,6 +44,7 @@ const defaultBudgetBytes = 2 ** 31;
 /** A file found empty may be in the middle of being rewritten. */
 const emptiedMs = 400;
 const mirrorAfterMs = 1000;
+const looksAfterMs = 2000;
 
 /** Opens a project's history; this process alone then records, undoes and restores. */
 export async function openFileHistory(options: HistoryOptions) {
@@ -105,7 +108,7 @@ export async function openFileHistory(options: HistoryOptions) {
     /** For whatever writes to the project. */
     const inWritingTurn = <Result>(work: () => Promise<Result>) => inTurn(() => withProjectLock(project, work));
 
-    const adoption = createAdoption({ home, log, logFile, recorder, inTurn, onError, isOwnFolder });
+    const adoption = createAdoption({ project, home, log, logFile, contents, recorder, inTurn, onError, isOwnFolder });
 
     /** Files that are still being read for the starting copy come first. */
     async function inTurnWith<Result>(paths: readonly ProjectPath[], work: () => Promise<Result>, turn = inTurn) {
@@ -128,10 +131,9 @@ export async function openFileHistory(options: HistoryOptions) {
     async function listRecorded() {
       const outputs = await readRenderOutputs(project);
       const unlisted: ProjectPath[] = [];
-      const takes = (path: ProjectPath) => isRecorded(path) && !outputs.has(path);
-      const files = await listFiles(project, takes, (path) => unlisted.push(path));
+      const files = await listFiles(project, isRecorded, (path) => unlisted.push(path));
       for (const path of unlisted) recorder.barred.add(path);
-      return { files, unlisted };
+      return { files: outputs.size ? files.filter(({ path }) => !outputs.has(path)) : files, unlisted };
     }
 
     /** Finds every change since the last look. */
@@ -147,12 +149,26 @@ export async function openFileHistory(options: HistoryOptions) {
       const gone = [...recorder.seen.keys()].filter((path) => !present.has(path) && !isAtOrBelow(path, unlisted));
       for (const path of gone) await recorder.look(path, undefined, group);
       for (const facts of files)
-        if (!adoption.isUnderWay(facts.path) && !isBeingRewritten(facts)) await recorder.look(facts.path, facts, group);
+        if (!recorder.isKnown(facts) && !adoption.isUnderWay(facts.path) && !isBeingRewritten(facts))
+          await recorder.look(facts.path, facts, group);
     }
 
     async function settle(): Promise<void> {
       await sweep();
       await recorder.commit(recorder.outside);
+    }
+
+    /**
+     * Before these steps are taken back. A look at very many files would be felt: then those that are to be written count,
+     * with what the watch has told, and the others are looked at right after.
+     */
+    async function settleFor(ids: () => readonly string[]): Promise<void> {
+      if (!areMany({ length: recorder.seen.size })) return settle();
+      const touched = log.steps.filter(({ id }) => ids().includes(id)).flatMap(({ files }) => files);
+      await recorder.lookAt(new Set(touched.map(({ path }) => path)), recorder.someone());
+      await recorder.commit(recorder.outside);
+      clearTimeout(lookAgain);
+      lookAgain = setTimeout(() => void inTurn(settle).catch(() => undefined), looksAfterMs);
     }
 
     const keepSmall = () => keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
@@ -317,7 +333,7 @@ export async function openFileHistory(options: HistoryOptions) {
       /** One step of the person's undo or redo; null when there is none. */
       step: (direction: 'undo' | 'redo', who: Writer) =>
         inWritingTurn(async () => {
-          await settle();
+          await settleFor(() => (direction === 'undo' ? nextUndo(log.steps) : (nextRedo(log.steps)?.ids ?? [])));
           const ids = nextUndo(log.steps);
           const redoable = nextRedo(log.steps);
           if (direction === 'undo') return ids.length ? { ...(await goingBack.undo(ids, who)), ids } : null;
@@ -325,9 +341,9 @@ export async function openFileHistory(options: HistoryOptions) {
         }),
       /** All steps are taken back together as one, or nothing is changed. */
       undo: (ids: readonly string[], who: Writer, options?: Parameters<typeof goingBack.undo>[2]) =>
-        inWritingTurn(() => settle().then(() => goingBack.undo(ids, who, options))),
+        inWritingTurn(() => settleFor(() => ids).then(() => goingBack.undo(ids, who, options))),
       redo: (steps: Redoable, who: Writer, options?: Parameters<typeof goingBack.redo>[2]) =>
-        inWritingTurn(() => settle().then(() => goingBack.redo(steps, who, options))),
+        inWritingTurn(() => settleFor(() => steps.ids).then(() => goingBack.redo(steps, who, options))),
       async restore(point: string, who: Writer, label: string) {
         await adoption.finishAllButFootage();
         return inWritingTurn(() => settle().then(() => goingBack.restore(point, who, label)));

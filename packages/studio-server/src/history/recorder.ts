@@ -6,7 +6,8 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { isRecorded, readFacts, unlessBarred, type FileFacts } from '../files/projectFiles.ts';
+import type { FileFacts } from '../files/fileFacts.ts';
+import { isRecorded, readFacts, unlessBarred } from '../files/projectFiles.ts';
 import { createBarredPaths } from './barredPaths.ts';
 import type { ContentStore } from './contentStore.ts';
 import { OUTSIDE, standingOf, type StepLog, type Writer } from './steps.ts';
@@ -30,8 +31,8 @@ export type StepExtra = Pick<
 
 interface Seen {
   hash: string;
-  /** Empty: look at the content again. */
-  key: string;
+  /** 0: look at the content again. */
+  key: number;
 }
 
 const settleMs = 60;
@@ -118,7 +119,7 @@ export function createRecorder({ project, home, log, logFile, contents, onStep }
     });
     if (!hash) return undefined;
     const after = await factsOf(path);
-    return { hash, key: after?.key === before.key ? before.key : '' };
+    return { hash, key: after?.key === before.key ? before.key : 0 };
   }
 
   const wasEverKnown = (path: ProjectPath) =>
@@ -155,6 +156,8 @@ export function createRecorder({ project, home, log, logFile, contents, onStep }
     isPending: (path?: ProjectPath) =>
       [outside, ...turns].some(({ changes }) => (path === undefined ? changes.size > 0 : changes.has(path))),
     know: (path: ProjectPath, file: Seen) => void seen.set(path, file),
+    /** Nothing was written to it since the last look. */
+    isKnown: ({ path, key }: FileFacts) => key !== 0 && seen.get(path)?.key === key,
 
     async lookAt(paths: Iterable<ProjectPath>, group: Pending): Promise<void> {
       for (const path of paths) if (isRecorded(path)) await look(path, await factsOf(path), group);
@@ -242,7 +245,7 @@ export function createRecorder({ project, home, log, logFile, contents, onStep }
       for (const [path, hash] of state) {
         // Without its content the file is read again, which keeps it.
         const isKnown = kept[path]?.hash === hash && contents.has(hash);
-        seen.set(path, { hash, key: isKnown ? kept[path]!.key : '' });
+        seen.set(path, { hash, key: isKnown ? Number(kept[path]!.key) || 0 : 0 });
       }
     },
     saveSeen: () => writeJson(seenFile, Object.fromEntries(seen)),

@@ -1,12 +1,16 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { appendFile, readFile } from 'node:fs/promises';
 import type { StepLog } from './steps.ts';
 
-/** A later line about the same step takes the place of the earlier one; a step without files is gone. */
-type Line = { type: 'baseline'; baseline: Record<string, string> } | { type: 'entry'; entry: HistoryStep };
+/**
+ * A later line about the same step takes the place of the earlier one; a step without files is gone. The starting copy
+ * grows while it is being taken.
+ */
+type Line = { type: 'baseline' | 'grown'; baseline: Record<string, string> } | { type: 'entry'; entry: HistoryStep };
 
 const linesOf = ({ baseline, steps }: StepLog): Line[] => [
   { type: 'baseline', baseline: Object.fromEntries(baseline) },
@@ -33,6 +37,8 @@ export async function readStepLog(
     try {
       const read = JSON.parse(line) as Line;
       if (read.type === 'baseline') log.baseline = new Map(Object.entries(read.baseline));
+      else if (read.type === 'grown')
+        for (const [path, hash] of Object.entries(read.baseline)) log.baseline.set(path, hash);
       else if (read.type === 'entry') putStep(log.steps, { ...read.entry, files: [...read.entry.files] });
     } catch (cause) {
       onError(new Error(`History log line ${index + 1} could not be read and was skipped.`, { cause }));
@@ -67,6 +73,11 @@ export function createLogFile(file: string, log: StepLog, onError: (failure: unk
     /** A step that the log has got, or that has changed in it. */
     add: (entry: HistoryStep) =>
       catchUp(() => (isBehind ? rewrite() : appendJsonLines(file, [{ type: 'entry', entry }]))),
+    /** Files that the starting copy has got. */
+    grow: (files: Iterable<[ProjectPath, string]>) =>
+      catchUp(() =>
+        isBehind ? rewrite() : appendJsonLines(file, [{ type: 'grown', baseline: Object.fromEntries(files) }]),
+      ),
     /** Before it is closed: what could not be written until now. */
     finish: async () => !isBehind || catchUp(rewrite),
   };

@@ -15,6 +15,7 @@ import { stateAt, type StepLog } from './steps.ts';
 const stateFile = `${sideFolder}/video-state.json`;
 const lockFolder = `${sideFolder}/video-state-lock`;
 const waitMs = 5000;
+const mostFiles = 2000;
 
 interface Results {
   latest: unknown;
@@ -120,11 +121,14 @@ export async function mirrorHistory({ project, historyId, log, recorder, content
   const last = log.steps.at(-1)?.id ?? null;
   const then = stateAt(log, last ?? 'start')!;
   const now = [...recorder.seen];
+  // Of a film with very many files, those that anybody has changed: the others are as they were at the start.
+  const touched = new Set(log.steps.flatMap(({ files }) => files.map(({ path }) => path)));
+  const told = now.length > mostFiles ? now.filter(([path]) => touched.has(path)) : now;
   const own = {
     historyId,
     currentRevision: last,
     pendingChanges: then.size !== now.length || now.some(([path, { hash }]) => then.get(path) !== hash),
-    files: Object.fromEntries(now.map(([path, { hash }]) => [path, { hash, content: pathOf(hash) }])),
+    files: Object.fromEntries(told.map(([path, { hash }]) => [path, { hash, content: pathOf(hash) }])),
     revisions: Object.fromEntries(log.steps.map((step) => [step.id, revisionOf(step)])),
   };
   await updateState(project, (state) => ({

@@ -76,7 +76,7 @@ export interface WriteBackParts {
   project: Folder;
   contents: ContentStore;
   /** The facts that a file had when its content was last looked at. */
-  keyOf: (path: ProjectPath) => string | undefined;
+  keyOf: (path: ProjectPath) => number | undefined;
 }
 
 /**

@@ -3,7 +3,7 @@ import { readInside, writeInside } from '@vantora/system/files/insideProject.ts'
 import { createHash } from 'node:crypto';
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FileFacts } from '../files/projectFiles.ts';
+import type { FileFacts } from '../files/fileFacts.ts';
 
 const folder = '.waveform-cache';
 const mostFiles = 500;

@@ -6,7 +6,7 @@ import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { CodecMap, CodecMapEntry } from '@vantora/core/marks.ts';
 import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { listReadable } from '../files/projectFiles.ts';
+import { listReadablePaths } from '../files/projectFiles.ts';
 import { isShown, readShown } from '../files/shownFiles.ts';
 import { addToPreview, tellOfMedia, type PreviewMedia } from './pageAdditions.ts';
 import { withSlideshow } from './slideshow.ts';
@@ -48,7 +48,7 @@ async function compileWithFiles(
     );
   const [film, paths, runtimeScript] = await Promise.all([
     readText(FILM_PAGE),
-    listReadable(project).then((files) => new Set(files.map((file) => file.path))),
+    listReadablePaths(project).then((files) => new Set(files)),
     runtimeText(),
   ]);
   const scene = path === FILM_PAGE ? null : await readText(path);

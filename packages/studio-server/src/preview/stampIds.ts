@@ -6,7 +6,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { isUtf8 } from 'node:buffer';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { listReadable, unlessBarred } from '../files/projectFiles.ts';
+import { listReadablePaths, unlessBarred } from '../files/projectFiles.ts';
 import { readPage } from '../reading/readPage.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
@@ -45,7 +45,7 @@ export function createIdStamps() {
     const done = { written: [] as ProjectPath[], pages: 0, bytes: 0 };
     try {
       const lacking: Stamped[] = [];
-      for (const { path } of await listReadable(project)) {
+      for (const path of await listReadablePaths(project)) {
         const before = /\.html?$/i.test(path) ? await read(path) : undefined;
         if (!before) continue;
         done.pages++;

@@ -11,7 +11,7 @@ import { z } from 'zod';
 import { backupBeforeChange } from '../files/backups.ts';
 import { freeNames } from '../files/freeNames.ts';
 import { moveFile, planMove, type MovePlan } from '../files/moveFile.ts';
-import { isProtected, listFiles } from '../files/projectFiles.ts';
+import { isProtected, listPaths } from '../files/projectFiles.ts';
 import { placeUpload, receiveUpload } from '../files/uploads.ts';
 import type { StudioParts } from './parts.ts';
 import {
@@ -162,8 +162,8 @@ export function installFileRoutes(routes: Hono, parts: StudioParts): void {
 }
 
 async function filesBelow(project: string, folder: string): Promise<string[]> {
-  const all = await listFiles(project, () => true);
-  const inside = all.map(({ path }) => path).filter((path) => path.startsWith(`${folder}/`));
+  const all = await listPaths(project, () => true);
+  const inside = all.filter((path) => path.startsWith(`${folder}/`));
   if (inside.some(isProtected)) throw new Refused(403, 'forbidden', { why: 'protected_path' });
   return inside;
 }

@@ -7,7 +7,7 @@ import { Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
 import { basename } from 'node:path';
-import { listReadable } from '../files/projectFiles.ts';
+import { listReadablePaths } from '../files/projectFiles.ts';
 import type { SignatureOf } from '../files/signature.ts';
 import { pageHostOf, type FrameTokens } from '../preview/frameTokens.ts';
 import { answerOnce } from './answerOnce.ts';
@@ -60,7 +60,7 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
 
   routes.get('/projects/:id', async (context) => {
     const { id, dir } = await projectOf(context, parts);
-    const files = (await listReadable(dir)).map(({ path }) => path);
+    const files = await listReadablePaths(dir);
     const pages = files.filter((path) => /\.html?$/i.test(path));
     const texts = await Promise.all(pages.map((path) => readInside(dir, path).catch(() => Buffer.alloc(0))));
     const facts = await Promise.all(texts.map((text) => readPage('facts', text.toString('utf8')).catch(() => null)));

@@ -3,7 +3,7 @@ import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { listPaths } from '@vantora/studio-server/files/projectFiles.ts';
 import { type ProjectMediaFacts, whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';
 import type { PlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -43,7 +43,7 @@ export async function prepareMedia(
 
 async function videosOf(project: Folder): Promise<Set<string>> {
   const [pages, videos] = [new Set([FILM_PAGE]), new Set<string>()];
-  const files = new Set((await listFiles(project)).map(({ path }) => path));
+  const files = new Set(await listPaths(project));
   for (const page of pages) {
     // The check tells of a page that is missing.
     const html = await readInside(project, page).then(String, () => '');
