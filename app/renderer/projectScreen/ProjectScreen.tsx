@@ -104,7 +104,7 @@ function Dock({ filled }: { filled: boolean }) {
   const dock = useTimelineDock();
   const windowHeight = useWindowHeight();
   const height = dockHeight(dock, windowHeight);
-  // The sections of a first video are seen landing there.
+  // The scenes of a first video are seen landing there.
   const open = useFirstVideo(({ phase }) => phase === 'building') || dock.open;
   if (!filled) return <div className="h-9 flex-none" style={open ? { height } : undefined} />;
   return (

@@ -119,7 +119,7 @@ function followFiles(film: Film): () => void {
       if (store.getState().gone !== null) store.setState({ gone: null });
       if (files.length === 0) return picture.reload();
       noteReplaced(files.filter(isMedia));
-      // The build tells when a section is whole.
+      // The build tells when a scene is whole.
       if (useFirstVideo.getState().phase === 'building') return;
       if (films?.length === 0) return;
       // The page has not read the scenes, and would not know that one of them plays these.

@@ -71,7 +71,7 @@ export function PausedPreview({ onResume }: { onResume: () => void }) {
     >
       <b className="cut-wide text-title text-ink">Preview paused</b>
       <p className="max-w-96">
-        You can undo the last run or ask Zibbo to fix the section. The preview will load when the section changes.
+        You can undo the last run or ask Zibbo to fix the scene. The preview will load when the scene changes.
       </p>
       <div className="flex gap-2">
         <Button kind="solid" blocked={lastRunUndoRefusal(jobs)} onClick={() => void undo()}>

@@ -26,7 +26,7 @@ export function buildProgress(status: OnboardingStatus) {
   };
 }
 
-/** What is played when the film is handed back: its first two sections. */
+/** What is played when the film is handed back: its first two scenes. */
 export function handbackStretch({ sections = [] }: OnboardingStatus, duration: number): Span | null {
   const [first, second = first] = sections;
   return first && duration > 0

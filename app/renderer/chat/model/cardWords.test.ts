@@ -99,7 +99,7 @@ test('what a step of the app has told is a row, unless the file says the same', 
     'Added the sun',
     'Recolored Title',
   ]);
-  expect(changeSummaryLine(changes)).toBe('3 changes in 1 section');
+  expect(changeSummaryLine(changes)).toBe('3 changes in 1 scene');
 });
 
 test.each([

@@ -196,11 +196,11 @@ function told(lines: readonly EditLine[], where: string): Pick<RunChange, 'meta'
   return title === countOf(lines.length, 'change') ? { title: where, meta: title } : { title, meta: where };
 }
 
-/** "5 changes in 2 sections", "Changed 3 files"; nothing for a run that has changed nothing. */
+/** "5 changes in 2 scenes", "Changed 3 files"; nothing for a run that has changed nothing. */
 export function changeSummaryLine(changes: readonly RunChange[], pictures = 0): string | undefined {
   const count = changes.reduce((sum, { lines }) => sum + lines.length, pictures);
   if (count === 0) return changes.length > 0 ? `Changed ${countOf(changes.length, 'file')}` : undefined;
-  const scenes = changes.filter(({ lines, path }) => lines.length > 0 && path && path !== FILM_PAGE);
-  const sections = new Set(scenes.map(({ path }) => path)).size;
-  return `${countOf(count, 'change')}${sections > 0 ? ` in ${countOf(sections, 'section')}` : ''}`;
+  const inScenes = changes.filter(({ lines, path }) => lines.length > 0 && path && path !== FILM_PAGE);
+  const scenes = new Set(inScenes.map(({ path }) => path)).size;
+  return `${countOf(count, 'change')}${scenes > 0 ? ` in ${countOf(scenes, 'scene')}` : ''}`;
 }

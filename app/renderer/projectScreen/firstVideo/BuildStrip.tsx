@@ -29,7 +29,7 @@ export function BuildStrip() {
   const { state, message } = status;
   function goOn() {
     setDismissed(state);
-    void sendOrTell({ project: path, words: 'Finish this video: make the sections that are still missing.' });
+    void sendOrTell({ project: path, words: 'Finish this video: make the scenes that are still missing.' });
   }
   return (
     <div role="status" className={strip}>

@@ -9,7 +9,7 @@ import { handBack, type PressPlay } from './handBack.ts';
 type BuiltFilm = Pick<Film, 'path' | 'player'> & { picture: Pick<Film['picture'], 'reload'> };
 
 /**
- * Keeps the preview on the person's first video while its sections land, and hands it back when it is finished. The film
+ * Keeps the preview on the person's first video while its scenes land, and hands it back when it is finished. The film
  * before each load stays on the screen until the next is whole. Returns its stop.
  */
 export function followBuild({ path, player, picture }: BuiltFilm, pressPlay?: PressPlay): () => void {

@@ -1,4 +1,4 @@
-import { sectionFiles } from '@vantora/core/words/sectionFiles.ts';
+import { sceneFiles } from '@vantora/core/words/sceneFiles.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** A page and all scenes that it mounts, at any depth. One that cannot be read is none of them. */
@@ -7,7 +7,7 @@ export async function filesOfFilm(
   read: (path: ProjectPath) => Promise<string>,
 ): Promise<Set<ProjectPath>> {
   const bare = (path: string) => path.replace(/^\.?\//, '');
-  const scenes = await sectionFiles(await read(page), (path) => read(bare(path)), {}, Infinity);
+  const scenes = await sceneFiles(await read(page), (path) => read(bare(path)), {}, Infinity);
   return new Set([page, ...Object.keys(scenes).map(bare)]);
 }
 

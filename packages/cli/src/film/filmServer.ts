@@ -40,7 +40,7 @@ interface FilmServerOptions {
   sealed: boolean;
 }
 
-/** One project for the browser that shows it: the page, its files, the timeline library, and a socket for each lane of a render. */
+/** One project for the browser that shows it: the page, its files, the timeline library, and a socket for each page that draws frames. */
 export async function serveFilm(folder: string, { sealed }: FilmServerOptions): Promise<FilmServer> {
   const library = dirname(createRequire(import.meta.url).resolve('gsap/dist/gsap.min.js'));
   const key = randomUUID();

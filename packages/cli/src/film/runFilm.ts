@@ -2,7 +2,7 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { openPage } from '@vantora/browser/page.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
-import { whileAlive } from '../render/lane.ts';
+import { whileAlive } from '../render/framePage.ts';
 import { checkWords } from './checkWords.ts';
 import { readFacts } from './readFacts.ts';
 import { createScriptPlaces } from './scriptPlaces.ts';

@@ -1,11 +1,11 @@
 /**
- * The first half of a lane: puts the film to a moment, lets the browser draw it into a canvas, and reads the pixels.
+ * What draws frames in a page of the film: puts the film to a moment, lets the browser draw it into a canvas, and reads the pixels.
  * Runs in every page that is rendered, before the film's own scripts.
  */
 import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
 import { hearFailures } from './hearFailures.ts';
-import { FOOTAGE_TAG, type FrameAnswer, type FrameRequest, type LaneSetup } from './messages.ts';
+import { FOOTAGE_TAG, type FrameAnswer, type FramePageSetup, type FrameRequest } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
 import { readWords, showInk } from './readWords.ts';
@@ -26,7 +26,7 @@ const page = window as unknown as { __player: FilmPlayer };
 const earlyAddress = document.currentScript?.dataset.worker;
 const earlyWorker = earlyAddress === undefined ? undefined : new Worker(earlyAddress);
 
-function begin(setup: LaneSetup) {
+function begin(setup: FramePageSetup) {
   const { width, height, rate } = setup;
   page.__player.setFree(setup.isFree);
   const videos = [...document.querySelectorAll<HTMLElement>(FOOTAGE_TAG)];

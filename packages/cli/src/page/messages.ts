@@ -81,10 +81,10 @@ export interface FilmFacts {
   isFree: boolean;
 }
 
-/** What a lane's page and its worker hand each other. Buffers move back and forth and are used again. */
+/** What a page that draws frames and its worker hand each other. Buffers move back and forth and are used again. */
 export interface FrameRequest {
   frame: number;
-  /** Where the picture goes in the lane's file. */
+  /** Where the picture goes in the page's file. */
   slot: number;
   footage: FootagePicture[];
 }
@@ -112,14 +112,14 @@ export type Pixels = 'yuv420p' | 'bgr0';
 export const pictureBytes = ({ width, height }: { width: number; height: number }, pixels: Pixels) =>
   width * height * (pixels === 'yuv420p' ? 1.5 : 4);
 
-export interface LaneSetup {
+export interface FramePageSetup {
   width: number;
   height: number;
   rate: FrameRate;
   /** Address of the worker's script, and of the socket on which it is asked for frames. */
   worker: string;
   socket: string;
-  /** Name of the lane's own file, which begins with it. */
+  /** Name of the page's own file, which begins with it. */
   file: string;
   slots: number;
   /** See `FilmFacts`. */

@@ -1,5 +1,5 @@
 /**
- * The second half of a lane: takes requests from the renderer, hands them to the page, and puts the page's pictures into
+ * What passes the frames on: takes requests from the renderer, hands them to the page, and puts the page's pictures into
  * a private file of the browser, from which the renderer reads them. That is by far the cheapest way out of a page.
  */
 import {
@@ -7,7 +7,7 @@ import {
   type FootagePixels,
   type FrameAnswer,
   type FrameRequest,
-  type LaneSetup,
+  type FramePageSetup,
   MARK_BYTES,
   pictureBytes,
 } from './messages.ts';
@@ -40,7 +40,7 @@ const FREE_MEMORY = 1024;
 type Convert = (from: number, to: number, width: number, height: number) => void;
 
 /** Both directions work in one memory, one after the other. */
-async function createConverters(setup: LaneSetup) {
+async function createConverters(setup: FramePageSetup) {
   const areas = [setup, ...(setup.footage?.clips ?? [])].map(({ width, height }) => width * height * 5.5);
   const memory = new WebAssembly.Memory({ initial: Math.ceil((FREE_MEMORY + Math.max(...areas)) / 65_536) });
   const code = Uint8Array.from(atob(pixelsCode), (letter) => letter.charCodeAt(0));
@@ -66,7 +66,7 @@ async function createConverters(setup: LaneSetup) {
   };
 }
 
-async function begin(setup: LaneSetup) {
+async function begin(setup: FramePageSetup) {
   const [file, converters, footage] = await Promise.all([
     openPrivateFile(setup.file),
     createConverters(setup),
@@ -112,4 +112,4 @@ async function begin(setup: LaneSetup) {
   };
 }
 
-scope.onmessage = ({ data }: MessageEvent<LaneSetup>) => void begin(data);
+scope.onmessage = ({ data }: MessageEvent<FramePageSetup>) => void begin(data);

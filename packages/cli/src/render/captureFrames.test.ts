@@ -1,10 +1,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { captureFrames } from './captureFrames.ts';
-import type { Lane } from './lane.ts';
+import type { FramePage } from './framePage.ts';
 
 /** A page with two hands, which crashes over that frame once its other hand has nothing left to do. */
-function openLane(crashesAt?: number): Lane {
+function openFramePage(crashesAt?: number): FramePage {
   let hasStopped = false;
   return {
     framesInHand: 2,
@@ -27,9 +27,9 @@ test.each([
   const capturing = captureFrames({
     frames: 3,
     rate: { num: 1, den: 1 },
-    lanes: [openLane(1)],
-    openLane: async () => openLane(nextCrashesAt),
-    mostLanes: 1,
+    framePages: [openFramePage(1)],
+    openFramePage: async () => openFramePage(nextCrashesAt),
+    mostFramePages: 1,
     inOrder: false,
     write: async (_frame, { bytes }) => void written.push(...bytes),
     signal: new AbortController().signal,

@@ -2,18 +2,18 @@ import { within } from '@vantora/browser/page.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { cpus } from 'node:os';
 import type { Footage } from './footage.ts';
-import type { Lane } from './lane.ts';
+import type { FramePage } from './framePage.ts';
 import type { Picture } from './pictures.ts';
 import { RenderFailure } from './renderFailure.ts';
 
 export interface CaptureParts {
   frames: number;
   rate: FrameRate;
-  lanes: Lane[];
+  framePages: FramePage[];
   /** Opens one more. */
-  openLane: () => Promise<Lane>;
+  openFramePage: () => Promise<FramePage>;
   /** As many as the computer has room for. */
-  mostLanes: number;
+  mostFramePages: number;
   /** Each page has to be given its frames in their order. */
   inOrder: boolean;
   footage?: Footage;
@@ -22,7 +22,7 @@ export interface CaptureParts {
   signal: AbortSignal;
 }
 
-/** Frames that may be captured ahead of the one that is written, for each lane. */
+/** Frames that may be captured ahead of the one that is written, for each page. */
 const AHEAD = 4;
 /** A page that gives no picture for this long hangs. */
 const SILENCE_MS = 30_000;
@@ -34,7 +34,7 @@ const WORTH_MS = 3000;
 
 /** Hands frames out to whichever page is free, and puts the pictures back in order. */
 export async function captureFrames(parts: CaptureParts): Promise<void> {
-  const { frames, rate, lanes, openLane, mostLanes, inOrder, footage, write, signal } = parts;
+  const { frames, rate, framePages, openFramePage, mostFramePages, inOrder, footage, write, signal } = parts;
   const captured = new Map<number, Picture>();
   const again: number[] = [];
   const crashes = new Map<number, number>();
@@ -56,36 +56,36 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     changed();
   };
 
-  const reached = new Map<Lane, number>();
-  async function takeFrame(lane: Lane): Promise<number | undefined> {
+  const reached = new Map<FramePage, number>();
+  async function takeFrame(framePage: FramePage): Promise<number | undefined> {
     while (!isOver()) {
-      const place = again.findIndex((frame) => !inOrder || frame > (reached.get(lane) ?? -1));
+      const place = again.findIndex((frame) => !inOrder || frame > (reached.get(framePage) ?? -1));
       if (place !== -1) return again.splice(place, 1)[0];
-      if (next < frames && next < written + AHEAD * lanes.length) return next++;
+      if (next < frames && next < written + AHEAD * framePages.length) return next++;
       await change();
     }
     return undefined;
   }
 
-  async function work(lane: Lane) {
+  async function work(framePage: FramePage) {
     for (;;) {
-      const frame = await takeFrame(lane);
+      const frame = await takeFrame(framePage);
       if (frame === undefined) return;
-      reached.set(lane, frame);
+      reached.set(framePage, frame);
       const pictures = await footage?.at(frame);
       // It stopped while this hand was empty: that is no fault of this frame.
-      if (lane.hasStopped()) {
+      if (framePage.hasStopped()) {
         giveBack(frame);
-        return isOver() ? undefined : replace(lane);
+        return isOver() ? undefined : replace(framePage);
       }
       try {
         const silence = inOrder ? LONGEST_WAY_MS : SILENCE_MS;
-        captured.set(frame, await within(lane.capture(frame, pictures ?? []), silence, 'There was no picture'));
+        captured.set(frame, await within(framePage.capture(frame, pictures ?? []), silence, 'There was no picture'));
       } catch (reason) {
         if (isOver()) return;
         if (reason instanceof RenderFailure) throw reason;
         blame(frame, reason);
-        return replace(lane);
+        return replace(framePage);
       }
       footage?.done(frame);
       changed();
@@ -109,20 +109,20 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     changed();
   }
 
-  /** Both hands of a lane notice that it is gone; the first to do so opens another. */
-  async function replace(lane: Lane) {
-    const place = lanes.indexOf(lane);
+  /** Both hands of a page notice that it is gone; the first to do so opens another. */
+  async function replace(framePage: FramePage) {
+    const place = framePages.indexOf(framePage);
     if (place === -1) return;
-    lanes.splice(place, 1);
-    await lane.close().catch(() => {});
+    framePages.splice(place, 1);
+    await framePage.close().catch(() => {});
     await add();
   }
 
   async function add(tries = 3): Promise<void> {
     try {
-      const lane = await openLane();
-      lanes.push(lane);
-      if (!isOver()) start(lane);
+      const framePage = await openFramePage();
+      framePages.push(framePage);
+      if (!isOver()) start(framePage);
     } catch (reason) {
       if (isOver()) return;
       if (tries > 1) return add(tries - 1);
@@ -131,8 +131,8 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     }
   }
 
-  function start(lane: Lane) {
-    for (let hand = 0; hand < lane.framesInHand; hand += 1) work(lane).catch(fail);
+  function start(framePage: FramePage) {
+    for (let hand = 0; hand < framePage.framesInHand; hand += 1) work(framePage).catch(fail);
   }
 
   /** More pages help as long as the encoder waits for them and the processor has time. */
@@ -145,10 +145,10 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     const leftMs = ((frames - next) / (written - before.written)) * LOOK_MS;
     const waitedShare = (waitedMs + (waitsSince ? performance.now() - waitsSince : 0)) / LOOK_MS;
     // As many as would keep the encoder busy. The first pictures are slow for other reasons.
-    const lacking = lanes.length / Math.max(0.01, 1 - waitedShare) - lanes.length;
-    const more = Math.round(Math.min(lacking, idleCores, mostLanes - lanes.length));
+    const lacking = framePages.length / Math.max(0.01, 1 - waitedShare) - framePages.length;
+    const more = Math.round(Math.min(lacking, idleCores, mostFramePages - framePages.length));
     looks += 1;
-    if (looks > 1 && more > 0 && !adding && (leftMs * more) / (lanes.length + more) > WORTH_MS) {
+    if (looks > 1 && more > 0 && !adding && (leftMs * more) / (framePages.length + more) > WORTH_MS) {
       adding = true;
       // A page that cannot be opened is one less, and no failure.
       void Promise.allSettled(Array.from({ length: more }, () => add(1))).then(() => (adding = false));
@@ -159,7 +159,7 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   }, LOOK_MS);
 
   signal.addEventListener('abort', changed, { once: true });
-  for (const lane of [...lanes]) start(lane);
+  for (const framePage of [...framePages]) start(framePage);
   try {
     while (!isOver()) {
       const picture = captured.get(written);

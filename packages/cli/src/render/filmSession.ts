@@ -16,7 +16,7 @@ import { randomUUID } from 'node:crypto';
 import { type OpenFilm, openFilm } from '../film/openFilm.ts';
 import { type FilmFacts, type FootageClip, type FootagePixels, type Pixels, pictureBytes } from '../page/messages.ts';
 import { type Footage, createFootage } from './footage.ts';
-import { type Lane, loadFilm, startLane } from './lane.ts';
+import { type FramePage, loadFilm, startFramePage } from './framePage.ts';
 import { createPictures, type Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
 import { findRecordingBrowser } from './recordingBrowser.ts';
@@ -117,10 +117,10 @@ function pictureSize(own: Size, { resolution: word, hdr }: SessionRequest): Size
 }
 
 export interface Studio {
-  lanes: Lane[];
-  openLane: () => Promise<Lane>;
+  framePages: FramePage[];
+  openFramePage: () => Promise<FramePage>;
   /** For a page that shows its frames as a browser does; its pictures are JPEG. */
-  startWitness: (page: Page) => Promise<Lane>;
+  startWitness: (page: Page) => Promise<FramePage>;
   footage: Footage | undefined;
   pictures: Pictures;
   close: (options?: { keepsPages?: boolean }) => Promise<void>;
@@ -177,13 +177,14 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
     ...(clips.length > 0 && { footage: { file, clips } }),
   };
   const parts = { browser, server: film.server, pictures, setup, taken: 'png' as const };
-  const lanes = await Promise.all(pages.map((page) => startLane(page, parts)));
+  const framePages = await Promise.all(pages.map((page) => startFramePage(page, parts)));
   const shared = clips.length > 0 ? await openPrivateFile(browser.profile, file, 'r+') : undefined;
   return {
-    lanes,
-    openLane: async () => startLane(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
+    framePages,
+    openFramePage: async () =>
+      startFramePage(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
     startWitness: (page) =>
-      startLane(page, {
+      startFramePage(page, {
         ...parts,
         setup: { ...setup, pixels: null },
         taken: 'jpeg',
@@ -204,7 +205,7 @@ export async function openStudio(session: FilmSession, request: StudioRequest): 
     pictures,
     async close({ keepsPages = false } = {}) {
       ending.abort();
-      await Promise.all(lanes.map((lane) => lane.close({ keepsPage: keepsPages }).catch(() => {})));
+      await Promise.all(framePages.map((framePage) => framePage.close({ keepsPage: keepsPages }).catch(() => {})));
       await shared?.close();
     },
   };

@@ -11,7 +11,7 @@ export interface FootageParts {
   factsOf: (clip: FootageClip) => Promise<MediaFacts>;
   /** The first frame that will be asked for. */
   from: number;
-  /** What all lanes read the pictures from. */
+  /** What all pages read the pictures from. */
   shared: FileHandle;
   /** Frames that are decoded ahead of the newest one asked for. */
   ahead: number;
@@ -19,7 +19,7 @@ export interface FootageParts {
   waitsFor: (work: Promise<void>) => Promise<void>;
 }
 
-/** Decodes each clip once for all lanes, into a file that they share. */
+/** Decodes each clip once for all pages, into a file that they share. */
 export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahead, signal, waitsFor }: FootageParts) {
   const size = Math.max(0, ...clips.map(footageBytes));
   const free: number[] = [];
@@ -27,7 +27,7 @@ export function createFootage({ clips, rate, fileOf, factsOf, from, shared, ahea
   let horizon = from + ahead;
   let failure: unknown;
   const pictures = new Map<string, number>();
-  /** Frames that one more than their lane is to see. */
+  /** Frames that one more than their page is to see. */
   const kept = new Set<number>();
   let waiting: (() => void)[] = [];
   const changed = () => {

@@ -10,7 +10,7 @@ import { captureFrames } from './captureFrames.ts';
 import { PicturesDiffer, checkPictures } from './checkPictures.ts';
 import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
 import { type Encoding, keepsTransparency, pixelsFor } from './formats.ts';
-import { whileAlive } from './lane.ts';
+import { whileAlive } from './framePage.ts';
 import { RenderFailure } from './renderFailure.ts';
 import { startWriting } from './writeFilm.ts';
 import { writeInScratch } from './writeInScratch.ts';
@@ -65,7 +65,7 @@ async function capture(
 ): Promise<RenderResult> {
   const { output, scratch, rate, encoding, tell } = request;
   const { size, signal } = session;
-  const most = mostLanes(size);
+  const most = mostFramePages(size);
   const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor(cpus().length / 4))) : most;
   const kind = { drawsItself: way === 'drawn', transparent: way === 'transparent' };
   // Now, while no frame is drawn yet: opening a page holds up all others.
@@ -107,7 +107,7 @@ async function capture(
       frames,
       rate,
       // A page that is opened later would have to go all the way there first.
-      mostLanes: facts.isFree ? (request.workers ?? most) : pages.length,
+      mostFramePages: facts.isFree ? (request.workers ?? most) : pages.length,
       inOrder: !facts.isFree,
       async write(frame, picture) {
         check?.note(frame, picture.bytes);
@@ -117,7 +117,9 @@ async function capture(
       },
       signal,
     });
-    for (const words of new Set((await Promise.all(studio.lanes.map((lane) => lane.scriptFailures()))).flat()))
+    for (const words of new Set(
+      (await Promise.all(studio.framePages.map((framePage) => framePage.scriptFailures()))).flat(),
+    ))
       session.note(`A script of the film failed (${words}), so a part of the video may stand still.`);
     tell({ code: 'encode', done: frames, total: frames });
     await Promise.all([writer.finish(), check?.passed.then(() => studio.close()).then(() => session.browser.close())]);
@@ -131,7 +133,7 @@ async function capture(
 const LANE_BYTES = { perPixel: 120, besides: 100e6 };
 
 /** As many pages as there are cores and memory for: a film that needs them all leaves the encoder little to do. */
-function mostLanes({ width, height }: Size): number {
+function mostFramePages({ width, height }: Size): number {
   // macOS counts what it could free at once as used.
   const room = process.platform === 'darwin' ? totalmem() / 2 : freemem() * 0.7;
   const fit = Math.floor(room / (width * height * LANE_BYTES.perPixel + LANE_BYTES.besides));

@@ -31,7 +31,7 @@ export async function takeStills(
     const stills = new Map<number, Uint8Array>();
     for (const frame of [...new Set(frames)].toSorted((one, other) => one - other)) {
       const studio = await openStudio(session, { rate, facts, pages: [page], pixels: null, from: frame, ahead: 1 });
-      const { bytes } = await studio.lanes[0]!.capture(frame, (await studio.footage?.at(frame)) ?? []);
+      const { bytes } = await studio.framePages[0]!.capture(frame, (await studio.footage?.at(frame)) ?? []);
       await studio.close({ keepsPages: true });
       stills.set(frame, bytes);
     }

@@ -7,7 +7,7 @@ import { readFilmSize } from '../source/filmSize.ts';
 import { openSource } from '../source/openSource.ts';
 import { relabelRenamedMedia } from '../source/relabelRenamedMedia.ts';
 import { mediaClipsOf } from '../words/playingClips.ts';
-import { sectionFiles } from '../words/sectionFiles.ts';
+import { sceneFiles } from '../words/sceneFiles.ts';
 import { filmSpeechOf } from '../words/wordPins.ts';
 import { parseComposition } from './parseComposition.ts';
 
@@ -24,7 +24,7 @@ test.each([
   ['its facts', (scene: string) => compositionFactsOf(scene)],
   ['its length', (scene: string) => filmDuration(scene, async () => inner)],
   ['its size', readFilmSize],
-  ['the scenes that it mounts', (scene: string) => sectionFiles(scene, async () => inner)],
+  ['the scenes that it mounts', (scene: string) => sceneFiles(scene, async () => inner)],
   [
     'its media',
     (scene: string) =>

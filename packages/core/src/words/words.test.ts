@@ -8,7 +8,7 @@ import { renameCompositionId } from '../source/renameCompositionId.ts';
 import { withoutStrayAttributes } from '../source/strayAttributes.ts';
 import { markWordCuts } from './markWordCuts.ts';
 import { mediaClipsOf, playingClips } from './playingClips.ts';
-import { sectionFiles } from './sectionFiles.ts';
+import { sceneFiles } from './sceneFiles.ts';
 import { filmSpeechOf, pinKey, pinStampsOf, repinPage } from './wordPins.ts';
 
 const film = (body: string) => `<div data-composition-id="film">\n${body}\n</div>`;
@@ -67,9 +67,9 @@ test('scenes are collected once each, the nearest twenty', async () => {
   const mount = (name: string) => `<div data-composition-src='${name}'></div>`;
   const names = Array.from({ length: 25 }, (_, at) => `${at}.html`);
   const read = async (path: string) => (path === '1.html' ? null : mount('0.html') + mount('deep.html'));
-  const few = await sectionFiles(film(names.slice(0, 3).map(mount).join('')), read, { '2.html': 'changed' });
+  const few = await sceneFiles(film(names.slice(0, 3).map(mount).join('')), read, { '2.html': 'changed' });
   expect([Object.keys(few), few['2.html']]).toEqual([['0.html', '2.html', 'deep.html'], 'changed']);
-  expect(Object.keys(await sectionFiles(film(names.map(mount).join('')), read)).at(-1)).toBe('20.html');
+  expect(Object.keys(await sceneFiles(film(names.map(mount).join('')), read)).at(-1)).toBe('20.html');
 });
 
 const pin = `data-words-pin="${pinKey('talk.mp4', 4, 6)}"`;

@@ -5,9 +5,10 @@ export interface OnboardingStatus {
   state: 'idle' | 'running' | 'done' | 'stopped' | 'skipped' | 'failed';
   projectPath?: Folder;
   replay?: 'preparing' | 'ready';
+  /** The film's scenes. */
   sections?: { name: string; start: Seconds; duration: Seconds; clip?: Seconds }[];
   duration?: Seconds;
-  /** How many sections stand, of how many. */
+  /** How many scenes stand, of how many. */
   mounted?: number;
   total?: number;
   mountedNames?: string[];

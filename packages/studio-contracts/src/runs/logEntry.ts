@@ -60,7 +60,7 @@ export type LogEntry = { at?: Epoch } & (
   | { kind: 'accessLimited' | 'imageRemoved' | 'compacted' }
   | {
       kind: 'still';
-      /** The key of the edits that it shows: that of their section, else their own. */
+      /** The key of the edits that it shows: that of their scene, else their own. */
       key: string;
       was: ProjectPath;
       after: ProjectPath;

@@ -35,7 +35,7 @@ export const markedMoments = ({ gestures = [] }: Pick<AgentJob, 'gestures'>): Se
   ...new Set(gestures.flatMap(({ moment }) => moment ?? [])),
 ];
 
-/** Edits of one section, or of one element, are one change. */
+/** Edits of one scene, or of one element, are one change. */
 export function changePlans({ log }: Pick<AgentJob, 'log'>): ChangePlan[] {
   const plans = new Map<string, ChangePlan>();
   for (const entry of log) {

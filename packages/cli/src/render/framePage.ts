@@ -3,7 +3,7 @@ import type { Browser } from '@vantora/browser/startBrowser.ts';
 import { randomUUID } from 'node:crypto';
 import type { FilmServer } from '../film/filmServer.ts';
 import { scriptFailures } from '../page/answers.ts';
-import { type LaneSetup, MARK_BYTES, pictureBytes } from '../page/messages.ts';
+import { type FramePageSetup, MARK_BYTES, pictureBytes } from '../page/messages.ts';
 import type { Picture, Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
 import { RenderFailure } from './renderFailure.ts';
@@ -14,7 +14,8 @@ const SLOTS = 3;
 const READY_WITHIN_S = 60;
 const neverReady = `The film's page was not ready after ${READY_WITHIN_S} s: one of its scripts never ends, or it waits for something that does not come.`;
 
-export interface Lane {
+/** A page of the film that draws frames for a render. Several stand side by side. */
+export interface FramePage {
   readonly framesInHand: number;
   /** It has crashed or was closed, and would answer nothing any more. */
   hasStopped(): boolean;
@@ -25,11 +26,11 @@ export interface Lane {
   close(options?: { keepsPage?: boolean }): Promise<void>;
 }
 
-export interface LaneParts {
+export interface FramePageParts {
   browser: Browser;
   server: FilmServer;
   pictures: Pictures;
-  setup: Omit<LaneSetup, 'socket' | 'file' | 'slots'>;
+  setup: Omit<FramePageSetup, 'socket' | 'file' | 'slots'>;
   /** What the pictures that are taken of a page come as. */
   taken: 'png' | 'jpeg';
 }
@@ -59,11 +60,14 @@ export async function loadFilm(
 }
 
 /** Makes a loaded page draw frames, two at a time. It keeps nothing from one frame to the next. */
-export async function startLane(page: Page, { browser, server, pictures, setup, taken }: LaneParts): Promise<Lane> {
+export async function startFramePage(
+  page: Page,
+  { browser, server, pictures, setup, taken }: FramePageParts,
+): Promise<FramePage> {
   const { address, opened } = server.awaitSocket();
-  const own: LaneSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
+  const own: FramePageSetup = { ...setup, socket: address, file: randomUUID(), slots: SLOTS };
   await whileAlive(page, page.run(`__vnaCapture.begin(${JSON.stringify(own)})`));
-  const socket = await within(whileAlive(page, opened), READY_WITHIN_S * 1000, 'There was no lane').catch(
+  const socket = await within(whileAlive(page, opened), READY_WITHIN_S * 1000, 'There was no frame page').catch(
     (cause: Error) => {
       throw cause.name === 'TimeLimit' ? new RenderFailure('broken_film', neverReady, { cause }) : cause;
     },
@@ -98,7 +102,7 @@ export async function startLane(page: Page, { browser, server, pictures, setup, 
       const picture = same && drawsItself ? before! : await read(request.slot);
       if (picture !== before) pictures.release(before);
       free.push(request.slot);
-      picture.holders += 1; // the lane keeps it for frames that look the same
+      picture.holders += 1; // the page keeps it for frames that look the same
       request.done(picture);
       return picture;
     });

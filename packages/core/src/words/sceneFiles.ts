@@ -12,7 +12,7 @@ function sourcesIn(html: string): string[] {
  * The texts of a film's scenes and of theirs, by their path as it is written, the nearest first. `known` holds texts
  * that an edit has changed and not written yet; what cannot be read is left out.
  */
-export async function sectionFiles(
+export async function sceneFiles(
   html: string,
   readText: (path: string) => Promise<string | null>,
   known: Readonly<Record<string, string>> = {},
