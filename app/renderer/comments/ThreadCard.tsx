@@ -18,7 +18,7 @@ import { useFilm } from '../studio/FilmContext.ts';
 import type { CommentMark } from '../composer/comments/commentMarks.ts';
 import { reopenComment, useComments } from '../composer/comments/commentThreads.ts';
 import { stillAddress } from '../composer/comments/pointedStill.ts';
-import { editCommentRow, removeRow } from '../composer/comments/stageComment.ts';
+import { editComment, editCommentRow, removeRow } from '../composer/comments/stageComment.ts';
 
 export const statusWords: Record<CommentStatus, string> = {
   open: 'Open',
@@ -29,11 +29,12 @@ export const statusWords: Record<CommentStatus, string> = {
 };
 
 const notReopened = 'Could not reopen the comment.';
+const notSaved = 'The comment could not be saved.';
 
 /** By comment: a card closes with any press beside it, and what was typed into it is there again when it opens. */
 const unsaved = new Map<string, string>();
 
-/** A comment with what became of it. One that still waits to be sent can be written anew. */
+/** A comment with what became of it. One that no agent has begun on can be written anew. */
 export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => void }) {
   const { id: projectId, path } = useFilm();
   const thread = useComments(({ threads }) => threads.find(({ id }) => id === mark.threadId));
@@ -47,6 +48,11 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
   const picture = !row && stillAddress(projectId, thread?.images?.[0] ?? '');
   const { key, number } = mark;
   const isIdle = !row && thread !== undefined && thread.status !== 'in_progress';
+  // Others' words stay theirs, and to what is over one replies.
+  const canEdit = isIdle && thread.status === 'open' && !thread.received && !thread.external;
+  const editKey = `${key} edited`;
+  const [edited, setEdited] = useState(() => unsaved.get(editKey));
+  const isEdited = canEdit && edited !== undefined;
 
   function write(words: string) {
     unsaved.set(key, words);
@@ -109,13 +115,33 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
           action="Save"
           canSend={hasWords(typed) && typed.trim() !== row.instruction}
           busy={busy}
-          onSend={() => void act(() => editCommentRow(path, row, typed.trim()), 'The comment could not be saved.')}
+          onSend={() => void act(() => editCommentRow(path, row, typed.trim()), notSaved)}
+        />
+      ) : isEdited ? (
+        <SmallComposer
+          autoFocus
+          label="Comment"
+          placeholder="Your comment"
+          value={edited}
+          onChange={(words) => {
+            unsaved.set(editKey, words);
+            setEdited(words);
+          }}
+          action="Save"
+          canSend={hasWords(edited) && edited.trim() !== thread.body}
+          busy={busy}
+          onSend={() =>
+            void act(async () => {
+              await editComment(path, thread.id, edited.trim());
+              unsaved.delete(editKey);
+            }, notSaved)
+          }
         />
       ) : (
         <p className="px-1.5 text-read break-words whitespace-pre-wrap select-text">{mark.words || 'A drawing'}</p>
       )}
       {thread?.reply && <p className="px-1.5 break-words text-ink-2 select-text">{thread.reply}</p>}
-      {isIdle && (
+      {isIdle && !isEdited && (
         <Field
           autoFocus
           aria-label="Reply"
@@ -137,6 +163,17 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
       )}
       <div className="flex gap-3 px-1.5 pb-0.5 empty:hidden">
         {row && <TextButton onClick={() => void act(async () => removeRow(path, row), '')}>Remove</TextButton>}
+        {canEdit && !isEdited && <TextButton onClick={() => setEdited(thread.body)}>Edit</TextButton>}
+        {isEdited && (
+          <TextButton
+            onClick={() => {
+              unsaved.delete(editKey);
+              setEdited(undefined);
+            }}
+          >
+            Cancel
+          </TextButton>
+        )}
         {isIdle && <TextButton onClick={() => void act(resolve, 'Could not resolve the comment.')}>Resolve</TextButton>}
         {isIdle && thread.status !== 'open' && (
           <TextButton onClick={() => void act(() => reopenComment(path, thread), notReopened)}>Reopen</TextButton>

@@ -99,8 +99,12 @@ export async function editCommentRow(project: Folder, row: EditRow, words: strin
   draftOf(project).setState(({ rows }) => ({ rows: rows.map((one) => (one.id === row.id ? edit(one) : one)) }));
   await Promise.all([preparing.get(row.id), updateRows(project, words)]);
   const { comment } = withFacts(row);
+  if (comment) await editComment(project, comment.threadId, words);
+}
+
+export async function editComment(project: Folder, threadId: string, words: string): Promise<void> {
   const { body, tools } = commentOf(updateCopies(words));
-  if (comment) await desktop.comments.edit(project, comment.threadId, body, tools);
+  await desktop.comments.edit(project, threadId, body, tools);
 }
 
 /** What the project's comments keep of words with pills. */
