@@ -23,11 +23,16 @@ interface Heard {
 const asJson = (response: ServerResponse, status: number, body: object, headers = {}) =>
   void response.writeHead(status, { 'content-type': 'application/json', ...headers }).end(JSON.stringify(body));
 
+function judge(said: string): Move {
+  if (said.includes('without a judge')) return { fail: 400 };
+  return { text: said.includes('forbidden') ? '<block>yes</block><reason>It is forbidden.</reason>' : '<block>no' };
+}
+
 async function answer(wire: Wire, body: Body, response: ServerResponse, heard: Heard): Promise<void> {
   const request = understand(wire, body);
   // Claude Code's Auto mode asks a model of its own whether a command may run.
   const judges = wire === 'messages' && body.stop_sequences?.includes('</block>');
-  const move = judges ? { text: '<block>no' } : moveFor(request);
+  const move = judges ? judge(JSON.stringify(body)) : moveFor(request);
   heard({ ...request, move, model: body.model });
   if ('fail' in move) {
     const error = failures[move.fail] ?? { type: 'api_error', message: 'The model failed.' };

@@ -1,5 +1,6 @@
 import { createLastEngines } from '@vantora/agents/lastEngines.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
+import { sweepPrivateFolders } from '@vantora/agents/processes/spawnPlan.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -40,6 +41,7 @@ export function installAgents(host: Host): void {
     if (refusedPick) models.noteRefused(engine, refusedPick);
   });
   void agents.prefetchAfter(host.mainWindow.opened);
+  void host.mainWindow.opened.then(sweepPrivateFolders);
   cleanup.add(agents.updates.cancel);
   quit.step('work', 'agent programs', () => Promise.all([agents.setup.cancel(), agents.fast.close()]));
 }

@@ -105,7 +105,8 @@ export const engineFacts = {
     loadsNoSkills: true,
     keepsSessions: true,
     fullAccessOnly: true,
-    keys: ['COPILOT_GITHUB_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN'],
+    // The last one names a model of another service, or of this computer.
+    keys: ['COPILOT_GITHUB_TOKEN', 'GH_TOKEN', 'GITHUB_TOKEN', 'COPILOT_PROVIDER_BASE_URL'],
     signInCommand: 'copilot login',
     signsInByBrowser: true,
     docs: 'https://docs.github.com/copilot',
@@ -138,6 +139,8 @@ export const engineFacts = {
     loadsNoSkills: true,
     keepsSessions: true,
     fullAccessOnly: true,
+    keys: ['QODER_PERSONAL_ACCESS_TOKEN'],
+    statusCommand: ['status'],
     signInCommand: 'qodercli login',
     docs: 'https://docs.qoder.com/cli',
     update: { own: ['update'] },

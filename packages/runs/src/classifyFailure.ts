@@ -47,6 +47,7 @@ const saysKey = /^(?![^]*log ?in)[^]*\b(?:invalid|incorrect) (?:x-)?api[ -_]?key
 
 export function outputCause({ answered, cause, engine, said = {}, text }: FailedRun): OutputCause | undefined {
   if (cause) return cause;
+  if (said.unjudged) return 'no-auto';
   const words = said.status && !text.includes(String(said.status)) ? `API Error: ${said.status} ${text}` : text;
   const fits = ({ atStart, engine: only, words: pattern }: (typeof failureWords)[number]) =>
     (!only || only === engine) && !(atStart && answered) && pattern.test(words);

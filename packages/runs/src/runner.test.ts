@@ -9,6 +9,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { engineFacts } from '@vantora/agents/engineFacts.data.ts';
 import { approvedAfter } from '@vantora/agents/launch/antigravity.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
+import { factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
 import { createFastAgents } from '@vantora/agents/processes/fastAgents.ts';
 import { askEngineOnce, runUnderProject } from './appWork.ts';
 import { classifyFailure } from './classifyFailure.ts';
@@ -54,7 +55,7 @@ test('no agent has the token in its arguments, no private file outlives its run,
       outside
         .map(given)
         .join()
-        .match(/\/[^",]*\/vna-(?:run|prompt|guides)-\w+/g) ?? []
+        .match(/\/[^",]*\/vna-(?:run|prompt|guides)-[\w-]+/g) ?? []
     ).filter(existsSync),
   ).toEqual([]);
   expect(given('claude')).toContain(`Edit(/${reference}/**)`);
@@ -271,4 +272,11 @@ test('an update that fails does not hide that nobody is signed in', async () => 
   const renew = () => Promise.reject(new LaunchRefusal('The disk is full.', {}));
   expect(await nextTry(job, end, { tried: new Set(), renew } as never)).toBeUndefined();
   expect([classifyFailure(end).kind, job.notice]).toEqual(['signed-out', 'The update failed.']);
+});
+
+test('what Auto mode could not judge is told as that, not with the agent’s closing words once more', () => {
+  const permission_denials = [{ tool_name: 'Bash', auto_mode_unchecked: 'no_verdict' }];
+  const line = { type: 'result', is_error: true, result: 'I could not run it.', permission_denials };
+  const end = { engine: 'claude', text: line.result, answered: true, said: factsOfLine('claude', line) };
+  expect(classifyFailure(end)).toMatchObject({ kind: 'auto-unavailable', needsFullAccess: true });
 });

@@ -31,5 +31,5 @@ export async function askProgram(
 }
 
 export function versionIn(text: string): string | undefined {
-  return /\d+\.\d+[\w.-]*/.exec(text)?.[0];
+  return /\d+\.\d+(?:[.-]?\w)*/.exec(text)?.[0];
 }

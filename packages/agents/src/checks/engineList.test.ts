@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
+import { listModels } from '../models/listModels.ts';
 import { createEngineChecks } from './checkEngine.ts';
 import { createEngineList, pickEngine } from './engineList.ts';
 
@@ -67,6 +68,27 @@ test.skipIf(process.platform === 'win32')(
     await install('opencode', 'echo 3.0.0');
     const again = await list.recheck();
     expect(again.find(({ id }) => id === 'opencode')).toMatchObject({ version: '3.0.0', runnable: true });
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'who works with a provider of their own is not asked to sign in, and sees the model that is asked',
+  async () => {
+    await mkdir(join(home, '.codex'));
+    const provider = '[model_providers.mine]\nenv_key = "MY_KEY"\n';
+    await writeFile(join(home, '.codex/config.toml'), `model = "own-one"\nmodel_provider = "mine"\n${provider}`);
+    await install('codex', 'echo 1.2.3');
+    await install(
+      'opencode',
+      'case "$1" in --version) echo 1.19.5;; auth) echo "0 credentials";; *) echo own/one;; esac',
+    );
+    const env = { HOME: home, PATH: `${join(home, 'tools')}:/usr/bin:/bin`, MY_KEY: 'secret' };
+    const check = createEngineChecks();
+    expect([await check('codex', env), await check('opencode', env)]).toMatchObject([
+      { signedIn: true, login: 'env' },
+      { signedIn: true },
+    ]);
+    expect(await listModels('codex', env)).toMatchObject([{ id: 'own-one', isDefault: true }]);
   },
 );
 

@@ -58,12 +58,19 @@ export async function checkSignIn(engine: EngineId, asked: Asked): Promise<SignI
   if (!statusCommand) return { signedIn: null };
   const answer = await askProgram(program, statusCommand, env, { timeoutMs });
   const signedIn = readStatus(answer);
+  // Providers of the person's own settings, models on this computer and free ones need no sign-in.
+  if (engine === 'opencode' && signedIn === false) return { signedIn: await offersModels(asked) };
   if (signedIn && engine === 'codex') {
     const { login = 'other', plan } = codexLogins.find(({ words }) => words.test(answer.text)) ?? {};
     return { signedIn, login, ...(plan && { plan }) };
   }
   const plan = signedIn && planIn(answer);
   return { signedIn, ...(plan && { plan }) };
+}
+
+async function offersModels({ env, program, timeoutMs }: Asked): Promise<boolean | null> {
+  const { code, stdout } = await askProgram(program, ['models'], env, { timeoutMs });
+  return /^[\w.-]+\/\S+/m.test(stdout) || (code === 0 ? false : null);
 }
 
 /** Some say what they know and then do not end. */

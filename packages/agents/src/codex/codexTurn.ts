@@ -76,7 +76,7 @@ export function startCodexTurn(plan: SpawnPlan, start: CodexStart, hear: Hear, s
       .map(({ folder }) => ({ path: join(folder, skillFileName), enabled: false }));
     const asked = { ...thread, config: { ...thread.config, ...(off.length > 0 && { skills: { config: off } }) } };
     const opened = await (resume
-      ? request('thread/resume', { ...asked, threadId: resume })
+      ? request('thread/resume', { ...asked, threadId: resume, excludeTurns: true })
       : request('thread/start', asked));
     const { kind } = codexAccessCheck(thread, opened);
     if (kind === 'refused' || kind === 'read-only')

@@ -23,6 +23,9 @@ export async function codexSettings(env: Env) {
   const own = [top, ...tables].find((table) => table.replaceAll('"', '').startsWith(`[model_providers.${provider}]`));
   return {
     effort: valueIn(general, 'model_reasoning_effort'),
+    model: valueIn(general, 'model'),
+    /** Another service than the maker's. */
+    provider: provider === 'openai' ? undefined : provider,
     forcesChatgpt: valueIn(general, 'forced_login_method') === 'chatgpt',
     /** The variable with the key of the provider that the person has chosen. */
     providerKey: own && valueIn(own, 'env_key'),

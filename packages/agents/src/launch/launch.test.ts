@@ -1,9 +1,10 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { basename, join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { parse } from 'yaml';
 
+import { makePrivateFolder, sweepPrivateFolders } from '../processes/spawnPlan.ts';
 import { addHermesEntry } from './ownSettings.ts';
 import { createProgramFeatures } from './programFeatures.ts';
 
@@ -46,3 +47,12 @@ test.skipIf(process.platform === 'win32')(
     expect([first, await isServer()]).toEqual([false, true]);
   },
 );
+
+test('private folders of an app that was killed go with the next start, those of a running one stay', async () => {
+  vi.stubEnv('TMPDIR', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const own = await makePrivateFolder('run');
+  await mkdir(join(home, 'vna-run-999999999-abcdef'));
+  await sweepPrivateFolders();
+  expect(await readdir(home)).toEqual([basename(own)]);
+});

@@ -18,9 +18,18 @@ import { opencodeModels } from './opencodeModels.ts';
 
 type Reader = (program: string, env: NodeJS.ProcessEnv) => Promise<EngineModel[]>;
 
-/** Its server knows best; without one, what it has kept of its service's last answer. */
+/** What the person's own settings ask for is what it works with, whether or not its maker lists that. */
 const codexModels: Reader = async (program, env) => {
-  const [served, { effort }] = await Promise.all([askCodex(program, env, 'model/list', {}), codexSettings(env)]);
+  const { effort, model, provider } = await codexSettings(env);
+  const listed = provider ? [] : await codexListed(program, env, effort);
+  if (!model) return listed;
+  const all = listed.some(({ id }) => id === model) ? listed : [codexModel(model, model, [], []), ...listed];
+  return all.map((one) => ({ ...one, isDefault: one.id === model }));
+};
+
+/** Its server knows best; without one, what it has kept of its service's last answer. */
+async function codexListed(program: string, env: NodeJS.ProcessEnv, effort: string | undefined) {
+  const served = await askCodex(program, env, 'model/list', {});
   if (Array.isArray(served?.data)) {
     return listOf(served.data)
       .filter(({ hidden, model }) => textOf(model) && hidden !== true)
@@ -43,7 +52,7 @@ const codexModels: Reader = async (program, env) => {
       const facts = codexModel(model.slug, model.display_name, efforts, model.additional_speed_tiers);
       return { ...facts, ...offeredDefault(efforts, effort, model.default_reasoning_level) };
     });
-};
+}
 
 function codexModel(id: unknown, name: unknown, effortOptions: string[], tiers: unknown): EngineModel {
   return {

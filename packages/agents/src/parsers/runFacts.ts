@@ -21,6 +21,8 @@ export interface RunFacts {
   status?: number;
   /** The failure came from a model's provider, not from the agent. */
   provider?: true;
+  /** Its Auto mode could not judge a call, and so stopped it. */
+  unjudged?: true;
   /** When the usage limit ends that it has run into. */
   resetsAt?: Epoch;
   usage?: { input: number; output: number; cacheRead: number; cacheWrite: number };
@@ -54,7 +56,12 @@ function claudeFacts(line: Fields): RunFacts {
   if (line.type === 'assistant')
     return { error: textOf(line.error), code: given(line.api_error ?? line.api_error_code) };
   if (line.type === 'result' && line.is_error) {
-    return { status: numberOf(line.api_error_status), code: /"type":\s*"(\w+_error)"/.exec(textOf(line.result))?.[1] };
+    const isUnjudged = listOf(line.permission_denials).some((call) => call.auto_mode_unchecked);
+    return {
+      status: numberOf(line.api_error_status),
+      code: /"type":\s*"(\w+_error)"/.exec(textOf(line.result))?.[1],
+      unjudged: isUnjudged || undefined,
+    };
   }
   if (line.type === 'control_response' && fieldsOf(line.response)?.request_id === appliedRequestId) {
     const { effort, model } = fieldsOf(fieldsOf(fieldsOf(line.response)?.response)?.applied) ?? {};

@@ -1,4 +1,5 @@
-import { chmod, mkdtemp, rm } from 'node:fs/promises';
+import { isAlive } from '@vantora/system/process/isAlive.ts';
+import { chmod, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -24,13 +25,25 @@ export interface SpawnPlan {
   release: () => Promise<void>;
 }
 
-/** A folder that nobody else on this computer can read. */
+const privateName = /^vna-[a-z-]+-(\d+)-\w{6}$/;
+
+/** A folder that nobody else on this computer can read. It names the app's process, by which a later start knows it. */
 export async function makePrivateFolder(purpose: string): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), `vna-${purpose}-`));
+  const folder = await mkdtemp(join(tmpdir(), `vna-${purpose}-${process.pid}-`));
   await chmod(folder, 0o700);
   return folder;
 }
 
 export function removeFolder(folder: string): Promise<void> {
   return rm(folder, { recursive: true, force: true }).catch(() => {});
+}
+
+/** An app that was ended from outside has left the private folders of its runs, which may hold a token. */
+export async function sweepPrivateFolders(): Promise<void> {
+  const names = await readdir(tmpdir()).catch(() => []);
+  const left = names.filter((name) => {
+    const [, owner] = privateName.exec(name) ?? [];
+    return owner !== undefined && !isAlive(Number(owner));
+  });
+  await Promise.all(left.map((name) => removeFolder(join(tmpdir(), name))));
 }
