@@ -79,12 +79,15 @@ function dedupeFontFaces(styles: readonly HtmlElement[]): void {
   const seen = new Set<string>();
   for (const style of styles.toReversed()) {
     const css = style.textContent;
-    const faces = [...css.matchAll(/\/\*[^]*?\*\/|@font-face\s*\{[^}]*\}/gi)].filter(([text]) => text.startsWith('@'));
-    const kept = faces.reduceRight((text, { 0: face, index }) => {
+    const faces = [...css.matchAll(/\/\*[^]*?\*\/|@font-face\s*\{[^{}]*\}/gi)].filter(([text]) => text.startsWith('@'));
+    const again = faces.toReversed().filter(([face]) => {
       const key = face.replaceAll(/[\s"']+|;(?=\s*\})/g, '');
-      return seen.size === seen.add(key).size ? text.slice(0, index) + text.slice(index + face.length) : text;
-    }, css);
-    if (kept !== css) style.textContent = kept;
+      return seen.size === seen.add(key).size;
+    });
+    if (again.length === 0) continue;
+    const starts = [0, ...again.map(({ 0: face, index }) => index + face.length).toReversed()];
+    const ends = [...again.map(({ index }) => index).toReversed(), css.length];
+    style.textContent = starts.map((start, at) => css.slice(start, ends[at])).join('');
   }
 }
 

@@ -30,14 +30,16 @@ export interface CompositionFacts {
 /** Null for a page that is no composition. */
 export function compositionFactsOf(html: string): CompositionFacts | null {
   const page = parseComposition(html);
-  const facts = staticCompositionDuration(page);
-  if (!facts) return null;
-  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`)!;
+  const root = page.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const isDeclared = positive(parseNumeric(root?.getAttribute(ATTRIBUTE.duration))) !== null;
+  const timeline = root && !isDeclared ? timelineSeconds(html, page) : 0;
+  const facts = staticCompositionDuration(page, timeline);
+  if (!root || !facts) return null;
   return {
     compositionId: facts.compositionId,
     width: facts.width ?? 1920,
     height: facts.height ?? 1080,
-    duration: measureDuration(html, page, root, facts.durationSeconds),
+    duration: timeline === null ? null : positive(facts.durationSeconds),
     scenes: scenesOf(page),
     variables: mergeVariables(readVariables(page.documentElement), readVariables(root)),
     hasVideo: page.querySelector('video') !== null,
@@ -67,10 +69,8 @@ export async function filmDuration(
   return compositionFactsOf(source.text())?.duration ?? null;
 }
 
-/** A declared length counts; else the last end among clips and tweens. */
-function measureDuration(html: string, page: HtmlDocument, root: HtmlElement, clipSeconds: number): number | null {
-  const declared = positive(parseNumeric(root.getAttribute(ATTRIBUTE.duration)));
-  if (declared !== null) return declared;
+/** The end of the last tween: 0 where there is none, null where only running the script can tell. */
+function timelineSeconds(html: string, page: HtmlDocument): number | null {
   const script = findTimelineScript(html);
   const elementsOf = elementsFoundBy(page);
   const tweens = script ? parseGsapScriptAcorn(script.text).animations : [];
@@ -79,8 +79,7 @@ function measureDuration(html: string, page: HtmlDocument, root: HtmlElement, cl
     const spread = staggerSeconds(tween, () => elementsOf(tween.targetSelector).length);
     return end === null || spread === null ? null : end + spread;
   });
-  if (ends.includes(null)) return null;
-  return positive(Math.max(clipSeconds, ...ends.filter((end) => end !== null)));
+  return ends.reduce<number | null>((last, end) => (last === null || end === null ? null : Math.max(last, end)), 0);
 }
 
 /** How much later the last of its elements begins than the first. Null where a script makes them, or tells it. */

@@ -8,6 +8,13 @@ const film = (body: string, root = '') => `<div data-composition-id="main" ${roo
 test.each([
   { why: 'declared', html: film('<script>later()</script>', 'data-duration="9"'), seconds: 9, still: 9 },
   { why: 'the last clip', html: film('<p data-start="2" data-duration="3"></p>'), seconds: 5, still: 5 },
+  { why: 'a picture, which is seen for 3 s', html: film('<img src="a.png" data-start="2">'), seconds: 5, still: 5 },
+  {
+    why: 'its timeline, as it is played, whatever clip says it would stay longer',
+    html: film('<p data-start="2" data-duration="9"></p><script>const tl = gsap.timeline(); tl.to("p", { duration: 4 })</script>'),
+    seconds: 4,
+    still: null,
+  },
   {
     why: 'the last tween, with its repeats',
     html: film(

@@ -96,8 +96,12 @@ interface OwnFonts {
 function ownFontsOf(page: HtmlDocument): OwnFonts {
   const styles = page.querySelectorAll('style').map(({ textContent }) => textContent);
   const rules = new Map<string, string[]>();
-  for (const [rule] of styles.flatMap((css) => [...css.matchAll(/@font-face\s*\{[^}]*\}/gi)])) {
-    for (const key of fontFaceFamilies(rule)) rules.set(key, [...(rules.get(key) ?? []), rule]);
+  for (const [rule] of styles.flatMap((css) => [...css.matchAll(/@font-face\s*\{[^{}]*\}/gi)])) {
+    for (const key of fontFaceFamilies(rule)) {
+      const known = rules.get(key) ?? [];
+      known.push(rule);
+      rules.set(key, known);
+    }
   }
   return { rules, links: serviceLinksOf(page) };
 }

@@ -111,7 +111,7 @@ export function fontFamilyDeclarations(page: HtmlDocument): FontFamilyDeclaratio
   ];
 }
 
-const NAMES_NO_FONT = /\/\*[^]*?\*\/|@font-face\s*\{[^}]*\}/gi;
+const NAMES_NO_FONT = /\/\*[^]*?\*\/|@font-face\s*\{[^{}]*\}/gi;
 const MOST_LISTS = 64;
 
 /** A property may be set in several places, as by each mount of a scene: a value then stands for several lists. */

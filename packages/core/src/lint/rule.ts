@@ -33,7 +33,12 @@ export async function runRules<Subject>(
     const groupBegan = performance.now();
     for (const { code, severity, check } of rules) {
       const began = performance.now();
-      for (const found of await check(subject)) run.findings.push({ code, severity, ...place(found) });
+      const found = await (async () => [...(await check(subject))])().catch((failure: unknown) => {
+        // A script nested by the thousand: nothing is known of it by this rule.
+        if (failure instanceof RangeError) return [];
+        throw failure;
+      });
+      run.findings.push(...found.map((one) => ({ code, severity, ...place(one) })));
       const spent = performance.now() - began;
       if (spent > timings.slowestRuleMs) Object.assign(timings, { slowestRule: code, slowestRuleMs: spent });
     }

@@ -1,8 +1,8 @@
 /** The addresses in scripts, import maps and JSON. */
-import { tokenizer, type AnyNode } from 'acorn';
+import { tokenizer, type AnyNode, type Program } from 'acorn';
 import { full } from 'acorn-walk';
 import type { WrittenAddress } from '@vantora/parsers/addresses/writtenAddress.ts';
-import { parseScript } from '../gsap/locateTweens.ts';
+import { parseScript, unlessTooDeep } from '../gsap/locateTweens.ts';
 import { textLiteral } from '../gsap/writtenForms.ts';
 
 export interface FoundAddress extends WrittenAddress {
@@ -27,7 +27,11 @@ const writeModule = (address: string) => textLiteral(isAddress(address) ? addres
 /** The addresses of modules that a script loads, and all texts in it that may be addresses. */
 export function scriptAddresses(script: string): FoundAddress[] {
   const program = parseScript(script);
-  if (!program) return textsOfBroken(script);
+  // A script of thousands of calls on one another is too deep to be walked.
+  return (program && unlessTooDeep(() => addressesIn(program))) ?? textsOf(script);
+}
+
+function addressesIn(program: Program): FoundAddress[] {
   const found = new Map<number, FoundAddress>();
   const add = (node: AnyNode | null | undefined, more: Partial<FoundAddress>) => {
     if (node?.type === 'Literal' && typeof node.value === 'string') {
@@ -73,8 +77,8 @@ const inOrder = (found: Iterable<FoundAddress>) =>
     .filter(({ isLoose, address }) => !isLoose || looksLikeAddress(address))
     .toSorted((one, other) => one.start - other.start);
 
-/** A script with a mistake names its files all the same. */
-function textsOfBroken(script: string): FoundAddress[] {
+/** One with a mistake names its files all the same. */
+function textsOf(script: string): FoundAddress[] {
   const found: FoundAddress[] = [];
   try {
     for (const token of tokenizer(script, { ecmaVersion: 'latest' })) {

@@ -15,7 +15,7 @@ type ElementDuration =
   | { source: 'authored' | 'default' | 'media'; seconds: number }
   | { source: 'pending'; seconds: null; reason: string };
 
-export function resolveElementDuration(facts: {
+function resolveElementDuration(facts: {
   tag: string;
   authoredDurationSeconds?: number | null;
   sourceDurationSeconds?: number | null;
@@ -107,14 +107,20 @@ export interface StaticCompositionFacts {
   durationSeconds: number;
 }
 
-/** What can be told of a composition without running it; null for a page that has none. */
-export function staticCompositionDuration(page: DocumentView): StaticCompositionFacts | null {
+/**
+ * What can be told of a composition without running it; null for a page that has none. `timelineSeconds`: the length of
+ * its timeline, where somebody has read its script.
+ */
+export function staticCompositionDuration(
+  page: DocumentView,
+  timelineSeconds: number | null = null,
+): StaticCompositionFacts | null {
   const root = findCompositionRoot(page);
   if (!root) return null;
   const resolver = createRuntimeStartTimeResolver({ documentRef: page, includeAuthoredTimingAttrs: true });
   const choice = chooseCompositionDuration({
     declared: parseNumeric(root.getAttribute(ATTRIBUTE.duration)),
-    timeline: () => null,
+    timeline: () => timelineSeconds,
     floors: () => [mediaFloor(page, resolver), subCompositionFloor(page, root, resolver)],
     derived: () => derivedDuration(page, root, resolver).seconds,
   });
@@ -157,7 +163,9 @@ export function derivedDuration(
   for (const element of page.querySelectorAll(`[${ATTRIBUTE.start}]`)) {
     if (element === root) continue;
     const end = endOf(element, resolver);
+    const { seconds } = resolveElementDuration({ tag: element.localName });
     if (end !== null) ends.push(end);
+    else if (seconds !== null) ends.push(resolver.resolveStartForElement(element) + seconds);
     else if (isMediaElement(element)) ends.push(null);
   }
   if (lottieLoading || page.querySelector(`[${ATTRIBUTE.lottieSource}]`)) ends.push(null);

@@ -49,7 +49,7 @@ const MOST_PRELOADED = 8;
 
 /** The first picture needs every font, and would ask for them only after all scripts have run. */
 function fontPreloads(html: string): string[] {
-  const named = [...html.matchAll(/@font-face\s*\{[^}]*/gi)].flatMap(
+  const named = [...html.matchAll(/@font-face\s*\{[^{}]*/gi)].flatMap(
     ([rule]) => cssAddresses(rule)[0]?.address ?? [], // the one that a browser likes best
   );
   return [...new Set(named)]
