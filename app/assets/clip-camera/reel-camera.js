@@ -23,7 +23,7 @@
   /** Time in steps, fifteen a second, for motion that is meant to be seen as steps. */
   const post = (t) => Math.floor(t * camera.POST + 0.0001) / camera.POST;
 
-  /** A value measured for every frame from `f0` on. */
+  /** A value measured for every frame from `f0` on. The last one holds from its own frame, so that nothing jumps. */
   function tab(table, key, t) {
     const values = table[key];
     const at = t * camera.FPS - table.f0;

@@ -11,7 +11,9 @@ test.each([
   { why: 'a picture, which is seen for 3 s', html: film('<img src="a.png" data-start="2">'), seconds: 5, still: 5 },
   {
     why: 'its timeline, as it is played, whatever clip says it would stay longer',
-    html: film('<p data-start="2" data-duration="9"></p><script>const tl = gsap.timeline(); tl.to("p", { duration: 4 })</script>'),
+    html: film(
+      '<p data-start="2" data-duration="9"></p><script>const tl = gsap.timeline(); tl.to("p", { duration: 4 })</script>',
+    ),
     seconds: 4,
     still: null,
   },

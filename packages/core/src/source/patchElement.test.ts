@@ -41,11 +41,11 @@ test.each([
 
 test.each([
   ['<p id=a><img src=a.png> Hello </p>', '<p id=a><img src=a.png> Bye </p>'],
-  ['<p id=a>Hello <b>you</b></p>', '<p id=a>Bye</p>'],
+  ['<p id=a>Hello <b>you</b></p>', '<p id=a>Bye <b>you</b></p>'],
   ['<p id=a>Hello <img src=a.png> you</p>', '<p id=a>Bye <img src=a.png> </p>'],
   ['<p id=a><span class="word">Hello</span></p>', '<p id=a><span class="word">Bye</span></p>'],
   ['<p id=a>Hello<br>you</p>', '<p id=a>Bye</p>'],
-])('new words in %s take no picture away', (html, after) => {
+])('new words in %s take nothing else away', (html, after) => {
   expect(patchElementSource(html, { id: 'a' }, text('Bye'))).toBe(after);
 });
 

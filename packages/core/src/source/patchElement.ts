@@ -63,7 +63,7 @@ const RAW_TEXT = new Set(['script', 'style', 'iframe', 'template', 'noscript']);
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
 
-/** Marks within the words go with them; a picture, an icon or a clip beside the words stays. */
+/** The element's own words: a part of them that is marked stays as it is, and so does a picture, an icon or a clip. */
 function setText(source: OpenSource, element: HtmlElement, markup: string): void {
   const own = element.childNodes.filter(isText).filter(({ value }) => value.trim() !== '');
   const hasWords = ({ textContent, tagName }: HtmlElement) => textContent.trim() !== '' && !RAW_TEXT.has(tagName);
@@ -76,7 +76,8 @@ function setText(source: OpenSource, element: HtmlElement, markup: string): void
     : markup;
   const isMark = (inner: HtmlElement) =>
     TEXT_MARKUP.has(inner.tagName) && (hasWords(inner) || /^w?br$/.test(inner.tagName));
-  if ([...elementsIn(element)].every(isMark)) source.setInner(element, written);
+  const isWhole = lineBreak !== undefined || own.length === 0 || !holder;
+  if (isWhole && [...elementsIn(element)].every(isMark)) source.setInner(element, written);
   else if (own.length > 0) for (const [at, node] of own.entries()) source.replaceText(node, at === 0 ? written : '');
   else if (!holder) source.insertInside(element, written);
 }
