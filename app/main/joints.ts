@@ -104,7 +104,7 @@ interface Provided {
   whatsNewFilm: (build: string | undefined) => Promise<WhatsNewFilm | undefined>;
 
   // Studio
-  /** How long the first preview of this launch took to build, for the report on the launch. Told once. */
+  /** How long the launch's first preview took to build; told once. The reports on usage will ask for it. */
   takeBuildTimes: () => Record<string, number>;
 
   // Projects

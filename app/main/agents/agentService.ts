@@ -17,6 +17,7 @@ import { createAgentChoice } from '@vantora/agents/agentChoice.ts';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { cliEnvironment } from '../vantoraCli.ts';
@@ -28,7 +29,7 @@ import { guardPaidSends } from './paidSends.ts';
 
 type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'mainWindow' | 'paths' | 'server' | 'shell'>;
 
-function createAgentService(host: ServiceHost, env: NodeJS.ProcessEnv) {
+function createAgentService(host: ServiceHost, env = process.env) {
   const { emit, joints, mainWindow, paths } = host;
   const { received } = studioOf(host);
   const projects = projectsOf(host);
@@ -134,11 +135,4 @@ function createAgentService(host: ServiceHost, env: NodeJS.ProcessEnv) {
 
 export type AgentService = ReturnType<typeof createAgentService>;
 
-const services = new WeakMap<Host['paths'], AgentService>();
-
-/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function agentsOf(host: ServiceHost, env = process.env): AgentService {
-  const service = services.get(host.paths) ?? createAgentService(host, env);
-  services.set(host.paths, service);
-  return service;
-}
+export const agentsOf = oncePerApp(createAgentService);

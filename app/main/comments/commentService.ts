@@ -4,16 +4,12 @@ import { hideSecrets } from '@vantora/runs/trace/secrets.ts';
 import { agentsOf } from '../agents/agentService.ts';
 import { runsOf } from '../runs/runService.ts';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 
-const services = new WeakMap<Host['paths'], Comments>();
-
-/** One for each copy of the app, made when first asked for. */
-export function commentsOf(host: Host): Comments {
-  const known = services.get(host.paths);
-  if (known) return known;
+export const commentsOf = oncePerApp((host: Host): Comments => {
   const runs = runsOf(host);
-  const service = createComments({
+  return createComments({
     log: createCommentLog({
       onChanged: (project) => host.emit('comments:changed', { projectPath: project }),
       secret: agentsOf(host).choice.computer,
@@ -23,6 +19,4 @@ export function commentsOf(host: Host): Comments {
     table: runs.table,
     resolveRun: runs.resolve,
   });
-  services.set(host.paths, service);
-  return service;
-}
+});

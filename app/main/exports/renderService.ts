@@ -12,6 +12,7 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import type { Account } from '../joints.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createFilmPreparation } from './prepareFilm.ts';
@@ -32,7 +33,7 @@ function cloudOfDeveloper({
 
 const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
-function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
+function createRenderService(host: ServiceHost, env = process.env) {
   const { emit, joints, log, paths, shell } = host;
   const studio = studioOf(host);
   const folder = createExportFolder(join(paths.data, 'export-folder.json'), env);
@@ -118,11 +119,4 @@ function createRenderService(host: ServiceHost, env: NodeJS.ProcessEnv) {
 
 export type RenderService = ReturnType<typeof createRenderService>;
 
-const services = new WeakMap<Host['paths'], RenderService>();
-
-/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function rendersOf(host: ServiceHost, env = process.env): RenderService {
-  const service = services.get(host.paths) ?? createRenderService(host, env);
-  services.set(host.paths, service);
-  return service;
-}
+export const rendersOf = oncePerApp(createRenderService);

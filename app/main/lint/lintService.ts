@@ -1,14 +1,10 @@
 import { createLintPool, type LintPool } from '@vantora/studio-server/lint/lintPool.ts';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 
-const pools = new WeakMap<Host['paths'], LintPool>();
-
-/** One for each copy of the app; its thread starts with the first request. */
-export function lintOf({ paths, cleanup }: Pick<Host, 'paths' | 'cleanup'>): LintPool {
-  const known = pools.get(paths);
-  if (known) return known;
+/** Its thread starts with the first request. */
+export const lintOf = oncePerApp(({ cleanup }: Pick<Host, 'paths' | 'cleanup'>): LintPool => {
   const pool = createLintPool();
   cleanup.add(pool.end);
-  pools.set(paths, pool);
   return pool;
-}
+});

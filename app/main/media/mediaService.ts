@@ -9,6 +9,7 @@ import { createProjectScenes } from '@vantora/projects/projectScenes.ts';
 import { importAssets, type ImportRequest } from '@vantora/media/importAssets.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 
 const keyPattern = /^(?:[\w-]+:)*one-undo:[\w-]{1,64}$/;
@@ -115,11 +116,4 @@ function createMediaService(host: Host) {
 
 export type MediaService = ReturnType<typeof createMediaService>;
 
-const services = new WeakMap<Host['paths'], MediaService>();
-
-/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function mediaOf(host: Host): MediaService {
-  const service = services.get(host.paths) ?? createMediaService(host);
-  services.set(host.paths, service);
-  return service;
-}
+export const mediaOf = oncePerApp(createMediaService);

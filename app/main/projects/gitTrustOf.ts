@@ -1,19 +1,13 @@
 import { createGitTrust } from '@vantora/projects/git/gitTrust.ts';
-import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { projectsOf } from './projectService.ts';
 
-const trusts = new WeakMap<Host['paths'], ReturnType<typeof createGitTrust>>();
-
-/** Whether agents may run git in a folder; one for each copy of the app. */
-export function gitTrustOf(host: Parameters<typeof projectsOf>[0]) {
-  const trust =
-    trusts.get(host.paths) ??
-    createGitTrust({
-      isReceived: (project, path) => studioOf(host).received.isReceived(project, path),
-      isOwn: async (project) => (await projectsOf(host).recents.find(project))?.made === true,
-      log: host.log,
-    });
-  trusts.set(host.paths, trust);
-  return trust;
-}
+/** Whether agents may run git in a folder. */
+export const gitTrustOf = oncePerApp((host: Parameters<typeof projectsOf>[0]) =>
+  createGitTrust({
+    isReceived: (project, path) => studioOf(host).received.isReceived(project, path),
+    isOwn: async (project) => (await projectsOf(host).recents.find(project))?.made === true,
+    log: host.log,
+  }),
+);

@@ -37,6 +37,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { APP_VERSION } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createPosters } from '@vantora/projects/pictures/posters.ts';
 
@@ -44,7 +45,7 @@ const moveWaitMs = 3000;
 
 type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'paths' | 'server' | 'shell'>;
 
-function createProjectService(host: ServiceHost, env: NodeJS.ProcessEnv) {
+function createProjectService(host: ServiceHost, env = process.env) {
   const { emit, joints, log, paths, shell } = host;
   const { addressOf, filmPages, firstPicture, hasTokenFor, histories } = studioOf(host);
   const folder = createProjectsFolder(paths.data, env);
@@ -227,11 +228,4 @@ function createProjectService(host: ServiceHost, env: NodeJS.ProcessEnv) {
 
 export type ProjectService = ReturnType<typeof createProjectService>;
 
-const services = new WeakMap<Host['paths'], ProjectService>();
-
-/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function projectsOf(host: ServiceHost, env = process.env): ProjectService {
-  const service = services.get(host.paths) ?? createProjectService(host, env);
-  services.set(host.paths, service);
-  return service;
-}
+export const projectsOf = oncePerApp(createProjectService);

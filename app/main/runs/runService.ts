@@ -16,6 +16,7 @@ import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { createRunHistory } from '@vantora/runs/runHistory.ts';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 import { gitTrustOf } from '../projects/gitTrustOf.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -111,11 +112,4 @@ function createRunService(host: Host) {
 
 export type RunService = ReturnType<typeof createRunService>;
 
-const services = new WeakMap<Host['paths'], RunService>();
-
-/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function runsOf(host: Host): RunService {
-  const service = services.get(host.paths) ?? createRunService(host);
-  services.set(host.paths, service);
-  return service;
-}
+export const runsOf = oncePerApp(createRunService);

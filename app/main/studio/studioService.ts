@@ -21,6 +21,7 @@ import { createFilmPages } from '@vantora/studio-server/captures/filmPages.ts';
 import { createFilmPictures } from '@vantora/studio-server/captures/filmPictures.ts';
 import { createFilmStills } from '@vantora/studio-server/captures/filmStills.ts';
 import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
 
 type ServiceHost = Pick<Host, 'joints' | 'paths' | 'emit' | 'server' | 'shell' | 'log'>;
 
@@ -118,11 +119,4 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
 
 export type StudioService = ReturnType<typeof createStudioService>;
 
-const services = new WeakMap<Host['paths'], StudioService>();
-
-/** One for each copy of the app, made when first asked for: concerns install in an order of their own. */
-export function studioOf(host: ServiceHost): StudioService {
-  const service = services.get(host.paths) ?? createStudioService(host);
-  services.set(host.paths, service);
-  return service;
-}
+export const studioOf = oncePerApp(createStudioService);

@@ -137,7 +137,7 @@ function halvesOf(clip: TimelineElement, time: Seconds, newId: string | undefine
 
 interface Cut {
   time: Seconds;
-  /** Of the second halves, by the key of their clip. */
+  /** The ids that the second halves get, by the key of their clip. */
   newIds: ReadonlyMap<string, string>;
   /** Gets the selectors of animations that were left alone. */
   skipped: Set<string>;

@@ -2,7 +2,7 @@ import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 
-/** Of `Runtime.exceptionThrown`; lines count from 0. */
+/** What the browser tells of a failure (`Runtime.exceptionThrown`); lines count from 0. */
 interface Thrown {
   url?: string;
   lineNumber: number;

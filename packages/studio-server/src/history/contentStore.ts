@@ -93,7 +93,7 @@ export async function openContentStore(home: string) {
     has: (hash: string) => own.has(hash) || footage.has(hash),
     /** Nothing when the content is not kept. */
     pathOf,
-    /** Of all contents. */
+    /** What all contents take on the disk. */
     bytes: () => total,
     bytesOf,
 

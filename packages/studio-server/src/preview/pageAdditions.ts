@@ -33,7 +33,7 @@ const FALLBACK = `(function (base) {
   }, true);
 })`;
 
-/** Of the videos that a page names. */
+/** What is known of the videos that a page names. */
 export interface PreviewMedia {
   codecs: CodecMap;
   facts: Record<string, MediaSourceFacts>;

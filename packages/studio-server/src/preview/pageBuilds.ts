@@ -12,7 +12,7 @@ export interface PageBuildParts extends PreviewMediaParts {
 /** Builds pages for previews and captures. */
 export function createPageBuilds(parts: PageBuildParts) {
   const { cacheFolder, libraryBase, warn } = parts;
-  /** Of the launch's first build, which is the slow one. */
+  /** How long the launch's first build took, which is the slow one. */
   let firstTimes: Record<string, number> | undefined;
 
   const onWarning = (note: PageNote) => {
