@@ -29,7 +29,7 @@ interface FreeMotion {
 
 /** What has just come may ask for a frame to be measured in, and for one more to be shown in. */
 const DEEPEST_TURN = 3;
-/** The most callbacks for one frame, since some hide how deep they are. */
+/** Turns between two of the film's frames: some callbacks hide how deep they are. */
 const MOST_TURNS = 50;
 /** A chain of promises between two callbacks is done by then. */
 const LINKS = 24;
