@@ -1,5 +1,6 @@
 import type { MediaLibrary } from '@vantora/media/mediaLibrary.ts';
 import { PREVIEW_PROXY_PARAM, PREVIEW_PROXY_STILL_PARAM } from '@vantora/core/marks.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { whyConverted } from '@vantora/studio-server/media/mediaFacts.ts';
 import { codecHeaders, playablePath, type PlayableParts } from '@vantora/studio-server/routes/playableAnswer.ts';
@@ -28,7 +29,8 @@ export function installLibraryRoutes(routes: Hono<ServerEnv>, parts: LibraryRout
     if (context.req.query(PREVIEW_PROXY_PARAM) !== undefined) {
       const facts = await media.factsOf(folder, path);
       const asksStill = context.req.query(PREVIEW_PROXY_STILL_PARAM) !== undefined;
-      if (!facts || !(asksStill || whyConverted(facts))) return missing();
+      // A picture counts as a video of one frame, and every browser shows it.
+      if (!facts || kindOf(path) !== 'video' || !(asksStill || whyConverted(facts))) return missing();
       path = await playablePath(parts, raw, { folder, path, waits: false });
       if (path instanceof Response) return path;
     }

@@ -12,15 +12,19 @@ export interface BuiltPagesParts {
   mediaBase?: string;
 }
 
-/** Only the app's own scripts run beside the bridge; what a project shows comes from hosts of its own, in frames. */
-function pagePolicy(port: number): string {
+/**
+ * Only the app's own scripts run beside the bridge; what a project shows comes from hosts of its own, in frames. Pictures
+ * come from hosts that are named here: by a picture's address a stranger's text would tell another server what it stands beside.
+ */
+function pagePolicy(port: number, mediaBase: string | undefined): string {
+  const mediaHost = mediaBase ? ` ${new URL(mediaBase).origin}` : '';
   const pageHosts = `http://*.page.localhost http://*.page.localhost:${port}`;
   return [
     "default-src 'self'",
     "script-src 'self' 'wasm-unsafe-eval'",
     "style-src 'self' 'unsafe-inline'",
-    `img-src 'self' data: blob: https: ${pageHosts}`,
-    `media-src 'self' data: blob: https: ${pageHosts}`,
+    `img-src 'self' data: blob: ${pageHosts}${mediaHost}`,
+    `media-src 'self' data: blob: ${pageHosts}${mediaHost}`,
     `font-src 'self' data: ${pageHosts}`,
     "connect-src 'self' blob: data:",
     `frame-src 'self' ${pageHosts}`,
@@ -81,7 +85,7 @@ export function installBuiltPages(routes: Hono<ServerEnv>, { folder, port, media
       'referrer-policy': 'no-referrer',
       // Built names carry a hash of their content; all others may change with the next version.
       'cache-control': path.startsWith('/assets/') ? 'private, max-age=31536000, immutable' : 'no-store',
-      ...(type.startsWith('text/html') && { 'content-security-policy': pagePolicy(port()) }),
+      ...(type.startsWith('text/html') && { 'content-security-policy': pagePolicy(port(), mediaBase) }),
     };
     return rangedResponse(context.req.header('range'), whole.length, headers, (span) =>
       span ? whole.subarray(span.first, span.last + 1) : whole,

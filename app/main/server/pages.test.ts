@@ -2,11 +2,14 @@ import { hearReports } from '@vantora/system/reports/record.ts';
 import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { Hono } from 'hono';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { installBuiltPages } from './builtPages.ts';
 import { createLocalPreviews } from './localPreviews.ts';
 import { bootstrapOffset } from './pagePolicy.ts';
 import { createProjectPages } from './projectPages.ts';
 import { createServedFiles } from './servedFiles.ts';
+import type { ServerEnv } from './slots.ts';
 import { storyboardFrame } from './storyboardFrame.ts';
 
 const appOrigin = 'http://studio.localhost';
@@ -20,6 +23,7 @@ beforeAll(async () => {
   await writeFile(join(folder, 'clip.mp4'), 'film bytes');
   await writeFile(join(folder, 'look.bin'), '\x89PNG\r\n\x1a\n picture', 'latin1');
   await writeFile(join(folder, 'notes.png'), 'no picture at all');
+  await writeFile(join(folder, '.secret.json'), '{}');
   await symlink('/etc/hostname', join(folder, 'away.txt'));
 });
 afterAll(() => rm(folder, { recursive: true }));
@@ -43,6 +47,7 @@ test.each([
   { path: '/index.html', status: 200, text: '<!doctype html><script></script><p>film' },
   { path: '/clip.mp4', status: 200, text: 'film bytes' },
   { path: '/away.txt' },
+  { path: '/.secret.json' },
   { path: '/..%2Fother%2Findex.html' },
   { path: '/%E0%A4%A' },
   { path: '/look.unknown' },
@@ -53,6 +58,13 @@ test.each([
   if (!answer) return;
   expect(answer.headers.get('content-security-policy')).toContain('sandbox');
   expect(await answer.text()).toBe(text);
+});
+
+test('the app’s own page loads nothing from hosts that are not named', async () => {
+  const routes = new Hono<ServerEnv>();
+  installBuiltPages(routes, { folder, port: () => 80, mediaBase: 'https://media.example/films' });
+  const policy = (await routes.request('/')).headers.get('content-security-policy')!;
+  expect(policy.match(/https:[^\s;]*/g)).toEqual(['https://media.example', 'https://media.example']);
 });
 
 test('a path that leads out of the project is reported, one that names nothing is not', async () => {

@@ -1,4 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { extname } from 'node:path';
@@ -41,6 +42,7 @@ export function createProjectPages({ files, folderOf, scripts }: ProjectPagesPar
       return undefined;
 
     const path = parts.join('/');
+    if (!(await isShown(folder, path))) return refuse(folder, path);
     const headers = {
       'content-type': type,
       'content-security-policy': pagePolicy(url.origin),

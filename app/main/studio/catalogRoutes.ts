@@ -4,6 +4,8 @@ import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
+import { filmPolicy } from '@vantora/studio-server/preview/filmPolicy.ts';
 import type { Hono } from 'hono';
 import { isItemName } from '@vantora/catalogue/catalogStills.ts';
 import querystring from 'node:querystring';
@@ -20,12 +22,12 @@ export interface CatalogRouteParts {
 
 const notFound = () => new Response('not found', { status: 404 });
 
-/** Items come from others: their pages run in a sandbox, in an origin of their own. */
-const sealed = {
+/** Items come from others: their pages may do what films may. */
+const sealedFor = (address: string) => ({
   'content-type': 'text/html; charset=utf-8',
-  'content-security-policy': "sandbox allow-scripts; frame-ancestors 'self'",
+  'content-security-policy': `frame-ancestors 'self'; ${filmPolicy([new URL('.', address).href], { sealed: true })}`,
   'cache-control': 'no-store',
-};
+});
 
 /** An item's page is sealed, so what it loads comes without a proof; none of it is anybody's own. */
 export function isCatalogPart({ method, url }: Request): boolean {
@@ -57,7 +59,7 @@ export function installCatalogRoutes(routes: Hono<ServerEnv>, { items, files, bu
     if (folder === undefined) return notFound();
     const html = (await unlessMissing(readInside(folder, 'preview.html')))?.toString() ?? (await buildAlone(folder));
     const page = html && picked && pick !== undefined ? picked(html, name, pick) : html;
-    return page ? new Response(await withOwnRuntime(page), { headers: sealed }) : notFound();
+    return page ? new Response(await withOwnRuntime(page), { headers: sealedFor(context.req.url) }) : notFound();
   });
 
   routes.get('/catalog/:name/*', async (context) => {
@@ -66,6 +68,7 @@ export function installCatalogRoutes(routes: Hono<ServerEnv>, { items, files, bu
     const { pathname } = new URL(context.req.url);
     const path = querystring.unescape(pathname.split('/').slice(3).join('/'));
     const headers = { 'access-control-allow-origin': 'null' };
-    return (folder && (await files.serveProjectFile(context.req.raw, folder, path, headers))) || notFound();
+    if (!folder || !(await isShown(folder, path))) return notFound();
+    return (await files.serveProjectFile(context.req.raw, folder, path, headers)) ?? notFound();
   });
 }

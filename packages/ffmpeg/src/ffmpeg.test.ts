@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 import { fileInput, pipeInput } from './inputs.ts';
@@ -64,6 +65,16 @@ test('an FFmpeg that stands still ends, and the writer hears why', async () => {
   });
   await expect(run.done).rejects.toMatchObject({ reason: 'silent' });
   await expect(run.write(new Uint8Array(81))).rejects.toMatchObject({ reason: 'silent' });
+});
+
+test('an FFmpeg that another program ends says so', async () => {
+  const children = async () => (await listProcesses()).filter(({ parent }) => parent === process.pid);
+  const before = new Set((await children()).map(({ pid }) => pid));
+  const run = startFfmpeg([...pipeInput('-f', 'rawvideo', '-pix_fmt', 'gray', '-s', '9x9'), at('ended.mkv')]);
+  const own = async () => (await children()).find(({ pid }) => !before.has(pid))?.pid;
+  await expect.poll(own).toBeGreaterThan(0);
+  process.kill((await own())!, 'SIGKILL');
+  await expect(run.done).rejects.toThrow('ended from outside (SIGKILL)');
 });
 
 test.each([

@@ -90,13 +90,15 @@ export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}
     onProgress?.(progress);
   });
 
-  const done = child.ended.then(({ code, failure }) => {
+  const done = child.ended.then(({ code, failure, signal: endedBy }) => {
     clearTimeout(silence);
     signal?.throwIfAborted();
     if (code === 0 && !silent) return log;
     if (failure)
       throw new MediaFailure(`FFmpeg could not be started: ${failure.message}`, { reason: 'missing', cause: failure });
     if (silent) throw new MediaFailure(`FFmpeg stood still for ${silenceMs / 1000} s.`, { reason: 'silent', log });
+    if (endedBy)
+      throw new MediaFailure(`FFmpeg was ended from outside (${endedBy}). Try again.`, { reason: 'failed', code, log });
     const words = lastWords(log) || `It ended with code ${code}.`;
     throw new MediaFailure(`FFmpeg failed: ${words}`, { reason: reasonFrom(log, code), code, log });
   });

@@ -2,11 +2,13 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { lottieText, runtimeText } from '@vantora/core/build/runtimeText.ts';
 import { compilePage } from '@vantora/core/compile/compilePage.ts';
 import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
+import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { CodecMap, CodecMapEntry } from '@vantora/core/marks.ts';
 import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { listReadablePaths } from '../files/projectFiles.ts';
+import { isLocked } from './stampIds.ts';
 import { isShown, readShown } from '../files/shownFiles.ts';
 import { addToPreview, tellOfMedia, type PreviewMedia } from './pageAdditions.ts';
 import { withSlideshow } from './slideshow.ts';
@@ -41,11 +43,11 @@ async function compileWithFiles(
   project: Folder,
   { path, mount, variables, capture }: PreviewRequest,
 ): Promise<{ html: string; paths: ReadonlySet<ProjectPath> } | null> {
-  const readText = (file: ProjectPath) =>
-    readShown(project, file).then(
-      (bytes) => bytes.toString('utf8'),
-      () => null,
-    );
+  const readText = async (file: ProjectPath) => {
+    const text = await readShown(project, file).then(String, () => null);
+    // A page that the person has locked is shown with the ids that it cannot be given.
+    return text !== null && /\.html?$/i.test(file) && (await isLocked(project, file)) ? assignEditIds(text) : text;
+  };
   const [film, paths, runtimeScript] = await Promise.all([
     readText(FILM_PAGE),
     listReadablePaths(project).then((files) => new Set(files)),

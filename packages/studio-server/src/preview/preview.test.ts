@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { hardCutCopy } from '../files/hardCutCopy.ts';
+import { compileFilm } from './buildPreview.ts';
 import { addToPreview } from './pageAdditions.ts';
 import { createPreviewFonts } from './previewFonts.ts';
 import { createPreviewPages } from './previewPages.ts';
@@ -99,12 +100,14 @@ test('at another frame rate a film is exported without its blends, from a copy t
   expect(existsSync(join(dir, composition!))).toBe(false);
 });
 
-test('edit ids go into a page, but not into one that is locked or of another encoding', async () => {
+test('edit ids go into a page, but not into a file that is locked or of another encoding', async () => {
   const page = '<div data-composition-id="main"><p>Café</p></div>';
   writeFileSync(join(dir, 'index.html'), page);
   writeFileSync(join(dir, 'locked.html'), page, { mode: 0o444 });
   writeFileSync(join(dir, 'latin.html'), page, 'latin1');
   expect((await createIdStamps()(dir, (_paths, amend) => amend()))?.written).toEqual(['index.html']);
+  const parts = { secondsOf: async () => 0, libraryBase: '' };
+  expect(await compileFilm(parts, dir, { path: 'locked.html', capture: false })).toContain('<p data-vna-id="');
 });
 
 test.each([

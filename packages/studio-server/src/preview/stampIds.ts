@@ -11,6 +11,10 @@ import { readPage } from '../reading/readPage.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
 const kept = 5000;
+/** By the person, who wants it to stay as it is. */
+export const isLocked = async (project: Folder, path: ProjectPath) =>
+  ((await stat(join(project, path))).mode & 0o222) === 0;
+
 const countIds = (html: string) => html.match(/\bdata-vna-id=/g)?.length ?? 0;
 
 interface Stamped {
@@ -56,7 +60,7 @@ export function createIdStamps() {
       /** A page that somebody has changed meanwhile gets its ids next time. */
       const write = async ({ path, before, after }: Stamped) => {
         if (!(await read(path))?.equals(before)) return;
-        if (((await stat(join(project, path))).mode & 0o222) === 0) return; // the person has locked it
+        if (await isLocked(project, path)) return;
         await writeInside(project, path, after);
         done.written.push(path);
       };

@@ -22,6 +22,9 @@ export interface PlayableParts {
   onError: (failure: unknown) => void;
 }
 
+/** `auto`: as the film needs it. */
+const knownCopies = new Set<string | null>(['auto', 'h264', 'vp8']);
+
 const later = (words: string, status: number, headers: Record<string, string> = {}) =>
   new Response(words, { status, headers: { 'cache-control': 'no-store', ...headers } });
 
@@ -36,7 +39,7 @@ export async function playablePath(
 ): Promise<ProjectPath | Response> {
   const query = new URL(request.url).searchParams;
   const asked = query.get(PREVIEW_PROXY_PARAM);
-  const video = (await media.factsOf(folder, path))?.video;
+  const video = knownCopies.has(asked) ? (await media.factsOf(folder, path))?.video : undefined;
   if (!video) return new Response('not found', { status: 404 });
   const { headers, signal } = request;
   const size = query.get(PREVIEW_PROXY_BOX_PARAM);

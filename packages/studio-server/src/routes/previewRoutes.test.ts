@@ -86,6 +86,8 @@ test('a film is built once for each state of its files, also over a restart', as
   const html = await first.text();
   expect([first.status, html.includes('Every frame counts'), html.includes(FONTS_MISSED)]).toEqual([200, true, false]);
   expect((await ask('/', { 'if-none-match': etag })).status).toBe(304);
+  const opaque = await ask('/', { 'if-none-match': etag, origin: 'null' });
+  expect([opaque.status, opaque.headers.get('cache-control')]).toEqual([200, 'no-store']);
   expect((await ask('/?vna-capture')).headers.get('etag')).toBe(etag.replace(/"$/, ':capture"'));
 
   start();

@@ -71,7 +71,9 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     const request = { path, capture, ...(mount && { mount }), ...(variables && { variables }) };
     const tag = await pages.tagOf(project, request);
     const headers = { ...caching, etag: tag };
-    if (context.req.header('if-none-match') === tag) return new Response(null, { status: 304, headers });
+    // A script of a film that asks for a page gets it whole, and no browser keeps it for others.
+    const isOpaque = context.req.header('origin') === 'null';
+    if (!isOpaque && context.req.header('if-none-match') === tag) return new Response(null, { status: 304, headers });
     const page = await pages.pageFor(project, request, tag);
     if (page === null) return new Response('not found', { status: 404 });
     const html = base === '' ? page.html : intoHead(page.html, `<base href="${escapeAttribute(base, '"')}">`);
@@ -82,7 +84,7 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
     ];
     return new Response(html, {
       headers: {
-        ...(page.isWhole ? headers : { 'cache-control': 'no-store' }),
+        ...(page.isWhole && !isOpaque ? headers : { 'cache-control': 'no-store' }),
         'content-type': 'text/html; charset=utf-8',
         'content-security-policy': filmPolicy(own, { sealed: true }),
         'referrer-policy': 'no-referrer',

@@ -10,8 +10,11 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { createAdaptorServer } from '@hono/node-server';
 import type { Hono } from 'hono';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { request as sendRequest } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { createProjectWrites, type ProjectWrites } from '../files/projectWrites.ts';
 import { createSignatures } from '../files/signature.ts';
 import { openFileHistory, type FileHistory } from '../history/fileHistory.ts';
@@ -120,6 +123,30 @@ test('a write is one step, or nothing; sent again it answers as before', async (
 
   await history.step('undo', PERSON);
   expect([read('index.html'), read('scenes/end.html')]).toEqual([index, end]);
+});
+
+test.each([
+  { method: 'DELETE', path: 'files/notes.txt', status: 200 },
+  { method: 'PATCH', path: 'files/notes.txt', body: '{"newPath":"words.txt"}', status: 200 },
+  { method: 'POST', path: 'files/new.txt', body: 'new', status: 201 },
+  { method: 'POST', path: 'files/empty.txt', status: 201 },
+  { method: 'PUT', path: 'file-mutations/write', body: '{}', status: 404 },
+  { method: 'POST', path: 'duplicate-file', body: 'x'.repeat(64 * 1024 * 1024 + 1), status: 413 },
+])('over the wire, without a length: $method $path answers $status', async ({ method, path, body, status }) => {
+  const server = createAdaptorServer({ fetch: routes.fetch, overrideGlobalObjects: false });
+  onTestFinished(() => void server.close());
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+  const { port } = server.address() as AddressInfo;
+  const answered = new Promise((settle) => {
+    const sent = sendRequest({ port, method, path: `/projects/film/${path}` }, (answer) => {
+      answer.resume();
+      settle(answer.statusCode);
+    });
+    sent.on('error', settle); // a refused body is not read to its end
+    if (body) sent.write(body); // in chunks
+    sent.end();
+  });
+  expect(await answered).toBe(status);
 });
 
 test('a renamed picture is still shown by both pages, in every spelling, and undone in one step', async () => {

@@ -4,13 +4,13 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { Hono } from 'hono';
-import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
 import { basename } from 'node:path';
 import { listReadablePaths } from '../files/projectFiles.ts';
 import type { SignatureOf } from '../files/signature.ts';
 import { pageHostOf, type FrameTokens } from '../preview/frameTokens.ts';
 import { answerOnce } from './answerOnce.ts';
+import { limitBody } from './limitBody.ts';
 import type { StudioParts } from './parts.ts';
 import { projectOf, Refused } from './projectRequest.ts';
 
@@ -41,10 +41,7 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
   const routes = new Hono();
   routes.onError(answerRefusal);
   // Uploads are streamed and have a limit of their own.
-  const limited = bodyLimit({
-    maxSize: largestBody,
-    onError: () => Response.json({ error: 'payload too large' }, { status: 413 }),
-  });
+  const limited = limitBody(largestBody);
   routes.use('/projects/:id/*', (context, next) =>
     /\/projects\/[^/]+\/upload$/.test(context.req.path) ? next() : limited(context, next),
   );
