@@ -3,7 +3,7 @@ import { foreignFolders } from '@vantora/system/files/foreignFolders.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { factsOf, type FileFacts } from './fileFacts.ts';
 import {
@@ -58,6 +58,10 @@ export async function readFacts(project: Folder, path: ProjectPath): Promise<Fil
   const facts = await unlessMissing(lstat(join(project, path)));
   return facts?.isFile() ? factsOf(path, facts) : undefined;
 }
+
+/** By the person, who wants it to stay as it is. */
+export const isLocked = async (project: Folder, path: ProjectPath) =>
+  ((await stat(join(project, path))).mode & 0o222) === 0;
 
 /** Only a Mac finds a file by both ways of writing an accent; elsewhere the name must stay as the disk has it. */
 export const spelled = (path: string) => (process.platform === 'darwin' ? path.normalize('NFC') : path);

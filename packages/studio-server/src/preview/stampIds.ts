@@ -4,17 +4,11 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { isUtf8 } from 'node:buffer';
-import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
-import { listReadablePaths, unlessBarred } from '../files/projectFiles.ts';
+import { isLocked, listReadablePaths, unlessBarred } from '../files/projectFiles.ts';
 import { readPage } from '../reading/readPage.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 
 const kept = 5000;
-/** By the person, who wants it to stay as it is. */
-export const isLocked = async (project: Folder, path: ProjectPath) =>
-  ((await stat(join(project, path))).mode & 0o222) === 0;
-
 const countIds = (html: string) => html.match(/\bdata-vna-id=/g)?.length ?? 0;
 
 interface Stamped {
