@@ -1,5 +1,5 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -240,6 +240,29 @@ test('others read the steps and the state of a project without taking its histor
   expect([lesson, currentRevision]).toEqual([3, step!.id]);
   expect(revisions![step!.id]).toMatchObject({ actor: PERSON, targets: [{ file: 'index.html', id: 'a' }] });
   expect(await isUnusedVideoStatePath(project, state)).toBe(false);
+});
+
+test.each([
+  { damage: '', why: 'is empty', left: [] },
+  { damage: '\0'.repeat(400), why: 'is zeros', left: [] },
+  { damage: (log: string) => log.replace('{"type":"entry"', '{"ty'), why: 'lacks a step', left: ['Save index.html'] },
+  {
+    damage: (log: string) => log.slice(log.indexOf('\n')),
+    why: 'lacks its start',
+    left: Array(2).fill('Save index.html'),
+  },
+])('a log that $why costs steps, but no undo takes away what has always been there', async ({ damage, left }) => {
+  await save('index.html', 'two');
+  await save('index.html', 'three');
+  await history.close();
+  const file = join(history.home, 'log.jsonl');
+  writeFileSync(file, typeof damage === 'string' ? damage : damage(readFileSync(file, 'utf8')));
+  await open();
+  expect(history.list().map(({ label }) => label)).toEqual(left);
+  for (let count = 0; count < 3; count++) await undo();
+  expect([existsSync(join(project, 'assets/boat.png')), read('index.html')]).toEqual([true, expect.any(String)]);
+  expect(readdirSync(history.home).filter((name) => name.includes('damaged'))).toHaveLength(1);
+  failures = [];
 });
 
 test('a copied folder has a history of its own; the original is left alone; a second opener is told who holds it', async () => {

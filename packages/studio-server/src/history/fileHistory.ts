@@ -2,8 +2,10 @@ import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
+import { damagedRecord } from '@vantora/system/files/keptRecord.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { copyFile, link, mkdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { FileFacts } from '../files/fileFacts.ts';
 import { areMany } from '../files/manyFiles.ts';
 import { isRecorded, listFiles, removeLeftovers } from '../files/projectFiles.ts';
@@ -65,7 +67,7 @@ export async function openFileHistory(options: HistoryOptions) {
     const turnFile = join(home, 'turn.json');
     const contents = await openContentStore(home);
     const found = await readStepLog(logPath, onError);
-    const log: StepLog = found ?? { baseline: new Map(), steps: [] };
+    const log: StepLog = found?.log ?? { baseline: new Map(), steps: [] };
     const logFile = createLogFile(logPath, log, onError);
     const recorder = createRecorder({
       project,
@@ -164,11 +166,25 @@ export async function openFileHistory(options: HistoryOptions) {
      */
     async function settleFor(ids: () => readonly string[]): Promise<void> {
       if (!areMany({ length: recorder.seen.size })) return settle();
-      const touched = log.steps.filter(({ id }) => ids().includes(id)).flatMap(({ files }) => files);
+      const wanted = new Set(ids());
+      const touched = log.steps.filter(({ id }) => wanted.has(id)).flatMap(({ files }) => files);
       await recorder.lookAt(new Set(touched.map(({ path }) => path)), recorder.someone());
       await recorder.commit(recorder.outside);
       clearTimeout(lookAgain);
       lookAgain = setTimeout(() => void inTurn(settle).catch(() => undefined), looksAfterMs);
+    }
+
+    /** Files of which a damaged log says nothing have always been so: as new ones the next undo would remove them. */
+    async function beginAnew(): Promise<void> {
+      const aside = `${logPath}.damaged-${Date.now()}`;
+      await copyFile(logPath, aside).catch(onError);
+      const known = new Set(log.steps.flatMap(({ files }) => files.map(({ path }) => path)));
+      await adoption.begin(
+        (await listRecorded()).files.filter(({ path }) => !known.has(path) && !log.baseline.has(path)),
+      );
+      await logFile.rewrite();
+      const sentence = `The history of ${basename(project)} was damaged, so some of its steps can no longer be undone. The film is as you left it.`;
+      noteError(new Error(sentence), damagedRecord, { aside });
     }
 
     const keepSmall = () => keepWithinBudget({ log, logFile, contents, recorder, budgetBytes });
@@ -177,7 +193,8 @@ export async function openFileHistory(options: HistoryOptions) {
     removeLeftovers(project).catch(onError);
     if (found) {
       await recorder.loadSeen(stateAt(log, log.steps.at(-1)?.id ?? 'start')!);
-      await adoption.resume();
+      if (found.isDamaged) await beginAnew();
+      else await adoption.resume();
       // What a turn wrote that this process did not live to end is still the agent's.
       const turn = (await readJsonOr(turnFile, undefined).catch(() => undefined)) as { turn: string } | undefined;
       const group = turn ? newPending({ kind: 'agent' }, 'Run that was cut off', turn.turn) : recorder.outside;

@@ -13,7 +13,8 @@ const hashPattern = /^[\da-f]{64}$/;
 export async function readFileHistory(root: Folder, project: Folder) {
   const found = await findHistory(root, project);
   const empty: StepLog = { baseline: new Map(), steps: [] };
-  const log = (found && (await readStepLog(join(found.home, 'log.jsonl'), () => undefined, { mend: false }))) ?? empty;
+  const kept = found && (await readStepLog(join(found.home, 'log.jsonl'), () => undefined, { mend: false }));
+  const log = kept?.log ?? empty;
   const undone = undoneSteps(log.steps);
 
   return {

@@ -23,29 +23,37 @@ export function putStep(steps: HistoryStep[], step: HistoryStep): void {
   else steps.splice(at, 1, ...(step.files.length ? [step] : []));
 }
 
-/** Nothing when there is no log yet. Lines that cannot be read are reported, and cost no other. */
+/**
+ * Nothing when there is no log yet. Lines that cannot be read are reported, and cost no other. `isDamaged`: more is missing
+ * than the end of the last line, which a crash can cost.
+ */
 export async function readStepLog(
   file: string,
   onError: (failure: Error) => void,
   { mend = true } = {},
-): Promise<StepLog | undefined> {
+): Promise<{ log: StepLog; isDamaged: boolean } | undefined> {
   const text = await unlessMissing(readFile(file, 'utf8'));
   if (text === undefined) return undefined;
   const log: StepLog = { baseline: new Map(), steps: [] };
-  for (const [index, line] of text.split('\n').entries()) {
+  const lines = text.split('\n');
+  let hasStart = false;
+  let isDamaged = false;
+  for (const [index, line] of lines.entries()) {
     if (!line.trim()) continue;
     try {
       const read = JSON.parse(line) as Line;
+      hasStart ||= read.type === 'baseline';
       if (read.type === 'baseline') log.baseline = new Map(Object.entries(read.baseline));
       else if (read.type === 'grown')
         for (const [path, hash] of Object.entries(read.baseline)) log.baseline.set(path, hash);
       else if (read.type === 'entry') putStep(log.steps, { ...read.entry, files: [...read.entry.files] });
     } catch (cause) {
+      isDamaged ||= index < lines.length - 1;
       onError(new Error(`History log line ${index + 1} could not be read and was skipped.`, { cause }));
     }
   }
   if (mend && !text.endsWith('\n')) await appendFile(file, '\n'); // the next line must not join one that a crash cut off
-  return log;
+  return { log, isDamaged: isDamaged || !hasStart };
 }
 
 /** What the log holds counts; the file follows it, on a full disk as soon as there is room. */
