@@ -1,7 +1,7 @@
 import type { ContentStore } from './contentStore.ts';
-import type { Recorder } from './recorder.ts';
+import { filesOfSteps, type Recorder } from './recorder.ts';
 import type { LogFile } from './stepLog.ts';
-import { historyStart, stateAt, type StepLog } from './steps.ts';
+import { stateAt, type StepLog } from './steps.ts';
 
 export interface BudgetParts {
   log: StepLog;
@@ -21,19 +21,28 @@ export async function keepWithinBudget({ log, logFile, contents, recorder, budge
   const isOver = () => contents.bytes() - presentBytes > budgetBytes;
   while (isOver()) {
     await contents.retain(neededBy(log, recorder));
-    if (!isOver() || !log.steps.length || log.steps[0]!.pinned) break;
-    const [oldest] = log.steps;
-    log.baseline = stateAt(log, oldest!.id) ?? stateAt(log, historyStart)!;
-    log.steps.shift();
-    // An undo whose step is gone counts as a change of its own.
-    for (const [at, step] of log.steps.entries())
-      if (step.undoes === oldest!.id) {
-        const { undoes: _, ...rest } = step;
-        log.steps[at] = rest;
-      }
+    if (!isOver() || !forgetOldest(log)) break;
     dropped = true;
   }
   if (dropped) await logFile.rewrite();
+}
+
+/** A pinned step stays, and so does the project as it was right after it. */
+function forgetOldest(log: StepLog): boolean {
+  const at = log.steps.findIndex(({ pinned }) => !pinned);
+  const [oldest, next] = at < 0 ? [] : log.steps.slice(at, at + 2);
+  if (!oldest || (at > 0 && !next)) return false;
+  if (at === 0) log.baseline = stateAt(log, oldest.id)!;
+  // Behind a pinned one it becomes part of the step after it.
+  const files = at === 0 || !next ? [] : filesOfSteps([oldest, next]);
+  log.steps.splice(at, at === 0 ? 1 : 2, ...(files.length ? [{ ...next!, files }] : []));
+  // An undo whose step is gone counts as a change of its own.
+  for (const [place, step] of log.steps.entries())
+    if (step.undoes === oldest.id) {
+      const { undoes: _, ...rest } = step;
+      log.steps[place] = rest;
+    }
+  return true;
 }
 
 function neededBy({ baseline, steps }: StepLog, { seen, outside, turns }: Recorder): Set<string> {

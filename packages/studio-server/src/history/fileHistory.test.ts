@@ -296,3 +296,14 @@ test('what the project holds now costs no steps; what it held before does, the o
   await save('index.html', 'three');
   expect(steps()).toEqual(['person Save index.html']);
 });
+
+test('a pinned step keeps its state, and holds up the forgetting of no other', async () => {
+  await history.close();
+  await open({ budgetBytes: 4000 });
+  const { step } = await save('scene.html', 'pinned'.padEnd(1000));
+  await history.pin(step!.id, true);
+  for (let count = 0; count < 12; count++) await save('index.html', `${count}`.repeat(1000));
+  expect(history.list().length).toBeLessThan(6);
+  await history.restore(step!.id, PERSON, 'Back');
+  expect([read('scene.html'), read('index.html')]).toEqual(['pinned'.padEnd(1000), 'one']);
+});
