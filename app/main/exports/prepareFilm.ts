@@ -8,6 +8,8 @@ import type { StudioService } from '../studio/studioService.ts';
 
 type PrepareParts = Pick<StudioService, 'histories' | 'writes'> & { log: (line: string) => void };
 
+const mostTries = 3;
+
 /** What a film passes before it is rendered. */
 export const createFilmPreparation = ({
   histories,
@@ -16,12 +18,14 @@ export const createFilmPreparation = ({
 }: PrepareParts): Pick<RenderParts, 'checkScenes' | 'preparePages'> => ({
   /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
   async preparePages(project: Folder) {
-    const files = await listReadablePaths(project);
-    const moved = await planMovedFiles(project, files);
-    if (moved.length === 0) return;
-    const answer = await writes.write(project, { label: 'Moved files named anew' }, moved);
-    // Somebody is writing to the page: the film is rendered as it is.
-    if (!answer.ok) log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
+    for (let left = mostTries; left > 0; left--) {
+      const moved = await planMovedFiles(project, await listReadablePaths(project));
+      if (moved.length === 0) return;
+      const answer = await writes.write(project, { label: 'Moved files named anew' }, moved);
+      if (answer.ok) return;
+      // Somebody writes to the page again and again: the film is rendered as it is.
+      if (left === 1) log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
+    }
   },
 
   /** Refuses a film with scenes that are missing or empty. */

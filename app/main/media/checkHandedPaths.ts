@@ -24,7 +24,7 @@ export async function checkHandedPaths(
   const handed = readHandedPaths(paths, event);
   const listed = (await projects.recents.read()).map(({ path }) => path);
   const ofProjects = await Promise.all([projects.folder.path, ...listed].map(realOf));
-  const allowed = mode === 'external' ? [] : projects.open.all().map(({ alias }) => alias);
+  const allowed = mode === 'external' ? [] : await Promise.all(projects.open.all().map(({ dir }) => realOf(dir)));
   for (const path of handed) {
     const file = await realOf(path);
     const holds = (folder: string) => isWithin(folder, file);

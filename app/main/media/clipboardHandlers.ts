@@ -1,4 +1,5 @@
 import { readHandover } from '@vantora/media/readHandover.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { clipboardBridge } from '@vantora/studio-contracts/bridge/areas/clipboard.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -32,7 +33,7 @@ export function buildClipboardHandlers({
       }),
     async 'clipboard:importPaste'(event, folder, token, options) {
       const project = await projects.open.check(folder);
-      const pasted = paste.take(token);
+      const pasted = paste.take(token, projectIdOf(project));
       if (!pasted) throw new Refusal('Paste again to add those files.');
       try {
         const { files } = await readHandover(pasted.paths);

@@ -28,7 +28,7 @@ export function installMedia(host: Host): void {
   parts.media.onImported(createImportKeeper(library));
 
   const { clipboard } = host.shell.desktop;
-  const paste = createProjectPaste(clipboard.read);
+  const paste = createProjectPaste(clipboard.read, mainWindow.shown.get);
   mainWindow.onInput(paste.hear);
 
   handlers.add(buildImportHandlers(parts));

@@ -51,7 +51,6 @@ export function buildMediaHandlers(parts: MediaHandlerParts): MediaHandlers {
 
   /** A file elsewhere on the disk, to take the place of one in the film. */
   async function checkHanded(event: CallEvent, path: unknown, kind: MediaKind | undefined): Promise<CheckAnswer> {
-    if (kind !== undefined && kind !== 'image' && kind !== 'video') return 'not-a-file';
     try {
       const [handed] = await checkHandedPaths(projects, [path], event, 'external');
       return await checkFile(handed!, kind);
@@ -74,6 +73,8 @@ export function buildMediaHandlers(parts: MediaHandlerParts): MediaHandlers {
     },
     async 'media:check'(event, folder, what, kind) {
       const project = await projects.open.check(folder);
+      // Only pictures and clips are replaced.
+      if (kind !== undefined && kind !== 'image' && kind !== 'video') return 'not-a-file';
       if (typeof what === 'string') {
         const file = await insideProject(project, what).catch(() => undefined);
         return file === undefined ? 'outside' : checkFile(file, kind);

@@ -13,22 +13,26 @@ afterEach(() => void vi.useRealTimers());
 
 test('files are handed out once, and only after the paste key', async () => {
   const list = '# copied\r\nfile:///a%20b.mov\r\nfile:///c.png\r\nfile:///a%20b.mov\r\n';
-  const project = createProjectPaste(clipboard({ 'text/uri-list': list, 'image/png': 'a picture of them' }));
+  const project = createProjectPaste(
+    clipboard({ 'text/uri-list': list, 'image/png': 'a picture of them' }),
+    async () => 'film',
+  );
   expect(await project.prepare()).toBeNull();
   project.hear(paste);
   project.hear({ type: 'rawKeyDown', key: 'a' });
   expect(await project.prepare()).toBeNull();
   project.hear(paste);
   const token = (await project.prepare())!;
-  expect(project.take('another')).toBeUndefined();
-  expect(project.take(token)).toEqual({ paths: ['/a b.mov', '/c.png'] });
-  expect(project.take(token)).toBeUndefined();
+  expect(project.take('another', 'film')).toBeUndefined();
+  expect(project.take(token, 'another film')).toBeUndefined();
+  expect(project.take(token, 'film')).toEqual({ paths: ['/a b.mov', '/c.png'] });
+  expect(project.take(token, 'film')).toBeUndefined();
 });
 
 test('a copied picture is a file until it is taken or the person does something else', async () => {
-  const project = createProjectPaste(clipboard({ 'image/png': 'pixels' }));
+  const project = createProjectPaste(clipboard({ 'image/png': 'pixels' }), async () => 'film');
   project.hear(paste);
-  const { paths, folder } = project.take((await project.prepare())!)!;
+  const { paths, folder } = project.take((await project.prepare())!, 'film')!;
   expect([paths.map((path) => basename(path)), existsSync(paths[0]!)]).toEqual([['Pasted image.png'], true]);
   project.forget({ paths, ...(folder !== undefined && { folder }) });
   await expect.poll(() => existsSync(folder!)).toBe(false);

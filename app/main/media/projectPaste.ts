@@ -7,7 +7,9 @@ import { rm } from 'node:fs/promises';
 const pressedMs = 1000;
 const readyMs = 5000;
 
-type Stage = { at: 'pressed'; until: number } | { at: 'ready'; until: number; token: string; files: PastedFiles };
+type Stage =
+  | { at: 'pressed'; until: number }
+  | { at: 'ready'; until: number; token: string; files: PastedFiles; project: string | undefined };
 
 function isPaste({ key = '', control, meta, shift, alt }: PageInput): boolean {
   const command = process.platform === 'darwin' ? meta : control;
@@ -16,9 +18,13 @@ function isPaste({ key = '', control, meta, shift, alt }: PageInput): boolean {
 
 /**
  * A page gets at the clipboard's files only right after the person has pressed the paste key, which the shell itself has
- * seen; and what it then holds for the page is there for a few seconds, once.
+ * seen; and what it then holds for the page is there for a few seconds, once, and for the project that is `shown`.
  */
-export function createProjectPaste(read: ReadClipboard, now = () => performance.now()) {
+export function createProjectPaste(
+  read: ReadClipboard,
+  shown: () => Promise<string | undefined>,
+  now = () => performance.now(),
+) {
   let stage: Stage | undefined;
   let expiry: NodeJS.Timeout | undefined;
 
@@ -39,18 +45,18 @@ export function createProjectPaste(read: ReadClipboard, now = () => performance.
     async prepare(): Promise<string | null> {
       const pressed = stage;
       if (pressed?.at !== 'pressed') return null;
-      const files = await clipboardFiles(read);
+      const [files, project] = await Promise.all([clipboardFiles(read), shown()]);
       if (!files.paths.length || stage !== pressed) {
         forget(files);
         return null;
       }
       const token = randomUUID();
-      enter({ at: 'ready', until: now() + readyMs, token, files });
+      enter({ at: 'ready', until: now() + readyMs, token, files, project });
       return token;
     },
     /** Whoever takes them calls `forget` when done. */
-    take(token: string): PastedFiles | undefined {
-      if (stage?.at !== 'ready' || stage.token !== token) return undefined;
+    take(token: string, project: string): PastedFiles | undefined {
+      if (stage?.at !== 'ready' || stage.token !== token || stage.project !== project) return undefined;
       const { files } = stage;
       stage = undefined;
       clearTimeout(expiry);

@@ -15,7 +15,9 @@ test('the system is handed a render, but no program under the name of one', asyn
     projects: { open: { check: async () => project } },
     shell: { desktop: { openPath: async (file: string) => opened.push(file) } },
   } as unknown as MediaFileParts);
+  await writeFile(join(project, 'renders/film.gif'), 'GIF89a');
   await open({} as never, project, 'renders/film.mp4');
+  await open({} as never, project, 'renders/film.gif');
   await expect(open({} as never, project, 'renders/sent.mp4')).rejects.toThrow("isn't a video");
-  expect(opened).toEqual([join(project, 'renders/film.mp4')]);
+  expect(opened).toEqual(['film.mp4', 'film.gif'].map((name) => join(project, 'renders', name)));
 });

@@ -32,7 +32,7 @@ export function buildMediaFileHandlers({ projects, writes, shell }: MediaFilePar
     'media:reveal': async (_event, project, path) => shell.desktop.reveal((await find(project, path)).file),
     async 'media:open'(_event, project, path) {
       // Any other file could be a program, or open one.
-      const isRender = path.startsWith('renders/') && kindOf(path) === 'video';
+      const isRender = path.startsWith('renders/') && (kindOf(path) === 'video' || /\.gif$/i.test(path));
       if (!isRender) throw new Refusal('Only finished renders can be opened.');
       const { file } = await find(project, path);
       await refuseProgram(file);

@@ -1,5 +1,6 @@
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -7,6 +8,8 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 interface Stuck {
   path: Folder;
   name: string;
+  /** Names the folder also when it has been renamed or moved since. */
+  identity?: string | undefined;
   /** The person has been told. */
   told?: boolean;
 }
@@ -33,18 +36,23 @@ export function createStuckProjects(file: string, shell: Pick<Shell, 'windows' |
       const window = shell.windows.all().find(({ id }) => id === windowId);
       if (!window || watched.has(window)) return;
       watched.add(window);
-      const note = () => {
+      const note = async () => {
         const stuck = shown.get(windowId);
-        if (stuck) void write(stuck);
+        if (!stuck) return;
+        const identity = await folderIdentity(stuck.path).catch(() => undefined);
+        await write({ ...stuck, identity });
       };
-      window.on('hung', note);
-      window.on('crashed', note);
+      window.on('hung', () => void note());
+      window.on('crashed', () => void note());
       window.on('answering', () => void write(null));
     },
 
     /** Whether the preview stays off this time. */
     async asksToPause({ path, name }: Stuck, windowId: string | undefined): Promise<boolean> {
-      if ((await read())?.path !== path) return false;
+      const stuck = await read();
+      const isSame =
+        stuck?.identity === undefined ? stuck?.path === path : stuck.identity === (await folderIdentity(path));
+      if (!isSame) return false;
       if (windowId === undefined) return true;
       const window = shell.windows.all().find(({ id }) => id === windowId);
       const { button } = await inDialog(() =>

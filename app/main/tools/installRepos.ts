@@ -14,10 +14,12 @@ import type { Host } from '../host.ts';
 
 /** Picking code for a request: what agents then read with the repo tools. */
 export function installRepos(host: Host): void {
-  const { cleanup, handlers, paths, shell } = host;
+  const { cleanup, handlers, joints, paths, shell } = host;
   const repos = createKnownRepos(join(paths.data, 'repos.json'));
   const drafts = createDraftPaths(join(paths.data, 'draft-paths.json'));
   void drafts.restoreDraftPaths().then((kept) => offerRepos(kept.map(repositoryAt)));
+
+  joints.hear('projectMove', async (from) => (to) => to && repos.moved(from, to));
 
   handlers.add({
     'repos:list': async (event, project) => (isPersonsPage(event) ? offerRepos(await repos.list(project)) : []),

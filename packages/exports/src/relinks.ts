@@ -1,7 +1,8 @@
 import { isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { insideProject, readInside, writeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -15,13 +16,9 @@ const mostEntries = 20_000;
 export type Relinks = Record<ProjectPath, ProjectPath>;
 
 export async function readRelinks(project: Folder): Promise<Relinks> {
-  try {
-    const read: unknown = JSON.parse((await readInside(project, record)).toString('utf8'));
-    if (typeof read !== 'object' || read === null || Array.isArray(read)) return {};
-    return Object.fromEntries(Object.entries(read).filter(([, to]) => typeof to === 'string')) as Relinks;
-  } catch {
-    return {};
-  }
+  // Where it may not be read, as through a link, the film is taken as it is.
+  const read = await readKept(join(project, record), {}).catch(() => ({}));
+  return Object.fromEntries(Object.entries(read).filter(([, to]) => typeof to === 'string')) as Relinks;
 }
 
 /** `to`: null when the person removed the file for good. */
@@ -30,20 +27,8 @@ export async function setRelink(project: Folder, from: ProjectPath, to: ProjectP
   if (!isMedia(from) || !isThere || !(await insideProject(project, from).catch(() => undefined)))
     throw new Refusal('That file is not in this project.');
   await withFileLock(join(project, record), async () => {
-    await setDamagedAside(project);
-    await writeJsonInside(project, record, { ...(await readRelinks(project)), [from]: to ?? '' });
+    await writeKept(join(project, record), { ...(await readRelinks(project)), [from]: to ?? '' });
   });
-}
-
-/** What cannot be read counts as empty, but the next choice must not write the loss down. */
-async function setDamagedAside(project: Folder): Promise<void> {
-  const text = await readInside(project, record).catch(() => undefined);
-  if (!text) return;
-  try {
-    JSON.parse(text.toString('utf8'));
-  } catch {
-    await writeInside(project, record.replace('.json', '.damaged.json'), text);
-  }
 }
 
 export async function hasMedia(project: Folder, path: ProjectPath): Promise<boolean> {

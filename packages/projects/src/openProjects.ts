@@ -2,7 +2,6 @@ import type { OpenProject } from '@vantora/studio-contracts/projects/recentProje
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
-import { realpathSync } from 'node:fs';
 import type { Recents } from './list/recents.ts';
 import { projectIdOf } from './projectId.ts';
 
@@ -14,7 +13,7 @@ export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
 
   function register(folder: Folder): OpenProject {
     const dir = normalize(folder);
-    const project = { id: projectIdOf(dir), dir, alias: trueFolder(dir) };
+    const project = { id: projectIdOf(dir), dir };
     open.set(project.id, project);
     former.delete(project.id);
     return project;
@@ -39,7 +38,7 @@ export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
       const project = open.get(id);
       if (project) return project;
       const record = (await recents.read()).find(({ path }) => projectIdOf(path) === id);
-      return record && { id, dir: record.path, alias: trueFolder(record.path) };
+      return record && { id, dir: record.path };
     },
 
     /** Refuses a folder that is none of the person's projects; answers its one spelling. */
@@ -54,11 +53,3 @@ export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
 }
 
 export type OpenProjects = ReturnType<typeof createOpenProjects>;
-
-function trueFolder(path: Folder): Folder {
-  try {
-    return realpathSync.native(path);
-  } catch {
-    return path;
-  }
-}

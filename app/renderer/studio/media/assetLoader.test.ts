@@ -96,3 +96,15 @@ test('a held kind goes back into the queue, and a full cache drops only what nob
     'ready',
   ]);
 });
+
+test('what was shown while the cache was full goes when nobody shows it any more', async () => {
+  const { loader, loads, ask, lease, settle } = bench();
+  const leases = ['a', 'b', 'c', 'd'].map((key) => lease(ask(key)));
+  for (const at of leases.keys()) {
+    await settle();
+    loads[at]!.end({ value: 'x', weight: 40 * 2 ** 20 });
+  }
+  await settle();
+  for (const { release } of leases) release();
+  expect(loader.getDiagnostics().cacheEntries).toBe(2);
+});

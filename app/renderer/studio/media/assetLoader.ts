@@ -176,6 +176,8 @@ export function createMediaAssetLoader(budgets = BUDGETS, now = () => performanc
           const { status } = entry.snapshot;
           const isWorthKeeping = status === 'ready' || (status === 'error' && !mayBeTriedAgain(entry));
           if (!isWorthKeeping || request.discardWhenReleased) remove(entry);
+          // While it was shown it could not go, however full the cache.
+          else evict(partitionOf(entry));
           pump();
         },
       };

@@ -19,7 +19,9 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
 
   useEffect(() => {
     const element = canvas.current!;
-    let leases: { release: () => void }[] = [];
+    let leases: ReturnType<typeof mediaAssets.acquire>[] = [];
+    let frameWidth = 1;
+    const priorityAt = (x: number) => (x > -frameWidth && x < innerWidth ? 'visible' : 'overscan');
     const draw = () => {
       const { left, width, height } = element.getBoundingClientRect();
       if (width === 0 || height === 0) return;
@@ -35,7 +37,7 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
         Object.assign(element, size);
         if (old) context.drawImage(old, 0, 0, size.width, size.height);
       }
-      const frameWidth = (height * 16) / 9;
+      frameWidth = (height * 16) / 9;
       const drawnWidth = (frameWidth * size.width) / width;
       const before = leases;
       leases = Array.from({ length: Math.ceil(width / frameWidth) }, (_, at) => {
@@ -43,7 +45,7 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
         const x = left + at * frameWidth;
         const request = {
           ...frameAt(time),
-          priority: x > -frameWidth && x < innerWidth ? 'visible' : 'overscan',
+          priority: priorityAt(x),
         } as const;
         const show = () => {
           const frame = mediaAssets.getSnapshot(request);
@@ -60,11 +62,24 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
       clearTimeout(timer);
       timer = setTimeout(draw, milliseconds);
     };
+    /** Frames that have come into sight are read first. */
+    const rank = () => {
+      const { left } = element.getBoundingClientRect();
+      for (const [at, lease] of leases.entries()) lease.updatePriority(priorityAt(left + at * frameWidth));
+    };
+    let ranking: ReturnType<typeof setTimeout>;
+    const rankSoon = () => {
+      clearTimeout(ranking);
+      ranking = setTimeout(rank, 120);
+    };
+    addEventListener('scroll', rankSoon, { capture: true, passive: true });
     // While a clip is trimmed its width changes with every frame.
     const observer = new ResizeObserver(() => drawSoon(120));
     observer.observe(element);
     return () => {
       clearTimeout(timer);
+      clearTimeout(ranking);
+      removeEventListener('scroll', rankSoon, { capture: true });
       observer.disconnect();
       for (const lease of leases) lease.release();
     };

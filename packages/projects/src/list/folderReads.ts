@@ -1,3 +1,5 @@
+import { isWithin } from '@vantora/system/files/unreadable.ts';
+import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, parse, sep } from 'node:path';
 
@@ -85,7 +87,7 @@ export function createFolderReads({ atOnce = 24, longestMs = 5000, silenceMs = 3
 
 export type FolderReads = ReturnType<typeof createFolderReads>;
 
-/** Empty for the system's own disk; other drives are mounted below a few known folders, or are letters or servers. */
+/** Empty for the system's own disk; other drives are letters, servers, or mounted somewhere. */
 function driveOf(path: string): string {
   const { root } = parse(path);
   if (process.platform === 'win32') return root === parse(homedir()).root ? '' : root;
@@ -93,5 +95,30 @@ function driveOf(path: string): string {
   if (top === 'Volumes' || top === 'mnt') return `${top}/${second}`;
   if (top === 'media') return `${top}/${second}/${third}`;
   if (top === 'run' && second === 'media') return path.split(sep, 5).join(sep);
-  return top === 'net' ? dirname(path) : '';
+  if (top === 'net') return dirname(path);
+  return farDrives().find((drive) => isWithin(drive, path)) ?? '';
+}
+
+const knownMs = 5000;
+let known: { at: number; drives: string[] } = { at: -Infinity, drives: [] };
+
+/** Shares can hang in anywhere, also in the home folder. The system's list of them asks none of them. */
+function farDrives(): string[] {
+  if (process.platform !== 'linux' || performance.now() - known.at < knownMs) return known.drives;
+  known = { at: performance.now(), drives: farDrivesIn(readFileSync('/proc/self/mounts', 'utf8')) };
+  return known.drives;
+}
+
+/** From the system's list of what hangs in where, the innermost first. */
+export function farDrivesIn(mounts: string): string[] {
+  const far = /^(?:nfs|cifs|smb|fuse\.|9p|afs|ceph|davfs|gluster|autofs)/;
+  const drives = mounts
+    .split('\n')
+    .map((line) => line.split(' '))
+    .filter(([, place, type]) => place && far.test(type ?? ''));
+  // Blanks and the like are written as numbers.
+  const places = drives.map(([, place]) =>
+    place!.replace(/\\(\d{3})/g, (_, code: string) => String.fromCharCode(Number.parseInt(code, 8))),
+  );
+  return places.toSorted((one, other) => other.length - one.length);
 }

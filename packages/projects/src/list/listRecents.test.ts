@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 import type { FolderFacts } from './folderFacts.ts';
 import { compositionSizeIn } from './folderFacts.ts';
-import { createFolderReads } from './folderReads.ts';
+import { createFolderReads, farDrivesIn } from './folderReads.ts';
 import { createHomeList } from './listRecents.ts';
 import { isPosterStale, withPoster } from '../pictures/posterRecord.ts';
 import type { RecentRecord } from './recents.ts';
@@ -87,3 +87,11 @@ test.each([
   ['<!-- <div data-composition-id="x" data-duration="9"> --><div data-width="4" data-composition-id="a">', {}],
   ['no film', {}],
 ])('the size of a film: %s', (html, size) => expect(compositionSizeIn(html)).toEqual(size));
+
+test('a share is a drive of its own wherever it hangs in', () => {
+  const mounts = `/dev/sda1 / ext4 rw 0 0
+nas:/films /home/me/Film\\040archive nfs4 rw 0 0
+gvfsd-fuse /run/user/1000/gvfs fuse.gvfsd-fuse rw 0 0
+/dev/sdb1 /home/me/usb fuseblk rw 0 0`;
+  expect(farDrivesIn(mounts)).toEqual(['/home/me/Film archive', '/run/user/1000/gvfs']);
+});

@@ -56,9 +56,16 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
     if (!record?.folderFollows) return undefined;
     const to = join(dirname(record.path), record.name);
     const began = performance.now();
+    /** Asked when the project is held, and again when all who had it open have let go. */
+    const checks: number[] = [];
     const tell = (outcome: string) =>
-      track('desktop_folder_rename', { took_ms: Math.round(performance.now() - began), outcome });
+      track('desktop_folder_rename', {
+        took_ms: Math.round(performance.now() - began),
+        settle_ms: Math.round((checks.at(-1) ?? 0) - (checks[0] ?? 0)),
+        outcome,
+      });
     const check = () => {
+      checks.push(performance.now());
       if (isBusy(path)) throw new InUse('An agent is working on this project. Rename it when it finishes.');
     };
     try {
@@ -69,7 +76,11 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
       park(path);
       return undefined;
     }
-    tell('moved');
+    const isReadable = await readFolderManifest(to).then(
+      () => true,
+      () => false,
+    );
+    tell(isReadable ? 'moved' : 'renamed-unread');
     onMoved(record.path, to);
     return to;
   }
@@ -118,7 +129,13 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
       await admitWhile(record.path, async () => {
         await assertFree(record, name);
         await renameElsewhere?.(record.path, name);
-        await inHomeTurn('rename', turn);
+        await inHomeTurn('rename', turn).catch((cause: unknown) => {
+          if (!renameElsewhere) throw cause;
+          noteError(cause, 'renamedElsewhereOnly');
+          throw new Refusal(`This project is “${name}” in the cloud now, but not on this computer. Try again.`, {
+            cause,
+          });
+        });
         await nameManifest(record.path, name).catch((failure: unknown) => noteError(failure, 'nameManifest'));
       });
       onNamed(record.path, name);

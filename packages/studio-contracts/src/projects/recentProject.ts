@@ -60,5 +60,4 @@ export interface RecentProject {
 export interface OpenProject {
   id: string;
   dir: Folder;
-  alias: Folder;
 }

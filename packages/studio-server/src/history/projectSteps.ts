@@ -44,9 +44,10 @@ function listWords(words: readonly string[]): string {
 }
 
 function whyNot({ files, newer }: Conflict, history: FileHistory, direction: Direction): string {
-  const later = history
-    .list()
-    .find(({ id, files: touched }) => newer.includes(id) && touched.some(({ path }) => files.includes(path)));
+  // Of those in the person's list: what was taken back stands in nobody's way.
+  const later = historyRows(history.list()).find(
+    ({ id, out, files: touched }) => !out && newer.includes(id) && touched.some(({ path }) => files.includes(path)),
+  );
   const by = later ? ` by “${later.label.split('\n')[0]}”` : '';
   return `${listWords(files)} ${files.length > 1 ? 'were' : 'was'} changed later${by}, so nothing was ${direction === 'undo' ? 'undone' : 'redone'}. Undo the later changes first.`;
 }

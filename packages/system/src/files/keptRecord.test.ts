@@ -41,11 +41,12 @@ test.each([
   expect(await readKept(file, {})).toEqual({ left: damage });
 });
 
-test('the record of a project from elsewhere is never written through a link', async () => {
+test('the record of a project from elsewhere is never read or written through a link', async () => {
   await mkdir(join(folder, 'film/.vantora'), { recursive: true });
   await writeFile(join(folder, 'mine'), 'mine');
   for (const name of ['chats.json', 'chats.json.last'])
     await symlink(join(folder, 'mine'), join(folder, 'film/.vantora', name));
+  expect(await readKept(join(folder, 'film/.vantora/chats.json'), {})).toEqual({});
   await writeKept(join(folder, 'film/.vantora/chats.json'), choice);
   expect(await readFile(join(folder, 'mine'), 'utf8')).toBe('mine');
   expect(await readKept(join(folder, 'film/.vantora/chats.json'), {})).toEqual(choice);

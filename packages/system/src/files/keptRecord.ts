@@ -1,9 +1,10 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '../reports/noteError.ts';
 import { copyFileSync, readFileSync, renameSync } from 'node:fs';
 import { constants, readFile, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { withFileLock } from '../locks/withFileLock.ts';
-import { writeInside } from './insideProject.ts';
+import { readInside, writeInside } from './insideProject.ts';
 import { jsonText } from './jsonFile.ts';
 import { retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
 import { type WriteOptions, writeWhole } from './writeWhole.ts';
@@ -26,7 +27,11 @@ export async function readKept<Nothing extends object>(
   nothing: Nothing,
   anew?: (damaged: string) => Promise<Nothing>,
 ): Promise<Found<Nothing>> {
-  const read = () => unlessMissing(retryWhileBusy(() => readFile(file, 'utf8')));
+  const place = inProject(file);
+  const read = () =>
+    unlessMissing(
+      retryWhileBusy(async () => (place ? (await readOwn(...place))?.toString('utf8') : readFile(file, 'utf8'))),
+    );
   const text = await read();
   if (text === undefined) return nothing as Found<Nothing>;
   return (
@@ -51,13 +56,25 @@ export function readKeptNow<Nothing extends object>(file: string, nothing: Nothi
 
 export async function writeKept(file: string, value: object, options: WriteOptions = {}): Promise<void> {
   const text = jsonText(value);
-  const [, project, path] = /^(.+?)[/\\](\.vantora[/\\].+)$/.exec(file) ?? [];
-  // A project may be a stranger's, and its record a link to any file of the person's.
-  if (project && path) await writeInside(project, path, text, options);
+  const place = inProject(file);
+  if (place) await writeInside(...place, text, options);
   else await writeWhole(file, text, options);
   const flag = constants.O_WRONLY | constants.O_CREAT | constants.O_TRUNC | (constants.O_NOFOLLOW ?? 0);
   await writeFile(secondOf(file), text, { flag, mode: options.mode ?? 0o600 }).catch(() => undefined);
 }
+
+/** A project may be a stranger's, and its record a link to any file of the person's. */
+function inProject(file: string): [project: string, path: string] | undefined {
+  const [, project, path] = /^(.+?)[/\\](\.vantora[/\\].+)$/.exec(file) ?? [];
+  return project && path ? [project, path] : undefined;
+}
+
+/** A link is no record of the app's; the next write takes its place. */
+const readOwn = (project: string, path: string) =>
+  readInside(project, path).catch((failure: unknown) => {
+    if (!(failure instanceof Refusal)) throw failure;
+    return undefined;
+  });
 
 function parse<Nothing extends object>(text: string, nothing: Nothing): Found<Nothing> | undefined {
   try {

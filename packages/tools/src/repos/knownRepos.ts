@@ -37,6 +37,17 @@ export function createKnownRepos(file: string) {
     });
 
   return {
+    /** The project lies elsewhere now; what was sent in it is still its own. */
+    moved: (from: Folder, to: Folder) =>
+      withFileLock(file, async () => {
+        const known = await read();
+        if (!known.some(({ projects }) => projects.includes(from))) return;
+        const named = (project: Folder) => (project === from ? to : project);
+        await writeKept(
+          file,
+          known.map(({ path, projects }) => ({ path, projects: [...new Set(projects.map(named))] })),
+        );
+      }),
     /** Those of this project first. One that is gone is left out but not forgotten: its drive may come back. */
     async list(project?: Folder): Promise<Repository[]> {
       const known = await read();
