@@ -24,7 +24,8 @@ async function openFilm(page: Page) {
     .first()
     .click();
   await page.getByText('The lighthouse').first().waitFor();
-  await page.waitForFunction("document.querySelector('vantora-player')?.painted");
+  // The page allows nothing that is evaluated in itself, as a wait for a function would be.
+  await expect.poll(() => page.evaluate("document.querySelector('vantora-player')?.painted")).toBeTruthy();
 }
 
 async function pictureOf(page: Page) {

@@ -1,7 +1,7 @@
 import { readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 import { giveEditIds } from './handEdits.testkit.ts';
 
@@ -18,7 +18,12 @@ const tile = () =>
     .first();
 const seekBar = () => page.getByRole('slider', { name: 'Seek playhead' });
 const time = async () => Number(await seekBar().getAttribute('aria-valuenow'));
-const painted = () => page.waitForFunction("document.querySelector('vantora-player')?.painted");
+/** The page allows nothing that is evaluated in itself, as a wait for a function would be. */
+const painted = () =>
+  vi.waitFor(
+    async () => expect(await page.evaluate("document.querySelector('vantora-player')?.painted")).toBeTruthy(),
+    { timeout: 90_000 },
+  );
 async function seekTo(share: number) {
   const { width } = (await seekBar().boundingBox())!;
   await seekBar().click({ position: { x: width * share, y: 9 } });
