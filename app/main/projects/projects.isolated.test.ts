@@ -1,4 +1,5 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { mkdir, readdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -67,4 +68,17 @@ test('an open project whose folder is moved goes on where it lies; out of reach 
   await expect.poll(heard).toEqual(['Ferry', 'gone', '']);
   await writeFile(join(ferry, 'notes.txt'), '');
   await expect.poll(async () => (await heard()).at(-1)).toBe('notes.txt');
+});
+
+test('a project that hung is asked about, also after its folder took its new name', async () => {
+  const { path } = await app.call<RecentProject>('projects.create', 'Stuck');
+  const stuck = { path, name: 'Stuck', identity: await folderIdentity(path) };
+  await writeFile(app.at('.data/stuck-project.json'), JSON.stringify(stuck));
+  await app.call('projects.rename', path, 'Free');
+  const now = app.at('Videos/Vantora/Free');
+  await expect
+    .poll(async () => (await app.call<RecentProject[]>('projects.list')).map((one) => one.path))
+    .toContain(now);
+  app.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![0] : undefined);
+  expect(await app.call('projects.open', now)).toMatchObject({ previewPaused: true });
 });

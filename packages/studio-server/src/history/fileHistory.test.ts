@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { openContentStore } from './contentStore.ts';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
 import { createGoingBack } from './goingBack.ts';
+import { createProjectSteps } from './projectSteps.ts';
 import { readFileHistory } from './readHistory.ts';
 import { createRecorder } from './recorder.ts';
 import { createLogFile } from './stepLog.ts';
@@ -306,4 +307,22 @@ test('a pinned step keeps its state, and holds up the forgetting of no other', a
   expect(history.list().length).toBeLessThan(6);
   await history.restore(step!.id, PERSON, 'Back');
   expect([read('scene.html'), read('index.html')]).toEqual(['pinned'.padEnd(1000), 'one']);
+});
+
+test('a refused undo names the later edit, not an undo that was itself taken back', async () => {
+  const { step } = await save('index.html', 'two');
+  await undo();
+  await undo('redo');
+  put('index.html', 'theirs');
+  const { undoOne } = createProjectSteps({
+    histories: { historyFor: async () => history, keepsHistory: async () => true, personWritesSettled: async () => {} },
+    renames: { step: async () => undefined, can: async () => ({ undo: false, redo: false }) },
+    isBusy: () => false,
+    findJob: () => undefined,
+    onJobChanged() {},
+  });
+  expect(await undoOne(project, step!.id)).toMatchObject({
+    reason:
+      'index.html was changed later by “Changed by another program”, so nothing was undone. Undo the later changes first.',
+  });
 });
