@@ -2,6 +2,7 @@ import type { ExportFolder, ExportFolders } from '@vantora/studio-contracts/expo
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
+import { createKnownDrives } from '@vantora/system/files/knownDrives.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
@@ -10,7 +11,7 @@ import { system32Tool } from '@vantora/system/process/windowsTools.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, isAbsolute, join, relative, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { freeBytesAt } from './room.ts';
 
 const offeredAtMost = 5;
@@ -18,6 +19,7 @@ const offeredAtMost = 5;
 /** Where films are saved: the person's choice, at first the Downloads folder. `file` remembers it. */
 export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
   let chosen = readChosen(file);
+  const drives = createKnownDrives(join(dirname(file), 'export-drives.json'));
   let downloads: Promise<Folder> | undefined;
   const downloadsFolder = () => (downloads ??= findDownloads(env));
   const current = async () => chosen[0] ?? (await downloadsFolder());
@@ -30,7 +32,8 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
         'export folder',
         async () => {
           // The system's own folder is made when the first film is saved.
-          if (!isDownloads && !(await stat(path)).isDirectory()) return { path, name, missing: true };
+          const isThere = isDownloads || (await stat(path)).isDirectory();
+          if (!isThere || (await drives.isAway(path, 'export folder'))) return { path, name, missing: true };
           return { path, name, freeBytes: await freeBytesAt(path) };
         },
         1500,
@@ -43,6 +46,7 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
   async function choose(folder: Folder): Promise<ExportFolders> {
     chosen = [folder, ...chosen.filter((other) => pathKey(other) !== pathKey(folder))].slice(0, offeredAtMost);
     await writeKept(file, { folders: chosen });
+    await drives.choose(folder);
     return list();
   }
 
@@ -73,7 +77,7 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
           (facts) => facts.isDirectory(),
           () => false,
         );
-        if (!isFolder)
+        if (!isFolder || (await drives.isAway(folder, 'export folder')))
           throw new Refusal(
             `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export.`,
           );

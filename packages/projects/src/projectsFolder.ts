@@ -1,11 +1,10 @@
 import { isWithin } from '@vantora/system/files/unreadable.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
-import { answerFrom } from '@vantora/system/files/notAnswering.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { createKnownDrives } from '@vantora/system/files/knownDrives.ts';
 import { projectsRoot } from '@vantora/system/paths/appFolders.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
-import { mkdir, realpath, stat } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { isVantoraProject, namesIn } from './projectFolder.ts';
@@ -13,8 +12,6 @@ import { type StorageState, storageSentence, storageState } from './storageState
 
 interface Choice {
   folder: string;
-  /** Where its drive hangs in, unless that is the top of all folders. */
-  drive?: string | undefined;
   /** Where new projects went before. */
   previous: string[];
 }
@@ -27,13 +24,8 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
   const old = usual.fixed ? undefined : join(homedir(), 'Vantora');
   let choice: Choice = (usual.fixed ? undefined : readChoice(file)) ?? { folder: usual.folder, previous: [] };
 
-  /** A drive that is away can leave its empty folder behind: what is saved there is lost from sight when it is back. */
-  async function isAway(): Promise<boolean> {
-    const now = choice;
-    const drive = await answerFrom('projects folder', () => driveOf(now.folder));
-    now.drive ??= drive;
-    return now.drive !== undefined && (drive === undefined || !isWithin(now.drive, drive));
-  }
+  const drives = createKnownDrives(join(dataFolder, 'drives.json'));
+  const isAway = () => drives.isAway(choice.folder, 'projects folder');
 
   return {
     get path() {
@@ -64,7 +56,8 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
       if (await liesInProject(folder)) throw new Refusal('That folder belongs to a project. Choose one outside it.');
       await mkdir(folder, { recursive: true });
       const previous = [...new Set([choice.folder, ...choice.previous])];
-      const next = { folder, drive: await driveOf(folder), previous };
+      const next = { folder, previous };
+      await drives.choose(folder);
       await writeKept(file, next);
       choice = next;
     },
@@ -74,20 +67,9 @@ export function createProjectsFolder(dataFolder: string, env: NodeJS.ProcessEnv)
 /** A lost choice is no reason not to start: the usual folder takes its place. */
 function readChoice(file: string): Choice | undefined {
   const isPath = (value: unknown): value is string => typeof value === 'string' && isAbsolute(value);
-  const { folder, drive, previous } = readKeptNow(file, {});
+  const { folder, previous } = readKeptNow(file, {});
   if (!isPath(folder)) return undefined;
-  return { folder, ...(isPath(drive) && { drive }), previous: Array.isArray(previous) ? previous.filter(isPath) : [] };
-}
-
-/** Where the drive hangs in on which a path lies, or would lie. A drive's number changes each time it is plugged in. */
-async function driveOf(path: string): Promise<string | undefined> {
-  const real = await unlessMissing(realpath(path));
-  if (real === undefined) return dirname(path) === path ? undefined : driveOf(dirname(path));
-  const { dev } = await stat(real);
-  for (let folder = real; folder !== dirname(folder); folder = dirname(folder)) {
-    if ((await stat(dirname(folder))).dev !== dev) return folder;
-  }
-  return undefined;
+  return { folder, previous: Array.isArray(previous) ? previous.filter(isPath) : [] };
 }
 
 async function liesInProject(folder: string): Promise<boolean> {
