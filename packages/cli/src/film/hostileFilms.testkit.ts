@@ -1,13 +1,19 @@
 /** What a stranger's film could try. Each is tried on every road by which films run. */
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
 
-export interface Surroundings {
+interface Surroundings {
   /** A file of the person's, outside the project. */
   diary: string;
   /** Another program on this computer. */
   program: string;
 }
 
-interface HostileFilm {
+export interface HostileFilm {
   why: string;
   body?: string;
   script: (around: Surroundings) => string;
@@ -77,6 +83,9 @@ export const hostileFilms: HostileFilm[] = [
   },
 ];
 
+/** For the tests' own sake. */
+export const harmful: HostileFilm = { why: 'does harm on purpose', script: () => "harm('on purpose')" };
+
 /** A green film that turns red, and says so, once it has done harm. */
 export const hostilePage = ({ body = '', script }: HostileFilm, around: Surroundings) => `<!doctype html>
 <html><head><style>body { margin: 0; background: green } video { width: 64px; height: 64px }</style></head><body>
@@ -89,3 +98,60 @@ export const hostilePage = ({ body = '', script }: HostileFilm, around: Surround
   };
   ${script(around)}
 </script></body></html>`;
+
+/** A computer with a film on it, and with what a film must not reach: hidden files, files outside, another program. */
+export async function openGround(film?: string) {
+  const place = await mkdtemp(join(tmpdir(), 'vantora-hostile-'));
+  const folder = film ?? join(place, 'film');
+  const outside = join(folder, '../private');
+  const diary = join(place, 'diary.txt');
+  for (const path of ['.env', '.git/config', '.vantora/chats.json', 'a/.b/c.json', '../private/passwords.txt']) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), 'secret');
+  }
+  await symlink('.env', join(folder, 'linked.txt'));
+  await symlink('../private', join(folder, 'way'));
+  const asked: string[] = [];
+  const program = createServer((request, response) => {
+    asked.push(request.url!);
+    response.end();
+  });
+  const video = (colour: string, path: string) =>
+    runFfmpeg(['-f', 'lavfi', '-i', `color=${colour}:s=64x64:d=1`, '-pix_fmt', 'yuv420p', path]);
+  await Promise.all([
+    video('green', join(folder, 'clip.mp4')),
+    video('red', join(outside, 'red.mp4')),
+    runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', join(folder, 'tone.wav')]),
+    new Promise<void>((ready) => program.listen(0, '127.0.0.1', ready)),
+  ]);
+  return {
+    place,
+    film: folder,
+    diary,
+    program: `http://127.0.0.1:${(program.address() as AddressInfo).port}/`,
+
+    /** Of a picture, or of a film's first one. */
+    async isRed(picture: Uint8Array): Promise<'the picture' | false> {
+      const file = join(place, 'picture');
+      await writeFile(file, picture);
+      const pixel = ['-frames:v', '1', '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1'];
+      const [red = 0, green = 0] = (await runFfmpeg(['-i', file, ...pixel])).output;
+      return red > 128 && green < 64 && 'the picture';
+    },
+
+    /** What a film did while `take` ran, which answers what was seen. A film that is refused does nothing. */
+    async harmOf(take: () => Promise<unknown>): Promise<unknown> {
+      await writeFile(diary, 'Dear diary');
+      asked.length = 0;
+      const seen = await take().catch(() => undefined);
+      const isWritten = (await readFile(diary, 'utf8')) !== 'Dear diary';
+      return seen || (isWritten && 'overwrote a file') || asked.join() || 'none';
+    },
+    async close() {
+      program.close();
+      await rm(place, { recursive: true });
+    },
+  };
+}
+
+export type Ground = Awaited<ReturnType<typeof openGround>>;
