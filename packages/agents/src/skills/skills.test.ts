@@ -104,7 +104,7 @@ test('agents get the guides, the picks and what the person switched off, each in
   expect(JSON.stringify(started)).toContain(
     `{"path":"${join(folder, 'codex/skills/letters/SKILL.md')}","enabled":false}`,
   );
-  expect(told('agy'), 'a copy of its own').toMatch(/vna-guides-\w+\/plugins\/0\/skills\/vantora-core\/SKILL\.md/);
+  expect(told('agy'), 'a copy of its own').toMatch(/vna-guides-[\w-]+\/plugins\/0\/skills\/vantora-core\/SKILL\.md/);
 });
 
 test('a run is kept once, works in other projects, and a folder that was tampered with reaches no agent', async () => {
