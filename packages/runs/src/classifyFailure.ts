@@ -67,8 +67,14 @@ export function classifyFailure(run: FailedRun): RunFailure {
 }
 
 /** A run that came to its answer, and still could not have done its work. */
-export function hiddenFailure(run: FailedRun, access: string | undefined): RunFailure | undefined {
-  const { engine, harness, refusedFor, said = {} } = run;
+export function hiddenFailure(run: FailedRun & { reply?: string }, access: string | undefined): RunFailure | undefined {
+  const { engine, harness, refusedFor, reply, said = {}, text } = run;
+  // OpenCode asks nobody, refuses itself and then ends without a word.
+  if (engine === 'opencode' && !reply && /permission requested: .*auto-rejecting/.test(text)) {
+    const message =
+      'OpenCode stopped because it may not work outside the project. Choose Full access in Settings to let it.';
+    return { kind: 'needs-access', engine, message, needsFullAccess: true };
+  }
   if (harness && said.tools?.length === 0) {
     return { kind: 'no-mod-tools', engine, message: 'The agent started without its tools. Send the request again.' };
   }

@@ -42,6 +42,12 @@ function fold(job: JobRecord, event: RunEvent, at: Epoch): boolean {
   switch (event.type) {
     case 'prose':
       return foldProse(job, event, at);
+    case 'prose-cancel': {
+      const { prose } = job.own;
+      job.log = job.log.filter((entry) => !(entry.kind === prose?.kind && entry.at === prose.at));
+      job.own.prose = undefined;
+      return true;
+    }
     case 'command':
       return foldCommand(job, event, at);
     case 'step':

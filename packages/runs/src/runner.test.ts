@@ -12,7 +12,7 @@ import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
 import { createFastAgents } from '@vantora/agents/processes/fastAgents.ts';
 import { askEngineOnce, runUnderProject } from './appWork.ts';
-import { classifyFailure } from './classifyFailure.ts';
+import { classifyFailure, hiddenFailure } from './classifyFailure.ts';
 import { onFailedRun } from './failedRuns.ts';
 import { type JobRecord, newOwn } from './jobRecord.ts';
 import { nextTry } from './nextTry.ts';
@@ -279,4 +279,11 @@ test('what Auto mode could not judge is told as that, not with the agent’s clo
   const line = { type: 'result', is_error: true, result: 'I could not run it.', permission_denials };
   const end = { engine: 'claude', text: line.result, answered: true, said: factsOfLine('claude', line) };
   expect(classifyFailure(end)).toMatchObject({ kind: 'auto-unavailable', needsFullAccess: true });
+});
+
+test('an OpenCode that stopped at the border of the project has not done its work', () => {
+  const text = '! permission requested: external_directory (/root/*); auto-rejecting';
+  const end = { engine: 'opencode', text, answered: true };
+  expect(hiddenFailure({ ...end, reply: '' }, 'auto')).toMatchObject({ kind: 'needs-access', needsFullAccess: true });
+  expect(hiddenFailure({ ...end, reply: 'It went another way.' }, 'auto')).toBeUndefined();
 });

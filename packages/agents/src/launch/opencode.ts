@@ -41,7 +41,8 @@ export function opencodeEnv({ env, options, project }: Pick<Launch, 'env' | 'opt
   if (olderForm) {
     const all = (paths: string[], effect: string) => Object.fromEntries(paths.map((path) => [path, effect]));
     const paths = [...listIn(fieldsOf(personal.skills)?.paths), ...skills];
-    const permission = { external_directory: all(read, 'allow'), edit: all(locked, 'deny') };
+    const outside = options.access === 'full' ? 'allow' : all(read, 'allow');
+    const permission = { external_directory: outside, edit: all(locked, 'deny') };
     return {
       ...withoutProjectConfig,
       OPENCODE_CONFIG_CONTENT: JSON.stringify({ ...personal, mcp: { ...mcp, ...servers }, skills: { paths } }),

@@ -110,6 +110,7 @@ function readStreamed(event: Fields, emit: Emit): void {
   const inner = fieldsOf(event.event) ?? {};
   const id = textOf(event.api_message_id);
   if (inner.type === 'message_stop') emit({ type: 'model-call-end', id });
+  if (event.abandoned_blocks && !event.parent_tool_use_id) emit({ type: 'prose-cancel' });
   if (inner.type === 'message_start') emitModelCall(event, fieldsOf(inner.message) ?? {}, id, emit);
   if (event.parent_tool_use_id) return;
   const block = fieldsOf(inner.content_block);

@@ -49,6 +49,11 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
     events: [step('use-m1'), { type: 'step-cancel', id: 'use-m1' }],
   },
   {
+    why: 'an answer that broke off does not count',
+    lines: [{ ...stream({ type: 'message_stop' }), abandoned_blocks: { from_block_index: 0 } }],
+    events: [{ type: 'prose-cancel' }],
+  },
+  {
     why: 'an exit code of 0 is told too',
     lines: [result('Exit code 0\nok')],
     events: [{ type: 'command-end', id: 't', failed: false, output: 'ok', exitCode: 0 }],

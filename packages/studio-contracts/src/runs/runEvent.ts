@@ -8,6 +8,8 @@ interface RunEvents {
     /** Begins a new piece of prose; otherwise it continues the last one. */
     starts: boolean;
   };
+  /** The answer broke off, and is asked for anew: the last piece of prose does not count. */
+  'prose-cancel': unknown;
   output: { text: string };
   tool: { callId: string; name: string; detail?: string; speculative?: true };
   command: { id: string; command: string; description?: string };
