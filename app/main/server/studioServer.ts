@@ -37,6 +37,11 @@ const refuse = (sentence: string) => new Response(sentence, { status: 403, heade
 const oldLink =
   'This link has been used or is too old. Start Vantora once more: the app that runs gives you a new one.';
 
+const noLink =
+  'Vantora opens in a browser by a link of its own. Start Vantora once more: the app that runs gives you one.';
+const isPageLoad = (request: Request) =>
+  request.method === 'GET' && (request.headers.get('accept') ?? '').includes('text/html');
+
 /** The app's one server, on the loopback address only. Without a proof nobody gets anything from it. */
 export function createStudioServer(parts: StudioServerParts) {
   const { folderOf, readKey, tabs } = parts;
@@ -111,6 +116,8 @@ export function createStudioServer(parts: StudioServerParts) {
     }
     if ((await hasRight(asker, request)) || (await isAdmitted(request))) return fetch(request, { ...env, asker });
     if (code !== null) return refuse(oldLink);
+    // A person who has typed or kept the bare address.
+    if (asker.kind === 'outside' && !asker.isForeign && isPageLoad(request)) return refuse(noLink);
     return refuse(asker.kind === 'outside' && asker.isForeign ? 'forbidden origin' : 'forbidden');
   }
 

@@ -31,6 +31,8 @@ export interface HostParts {
   shell: Shell;
   log: (line: string) => void;
   exit: () => void;
+  /** To the terminal in which the app was started. */
+  say: (sentence: string) => void;
   /** What `keepTabs` was given in the launch before. */
   tabsBefore: KeptSession[];
   keepTabs: (sessions: KeptSession[]) => void;
@@ -47,7 +49,7 @@ async function askInPage({ menus }: Shell, window: AppWindow, question: string, 
 }
 
 /** Everything that the concerns share, made and bound to each other; nothing of it has started yet. */
-export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs }: HostParts) {
+export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keepTabs }: HostParts) {
   const askHolder = async ({ question, keep }: QuitHolder) => {
     const window = mainWindow.current;
     if (window && !shell.can('dialogs')) return askInPage(shell, window, question, keep);
@@ -148,6 +150,8 @@ export function createHost({ paths, env, shell, log, exit, tabsBefore, keepTabs 
     mainWindow,
     tellFailure: createFailureDialog({
       dialogs: shell.dialogs,
+      canShow: () => shell.can('dialogs'),
+      say,
       window: () => mainWindow.current,
       quitting: () => quit.begun,
       log,

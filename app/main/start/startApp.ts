@@ -79,29 +79,39 @@ export async function startApp({
   const tabsBefore = parseKeptSessions(await readJsonOr(tabsFile, []).catch(() => []));
   const keepTabs = (sessions: unknown) =>
     void writeJson(tabsFile, sessions, { mode: 0o600 }).catch((failure: unknown) => noteError(failure, 'keepTabs'));
-  const { host, serveRest, openLaunch } = createHost({ paths, env, shell, log, exit: end, tabsBefore, keepTabs });
+  const { host, serveRest, openLaunch } = createHost({ paths, env, shell, log, exit: end, say, tabsBefore, keepTabs });
   const { server, mainWindow, quit, links, tellFailure } = host;
 
   const tabLink = (path?: string) => `within two minutes:
 ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
 
-  /** What a launch names is opened, also when that takes a while; a failure is told. Answers its page if that was soon. */
-  async function openNamed(asked: Launch, windows: boolean): Promise<string | undefined> {
+  /**
+   * What a launch names is opened, also when that takes a while; a failure is told. Answers its page if that was soon, and
+   * without windows what the terminal of that launch shall say of a failure.
+   */
+  async function openNamed(asked: Launch, windows: boolean): Promise<{ path?: string | undefined; refused?: string }> {
     let isLate = false;
-    const opening = openLaunch(asked).catch((failure: unknown) => {
-      const sentence = failure instanceof Refusal ? failure.message : 'Try again, or open it from Home.';
-      void tellFailure('Vantora could not open it', sentence, { error: failure, place: 'openLaunch' });
-      return undefined;
+    const opening = openLaunch(asked).then(
+      (path) => ({ path }),
+      (failure: unknown) => {
+        const [title, sentence] = [
+          'Vantora could not open it',
+          failure instanceof Refusal ? failure.message : 'Try again, or open it from Home.',
+        ];
+        if (windows || isLate) void tellFailure(title, sentence, { error: failure, place: 'openLaunch' });
+        else noteError(failure, 'openLaunch');
+        return { refused: `${title}. ${sentence}` };
+      },
+    );
+    void opening.then(async (opened) => {
+      if (isLate && 'path' in opened && opened.path) await mainWindow.show(opened.path);
     });
-    void opening.then(async (path) => {
-      if (isLate && path) await mainWindow.show(path);
-    });
-    const path = await Promise.race([
+    const soon = await Promise.race([
       opening,
       setTimeout(opensSoonMs[windows ? 'inWindow' : 'inTab'], undefined, { ref: false }),
     ]);
-    isLate = path === undefined;
-    return path;
+    isLate = soon === undefined;
+    return soon ?? {};
   }
 
   async function install(step: InstallStep) {
@@ -123,12 +133,18 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     await server.start();
     const started = await starting;
     mark('app_ready');
-    const path = await openNamed(launch, started.windows);
+    const { path, refused } = await openNamed(launch, started.windows);
     if (started.windows) {
       await mainWindow.show(path);
       mark('window');
     } else
-      say(`${started.reason}\nVantora runs without windows. Open it in a browser on this computer, ${tabLink(path)}`);
+      say(
+        [
+          ...(refused ? [refused] : []),
+          started.reason,
+          `Vantora runs without windows. Open it in a browser on this computer, ${tabLink(path)}`,
+        ].join('\n'),
+      );
     return started;
   }
 
@@ -157,11 +173,11 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
       },
       async launched(later) {
         if (quit.begun) return undefined;
-        const path = await openNamed(later, windows);
+        const { path, refused } = await openNamed(later, windows);
         if (!windows) {
           const offer = () => `Open it in a browser on this computer, ${tabLink(path)}`;
           const isAgentAtWork = () => host.joints.ask('jobs')?.all().some(isActive) ?? false;
-          return offerTab({ offer, isAgentAtWork, say });
+          return [...(refused ? [refused] : []), offerTab({ offer, isAgentAtWork, say })].join('\n');
         }
         await mainWindow.show(path);
         return 'Vantora is already open. Its window is in front now.';
@@ -171,7 +187,8 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     const failure = diskRefusal(thrown);
     failed = true;
     const sentence = failure instanceof Refusal ? failure.message : `The cause stands at the end of ${logFile}`;
-    say(`Vantora could not start. ${sentence}`);
+    // Without a dialog the failure itself goes to the terminal.
+    if (shell.can('dialogs')) say(`Vantora could not start. ${sentence}`);
     await tellFailure('Vantora could not start', sentence, { error: failure, place: 'start' });
     await quit.now();
     throw failure;

@@ -1,9 +1,15 @@
+import type { DragEvent } from 'react';
 import { MEDIA_DRAG, parseMediaDrag, type MediaDrag } from '@vantora/studio-contracts/dragTypes.ts';
 
 /** JSON list, beside the first medium as `MEDIA_DRAG`. */
 const listType = `${MEDIA_DRAG}-list`;
 
-export function writeMediaDragPayload(data: DataTransfer, media: MediaDrag[]): void {
+/** The hand takes the picture along, without the words below it: those would stand on a plate of the system's colour. */
+export function beginMediaDrag(event: DragEvent<HTMLElement>, media: MediaDrag[]): void {
+  const { clientX, clientY, currentTarget, dataTransfer: data } = event;
+  const picture = currentTarget.querySelector('[data-picture-tile]');
+  const { left = 0, top = 0 } = picture?.getBoundingClientRect() ?? {};
+  if (picture) data.setDragImage(picture, clientX - left, clientY - top);
   if (!media[0]) return;
   data.setData(MEDIA_DRAG, JSON.stringify(media[0]));
   data.setData(listType, JSON.stringify(media));

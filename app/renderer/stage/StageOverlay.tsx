@@ -178,27 +178,47 @@ export function StageOverlay() {
     <div
       ref={area}
       data-stage-overlay
-      className="absolute inset-0 touch-none overflow-clip [overflow-clip-margin:44px] data-typing:pointer-events-none"
+      className="absolute inset-0 touch-none data-typing:pointer-events-none"
       data-typing={editing ? '' : undefined}
       onPointerDown={press}
       onPointerMove={(event) => void hover(event)}
       onPointerLeave={() => setHovered(null)}
       onDoubleClick={(event) => void retype(event)}
     >
-      {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
-      {selection && shown && idle && !drawing && !crop && <MotionPathOverlay scale={scale} />}
-      {selection && shown && idle && !crop && (
-        <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />
-      )}
-      {shown && idle && crop && (
-        <CropBox
-          box={onScreen(shown.box)}
-          angle={shown.angle}
-          layout={crop.layout}
-          insets={drawing?.insets ?? crop.insets}
-          onGrip={(side, event) => grip('crop', side, event)}
-        />
-      )}
+      {/* A picture that zooms is larger than the film: its frame ends with the room around that. */}
+      <div className="absolute inset-0 [clip-path:inset(-10px)]">
+        {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
+        {selection && shown && idle && !drawing && !crop && <MotionPathOverlay scale={scale} />}
+        {selection && shown && idle && !crop && (
+          <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />
+        )}
+        {shown && idle && crop && (
+          <CropBox
+            box={onScreen(shown.box)}
+            angle={shown.angle}
+            layout={crop.layout}
+            insets={drawing?.insets ?? crop.insets}
+            onGrip={(side, event) => grip('crop', side, event)}
+          />
+        )}
+        {idle &&
+          others.map(({ handle }) => {
+            const at = placeOf(handle);
+            if (!at?.visible || !place) return null;
+            const moved = drawing
+              ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y }
+              : { x: 0, y: 0 };
+            const box = { ...at.rect, x: at.rect.x + moved.x, y: at.rect.y + moved.y };
+            return <i key={handle} data-stage-other className={outline} style={onScreen(box)} />;
+          })}
+        {drawing?.lines.map(({ axis, at }) => (
+          <i
+            key={`${axis} ${at}`}
+            className={`pointer-events-none absolute bg-accent ${axis === 'x' ? 'inset-y-0 w-px' : 'inset-x-0 h-px'}`}
+            style={{ [axis === 'x' ? 'left' : 'top']: at * scale }}
+          />
+        ))}
+      </div>
       {selection && shown && idle && !drawing && (
         <SelectionTools
           selection={selection}
@@ -217,21 +237,6 @@ export function StageOverlay() {
           }
         />
       )}
-      {idle &&
-        others.map(({ handle }) => {
-          const at = placeOf(handle);
-          if (!at?.visible || !place) return null;
-          const moved = drawing ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y } : { x: 0, y: 0 };
-          const box = { ...at.rect, x: at.rect.x + moved.x, y: at.rect.y + moved.y };
-          return <i key={handle} data-stage-other className={outline} style={onScreen(box)} />;
-        })}
-      {drawing?.lines.map(({ axis, at }) => (
-        <i
-          key={`${axis} ${at}`}
-          className={`pointer-events-none absolute bg-accent ${axis === 'x' ? 'inset-y-0 w-px' : 'inset-x-0 h-px'}`}
-          style={{ [axis === 'x' ? 'left' : 'top']: at * scale }}
-        />
-      ))}
       {editing && typed?.selection && <TextToolbar selection={typed.selection} scale={scale} />}
     </div>
   );

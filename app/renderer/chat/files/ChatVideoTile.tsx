@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { useState, type DragEvent } from 'react';
-import { isMediaDrag, readMediaDragList, writeMediaDragPayload } from '../../frame/mediaDrag.ts';
+import { isMediaDrag, readMediaDragList, beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { changeTabs, openClip, useStageTabs } from '../../studio/tabs/stageTabs.ts';
 import { addClipsToTabs, takeClipOut } from '../../studio/tabs/videoTabs.ts';
@@ -67,9 +67,9 @@ export function ChatVideoTile({ file }: { file: ChatFile }) {
         type="button"
         aria-label={`Play ${clip.label}`}
         draggable
-        onDragStart={({ dataTransfer }) => {
+        onDragStart={(event) => {
           dragged = path;
-          writeMediaDragPayload(dataTransfer, [{ source: 'project', path, kind: 'video', name: clip.label }]);
+          beginMediaDrag(event, [{ source: 'project', path, kind: 'video', name: clip.label }]);
         }}
         onDragEnd={() => (dragged = undefined)}
         onClick={({ shiftKey }) => openClip(project.path, clip, shiftKey)}

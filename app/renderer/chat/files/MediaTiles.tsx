@@ -4,7 +4,7 @@ import { CutName } from '@vantora/kit/marks/CutName.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { useState } from 'react';
-import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
+import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { MediaMenu } from './MediaMenu.tsx';
 import { endingOf } from '../../media/mediaNames.ts';
 import { SoundWave } from '../../media/SoundWave.tsx';
@@ -55,9 +55,7 @@ export function ImagePreviewTile({ file, set }: { file: ChatFile; set: readonly 
       type="button"
       aria-label={`Preview ${name}`}
       draggable
-      onDragStart={({ dataTransfer }) =>
-        writeMediaDragPayload(dataTransfer, [{ source: 'project', path: file.path, kind: 'image', name }])
-      }
+      onDragStart={(event) => beginMediaDrag(event, [{ source: 'project', path: file.path, kind: 'image', name }])}
       onClick={() => void showFile(project.path, file, set)}
       className="block w-full rounded-[8px]"
     >

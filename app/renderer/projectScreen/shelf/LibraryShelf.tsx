@@ -7,7 +7,7 @@ import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useState } from 'react';
-import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
+import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { shelfGrid } from './shelfGrid.ts';
 
 interface LibraryShelfProps {
@@ -40,9 +40,9 @@ export function LibraryShelf({ own, wanted, onUse }: LibraryShelfProps) {
               key={file.sha}
               draggable
               title={`${file.name}\nPress to add it to this film's media`}
-              onDragStart={({ dataTransfer }) => {
+              onDragStart={(event) => {
                 const { sha, kind, name } = file;
-                writeMediaDragPayload(dataTransfer, [{ source: 'library', sha, kind, name }]);
+                beginMediaDrag(event, [{ source: 'library', sha, kind, name }]);
               }}
               className="min-w-0 text-micro text-ink-2 [contain-intrinsic-size:auto_80px] [content-visibility:auto]"
             >

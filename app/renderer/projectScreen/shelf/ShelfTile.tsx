@@ -1,6 +1,6 @@
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { memo, useLayoutEffect, useRef, useState } from 'react';
-import { writeMediaDragPayload } from '../../frame/mediaDrag.ts';
+import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
 import { showShelfItem } from '../../media/ShelfItemPreview.tsx';
@@ -23,7 +23,14 @@ let focusAfter: string | undefined;
 
 export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath, arrived }: ShelfTileProps) {
   const { path, name, kind, missing, description } = item;
-  const picture = <MediaPicture item={item} projectId={projectId} chosen={arrived} className="mb-[3px] aspect-16/10" />;
+  const picture = (
+    <MediaPicture
+      item={item}
+      projectId={projectId}
+      chosen={arrived}
+      className="mb-[3px] aspect-16/10 -outline-offset-2!"
+    />
+  );
   const [renaming, setRenaming] = useState(false);
   const whole = useRef<HTMLLIElement>(null);
   useLayoutEffect(() => {
@@ -35,8 +42,8 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
     <div
       draggable={!missing}
       title={missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n')}
-      onDragStart={({ dataTransfer }) => {
-        writeMediaDragPayload(dataTransfer, [{ source: 'project', path, kind, name }]);
+      onDragStart={(event) => {
+        beginMediaDrag(event, [{ source: 'project', path, kind, name }]);
         useTimelineDock.setState({ open: true });
       }}
     >

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PropertyRow } from '../inspector/PropertyRow.tsx';
 import { NumberField } from './NumberField.tsx';
 import { readNumber } from './numberText.ts';
 
@@ -29,11 +30,18 @@ test.each([
   expect(readNumber(text)).toBe(value);
 });
 
-function Opacity({ onCommit, onPreview }: { onCommit: (value: number) => void; onPreview?: (value: number) => void }) {
+interface OpacityProps {
+  onCommit: (value: number) => void;
+  onPreview?: (value: number) => void;
+  showLabel?: boolean;
+}
+
+function Opacity({ onCommit, onPreview, showLabel }: OpacityProps) {
   const [value, setValue] = useState(50);
   return (
     <NumberField
       label="Opacity"
+      showLabel={showLabel}
       unit="%"
       min={0}
       max={100}
@@ -89,4 +97,21 @@ test('a typed number goes to the element that it was typed for, also when the fi
   fireEvent.change(input, { target: { value: '310' } });
   unmount();
   expect(second.mock.calls).toEqual([[310]]);
+});
+
+test('the name of a row drags the number beside it, and puts nothing back to its default', () => {
+  const [onCommit, onReset] = [vi.fn(), vi.fn()];
+  render(
+    <PropertyRow name="See-through" own onReset={onReset}>
+      <Opacity onCommit={onCommit} showLabel={false} />
+    </PropertyRow>,
+  );
+  const name = screen.getByText('See-through');
+  fireEvent.pointerDown(name, drag);
+  fireEvent.pointerMove(name, { ...drag, clientX: 110 });
+  fireEvent.pointerUp(name, drag);
+  fireEvent.click(name);
+  expect([onCommit.mock.calls, onReset.mock.calls]).toEqual([[[60]], []]);
+  fireEvent.click(screen.getByRole('button', { name: 'See-through: back to the default' }));
+  expect(onReset).toHaveBeenCalledOnce();
 });

@@ -1,14 +1,15 @@
-import { useId, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
+import { use, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { classNames } from '../classNames.ts';
 import type { PreviewState } from '../previewState.ts';
 import { followPointer } from './followPointer.ts';
 import { fitNumber, readNumber, stepNumber, type NumberRange } from './numberText.ts';
+import { NameHandle } from './nameHandle.ts';
 import { useDraft } from './useDraft.ts';
 
 interface NumberFieldProps extends NumberRange, PreviewState {
   /** Stands in the field and is the handle that drags the number. */
   label: string;
-  /** Off where the name stands beside the field; it then only names it. */
+  /** Off where the name stands beside the field, which then is the handle. */
   showLabel?: boolean | undefined;
   /** `null` where the chosen things differ, or nothing is set. */
   value: number | null;
@@ -65,7 +66,7 @@ export function NumberField({
     onCommit(stepNumber(from, direction, range, event));
   }
 
-  function onLabelPress(press: PointerEvent<HTMLLabelElement>) {
+  function onLabelPress(press: PointerEvent<Element>) {
     if (press.button !== 0 || disabled) return;
     press.preventDefault();
     draft.settle();
@@ -86,6 +87,11 @@ export function NumberField({
       },
     });
   }
+
+  const lend = use(NameHandle);
+  const pressed = useRef(onLabelPress);
+  useLayoutEffect(() => void (pressed.current = onLabelPress));
+  useLayoutEffect(() => (showLabel ? undefined : lend?.((press) => pressed.current(press))), [lend, showLabel]);
 
   const dragging = dragged !== undefined;
   return (

@@ -1,5 +1,8 @@
-import type { ReactNode } from 'react';
+import { useCallback, useState, type PointerEvent, type ReactNode } from 'react';
 import { classNames } from '../classNames.ts';
+import { IconButton } from '../controls/IconButton.tsx';
+import { NameHandle } from '../controls/nameHandle.ts';
+import { Icon } from '../icons/Icon.tsx';
 
 interface PropertyRowProps {
   name: string;
@@ -10,27 +13,44 @@ interface PropertyRowProps {
   children: ReactNode;
 }
 
-/** A property of the chosen thing: its name, then the controls that hold its value. */
+/** A property of the chosen thing: its name, then the controls that hold its value. The name drags their number. */
 export function PropertyRow({ name, own = false, onReset, children }: PropertyRowProps) {
+  const [drag, setDrag] = useState<{ press: (event: PointerEvent<Element>) => void }>();
+  const lend = useCallback((press: (event: PointerEvent<Element>) => void) => {
+    const lent = { press };
+    setDrag((first) => first ?? lent);
+    return () => setDrag((held) => (held === lent ? undefined : held));
+  }, []);
   return (
     <div
       data-tier={own ? 'explicitCustom' : 'default'}
-      className="grid min-h-7 grid-cols-[76px_1fr] items-center gap-2 text-tool"
+      className="group/property grid min-h-7 grid-cols-[76px_1fr] items-center gap-2 text-tool"
     >
-      {own && onReset ? (
-        <button
-          type="button"
-          title="Back to the default"
-          aria-label={`${name}: back to the default`}
-          onClick={onReset}
-          className="truncate rounded-clip text-left hover:line-through hover:decoration-ink-3"
+      <span className="flex min-w-0 items-center">
+        <span
+          data-drags={drag && ''}
+          onPointerDown={drag?.press}
+          className={classNames(
+            'min-w-0 flex-1 truncate select-none data-drags:cursor-ew-resize data-drags:touch-none',
+            own ? 'text-ink' : 'text-ink-3',
+          )}
         >
           {name}
-        </button>
-      ) : (
-        <span className={classNames('truncate', own ? 'text-ink' : 'text-ink-3')}>{name}</span>
-      )}
-      <div className="flex min-w-0 items-center gap-2">{children}</div>
+        </span>
+        {own && onReset && (
+          <IconButton
+            size="mini"
+            label={`${name}: back to the default`}
+            onClick={onReset}
+            className="not-focus-visible:opacity-0 group-hover/property:opacity-100"
+          >
+            <Icon name="undo" size={13} />
+          </IconButton>
+        )}
+      </span>
+      <NameHandle value={lend}>
+        <div className="flex min-w-0 items-center gap-2">{children}</div>
+      </NameHandle>
     </div>
   );
 }

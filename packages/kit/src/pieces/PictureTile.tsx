@@ -26,6 +26,7 @@ export function PictureTile({
 }: PictureTileProps) {
   return (
     <span
+      data-picture-tile
       {...rest}
       className={classNames(
         'relative block overflow-hidden rounded-[8px]',
