@@ -30,7 +30,7 @@ import { usePrompt } from './prompt/usePrompt.tsx';
 import { plainWords } from './references/promptReference.ts';
 import { chatCommands } from './send/chatCommands.ts';
 import { canSteer, sendDraft } from './send/sendDraft.ts';
-import { settleBeforeRuns } from './send/startRun.ts';
+import { followFilmForRuns } from './send/startRun.ts';
 import { ChosenLine } from './staged/ChosenLine.tsx';
 import { chosenRow, chosenThing, isAmong } from './staged/chosenThing.ts';
 import { followPicks } from './staged/pickedClips.ts';
@@ -67,16 +67,27 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
       return { atWork: job?.id, tools: job?.abilities?.join(), isBusy: [...runs.values()].some(isActive) };
     }),
   );
-  const steers = atWork !== undefined && canSteer(draft, { abilities: tools?.split(',') });
   const commands = chatCommands(path, engine, isBusy || locked);
 
-  useEffect(() => settleBeforeRuns(path, () => film.saves.settle({ onlyCurrent: true })), [film, path]);
+  useEffect(
+    () =>
+      followFilmForRuns(path, {
+        settle: () => film.saves.settle({ onlyCurrent: true }),
+        whereabouts() {
+          const { scene } = film.store.getState();
+          return { playhead: playhead(), ...(scene && { scene: scene.path }) };
+        },
+      }),
+    [film, path, playhead],
+  );
 
   useEffect(() => followPicks(path), [path]);
 
   const chosen = useStudio(useShallow(chosenThing));
   const isRequest = !empty && !words.startsWith('/') && !editing && !parked;
   const about = chosen && isRequest && !isAmong(rows, chosen) ? chosen : undefined;
+  // Words alone reach an agent at work, and would not say which thing is meant.
+  const steers = atWork !== undefined && !about && canSteer(draft, { abilities: tools?.split(',') });
 
   function send(steer = steers) {
     if (parked) return void sendAskFeedback(parked, plainWords(parked.heard).trim());
@@ -89,7 +100,6 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     void sendDraft(path, {
       steer: steer ? atWork : undefined,
       about: about && chosenRow(about),
-      more: { playhead: playhead(), scene: film.store.getState().scene?.path },
     });
   }
 

@@ -47,6 +47,9 @@ export function SmallComposer(props: SmallComposerProps) {
       {children}
       <div className="flex items-center gap-1">
         {foot}
+        {action === 'Save' && onCancel && (
+          <span className="min-w-0 truncate pr-1 text-micro text-ink-3">Enter saves, Esc cancels</span>
+        )}
         {dictation}
         {onCancel && (
           <Button size="tool" data-cancel title="Esc" onClick={onCancel}>

@@ -9,7 +9,7 @@ export const busySentence = 'Stop the run first';
 
 /** What can be done with the chat itself: typed after "/", or chosen in the head's menu. */
 export function chatCommands(project: Folder, engine: EngineRow | undefined, isBusy: boolean): SlashCommand[] {
-  const command = (name: string, label: string, description: string, run: () => Promise<void>): SlashCommand => ({
+  const command = (name: string, label: string, description: string, run: () => Promise<unknown>): SlashCommand => ({
     name,
     label,
     description,

@@ -16,6 +16,7 @@ import { plainWords, referencesIn, referencesOf, typedWords } from '../reference
 import { splitAbilities } from '../references/wordsAndTools.ts';
 import { openRow } from '../staged/openRow.ts';
 import { sendChatRequest, type ChatRequest } from './sendRequest.ts';
+import { whereaboutsOf } from './startRun.ts';
 
 interface SendOptions extends Pick<ChatRequest, 'more' | 'guide'> {
   /** What is chosen in the film while the person writes. */
@@ -48,8 +49,9 @@ export async function sendDraft(project: Folder, options: SendOptions = {}): Pro
   const { asked, editing, words } = taken;
   const rows = about ? [about, ...taken.rows] : taken.rows;
   try {
-    const correction = plainWords(splitAbilities(words).words).trim() + (about ? ` (about “${about.label}”)` : '');
-    const isTaken = steer && (await desktop.agent.steer(steer, correction, { playhead: more?.playhead })) !== null;
+    const correction = plainWords(splitAbilities(words).words).trim();
+    const isTaken =
+      steer && (await desktop.agent.steer(steer, correction, { playhead: whereaboutsOf(project).playhead })) !== null;
     if (!isTaken) {
       const earlier = editing && (await clearForEdit(editing.jobId));
       await sendChatRequest({

@@ -15,7 +15,7 @@ import { neighbour } from '../neighbours.ts';
 import { referencesOf, withoutMarks } from '../references/promptReference.ts';
 import { rowOfFile } from '../staged/stagedEditRow.ts';
 import { requestOf } from './requestOf.ts';
-import { startRun, type RunRequest } from './startRun.ts';
+import { startRun, whereaboutsOf, type RunRequest } from './startRun.ts';
 
 export interface ChatRequest {
   project: Folder;
@@ -44,7 +44,10 @@ export async function sendChatRequest(request: ChatRequest): Promise<string> {
     return runRequest(whole);
   }
   try {
-    return await startRun(runRequest(request), !known || isSlow ? prepared : undefined);
+    return await startRun(runRequest(request), {
+      prepared: !known || isSlow ? prepared : undefined,
+      signal: guide?.signal,
+    });
   } catch (failure) {
     guide?.signal.throwIfAborted();
     throw failure;
@@ -54,12 +57,18 @@ export async function sendChatRequest(request: ChatRequest): Promise<string> {
 /** A request goes into the chat that is open when it leaves, which must be the one that it was written in. */
 const chatOf = async (project: Folder) => (await desktop.agent.chatState(project)).current;
 
-/** For a press that has no draft to give back: a failure is told, nothing more. Its words may be anybody's, and name nothing. */
-export async function sendOrTell(request: ChatRequest): Promise<void> {
+/**
+ * For a press that has no draft to give back: a failure is told, nothing more. Its words may be anybody's, and name nothing.
+ * Answers whether it was sent.
+ */
+export async function sendOrTell(request: ChatRequest): Promise<boolean> {
   try {
-    if (await isAgentReady(request.project)) await sendChatRequest({ ...request, words: withoutMarks(request.words) });
+    if (!(await isAgentReady(request.project))) return false;
+    await sendChatRequest({ ...request, words: withoutMarks(request.words) });
+    return true;
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    return false;
   }
 }
 
@@ -110,6 +119,7 @@ function runRequest({ guide, more = {}, project, rows = [], words }: ChatRequest
       ...pick,
       ...details,
       ...(brandKit && { brandKit }),
+      ...whereaboutsOf(project),
       ...more,
       ...(more.ask !== undefined && details.sent && { sent: { ...details.sent, words: more.ask } }),
       // Something that was shown at another time says more than where the film stands now.

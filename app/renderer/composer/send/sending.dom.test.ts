@@ -14,6 +14,7 @@ import { projectChat } from '../projectChat.ts';
 import { plainWords, writePillToken } from '../references/promptReference.ts';
 import { continueRun } from './resend.ts';
 import { sendOrTell, sendToProjectChat } from './sendRequest.ts';
+import { followFilmForRuns } from './startRun.ts';
 
 const chat = () => projectChat('/film');
 const row = (id: string) => ({ id, label: id, instruction: id, target: null });
@@ -162,4 +163,19 @@ test('a request of the guide that is called off while its project opens leaves n
     'called off',
   );
   expect([run.mock.calls.length, useRuns.getState().runs.size]).toEqual([0, 0]);
+});
+
+test('a request of the guide that is called off while edits are saved leaves nothing; others say where the film stands', async () => {
+  const [run, guide] = [runs(), new AbortController()];
+  fakeDesktop({ agent: { run }, projects: { open: async () => ({ id: 'film', path: '/film' }) } });
+  const settle = vi.fn(async () => {});
+  const stop = followFilmForRuns('/film', { settle, whereabouts: () => ({ playhead: 4, scene: 'scenes/one.html' }) });
+  await sendOrTell({ project: '/film', words: 'slower' });
+  expect(run.mock.calls.map(([, , , , details]) => details)).toMatchObject([{ playhead: 4, scene: 'scenes/one.html' }]);
+
+  settle.mockImplementation(async () => guide.abort(new Error('called off')));
+  const asked = sendToProjectChat('/film', 'hi', { guide: { id: 'g', signal: guide.signal } });
+  await expect(asked).rejects.toThrow('called off');
+  expect([run.mock.calls.length, useRuns.getState().runs.size]).toEqual([1, 0]);
+  stop();
 });

@@ -1,3 +1,4 @@
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { PromptWords } from '../prompt/PromptText.tsx';
 import { plainWords } from '../references/promptReference.ts';
@@ -15,6 +16,8 @@ interface StagedLineProps {
 /** What was picked, drawn or cut for a message, in one line with its picture. */
 export function StagedLine({ ask, instead, row }: StagedLineProps) {
   const { edited, kind, name, said, sub, where } = stagedEditRow(row);
+  const { comment, moment } = row;
+  const [from, to] = [moment, comment?.end].map((time) => time !== undefined && filmTime(time));
   const title = [[name, plainWords(said), where].filter(Boolean).join(' '), sub].filter(Boolean).join('\n');
   return (
     <>
@@ -25,6 +28,7 @@ export function StagedLine({ ask, instead, row }: StagedLineProps) {
         data-private={kind === 'comment' || kind === 'review' || undefined}
         className="min-w-0 flex-1 truncate"
       >
+        {comment?.number !== undefined && <b className="figures">{comment.number}. </b>}
         <span className="font-medium">{name}</span>{' '}
         {said && !instead ? (
           <span className="text-ink-2">
@@ -35,6 +39,9 @@ export function StagedLine({ ask, instead, row }: StagedLineProps) {
         )}
         {edited && <span className="text-ink-3"> (edited)</span>}
       </span>
+      {comment && from && !name.includes(from) && (
+        <span className="figures flex-none text-micro text-ink-3">{to ? `${from} to ${to}` : from}</span>
+      )}
     </>
   );
 }

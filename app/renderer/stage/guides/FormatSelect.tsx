@@ -28,11 +28,11 @@ export function FormatSelect({ onPicked }: { onPicked: () => void }) {
   async function ask(aspect: Aspect) {
     const { width, height } = ASPECTS[aspect];
     onPicked();
-    await sendOrTell({
+    const isSent = await sendOrTell({
       project: path,
       words: `Change the film's format to ${aspect} (${width} × ${height}). Lay every scene out anew for it, so that nothing is cut off or stretched, and keep words, times and movements.`,
     });
-    report('agent', now, aspect);
+    if (isSent) report('agent', now, aspect);
   }
 
   async function resize(aspect: Aspect) {

@@ -20,7 +20,7 @@ import { setAtMoment, whyNoKeyframe, withKeyframes, type Numbers, type WrittenTw
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { keyframeMarkers } from './keyframeMarkers.ts';
 import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
-import { readLayerTweens, readPage } from './layerTweens.ts';
+import { readLayerTweens } from './layerTweens.ts';
 import { motionPathOf, planNodeMove, type PathNode } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
 import { PlanRefusal } from './planRefusal.ts';
@@ -67,7 +67,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
   async function command(
     of: AnimatedLayer,
     plan: (layer: ScriptedLayer, html: string) => Command,
-    coalesceKey?: string,
+    { counted, coalesceKey }: { counted?: `keyframe_edit:${string}`; coalesceKey?: string } = {},
   ): Saved {
     const live = await motionOf(of);
     const planIn = (html: string) => {
@@ -85,6 +85,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
         return writePlans(html, [made]);
       }),
       ...(coalesceKey && { coalesceKey }),
+      ...(counted && { onWritten: () => track(counted) }),
     });
   }
 
@@ -106,16 +107,16 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       keyframeMarkers(readLayerAnimations(await picture.read(fileOf(clip)), targetOf(clip) ?? {}), clip),
 
     /** Adds a keyframe at the playhead, or removes the one that is there. */
-    toggleKeyframe(of: AnimatedLayer): Saved {
-      track('keyframe_edit:command:toggle');
-      return command(of, (layer, html) => toggleKeyframe(layer, spanOf(html, of)));
-    },
+    toggleKeyframe: (of: AnimatedLayer): Saved =>
+      command(of, toggleKeyframe, { counted: 'keyframe_edit:command:toggle' }),
 
     /** A keyframe with these values at a time: in the animation that runs then, else as a short new one. */
     addKeyframeAt(of: AnimatedLayer, time: Seconds, properties: Numbers): Saved {
       const at = roundForSource(time);
-      track('keyframe_edit:command:add');
-      return command(of, (layer) => planKeyframeAt(layer, at, properties), `keyframe:${of.vnaId ?? of.id}:${at}`);
+      return command(of, (layer) => planKeyframeAt(layer, at, properties), {
+        coalesceKey: `keyframe:${of.vnaId ?? of.id}:${at}`,
+        counted: 'keyframe_edit:command:add',
+      });
     },
 
     /** Gives a plain animation its keyframes, so that they can be changed one by one. It moves as before. */
@@ -175,13 +176,10 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     },
 
     /** Moves one point of what a layer runs along: a point of a drawn path, or a keyframe of its place. */
-    movePathNode(of: AnimatedLayer, animationId: string, node: PathNode, to: Point): Saved {
-      track('keyframe_edit:motion_path:drag');
-      return command(of, (layer) => ({
-        label: 'Move path point',
-        mutations: planNodeMove(layer, animationId, node, to),
-      }));
-    },
+    movePathNode: (of: AnimatedLayer, animationId: string, node: PathNode, to: Point): Saved =>
+      command(of, (layer) => ({ label: 'Move path point', mutations: planNodeMove(layer, animationId, node, to) }), {
+        counted: 'keyframe_edit:motion_path:drag',
+      }),
 
     /** Values that were typed in, for the moment at the playhead. */
     async setValues(of: AnimatedLayer, values: AnimatedValues): Saved {
@@ -219,14 +217,6 @@ function checkOwn(html: string, of: Layer, animationId: string): void {
   if (!tween) throw new Refusal(`“${of.label}” does not have that animation any more.`);
   const fixed = whyFixed(tween);
   if (fixed) throw new PlanRefusal(of.label, fixed);
-}
-
-function spanOf(html: string, of: Layer) {
-  const element = readPage(html).source.find(of);
-  const [start, duration] = ['start', 'duration'].map((name) =>
-    Number.parseFloat(element?.getAttribute(`data-${name}`) ?? ''),
-  );
-  return start! >= 0 && duration! > 0 ? { start: start!, end: start! + duration! } : undefined;
 }
 
 function planKeyframeAt(layer: ScriptedLayer, time: Seconds, properties: Numbers): Command {

@@ -80,10 +80,8 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
         // What is refused is refused on the road of every edit, which tells the person.
         const planned = orRefusal(() => planAll(endOf, alt));
         const plans = planned instanceof Refusal ? [] : planned;
-        if (plans.some(({ isKeyframe }) => isKeyframe)) {
-          track('keyframe_edit:stage:add');
-          if (kind === 'move') tellOfKeyframes();
-        }
+        const isKeyframe = plans.some((one) => one.isKeyframe);
+        if (isKeyframe && kind === 'move') tellOfKeyframes();
         const { verb } = GESTURES[kind];
         const label = layers.length > 1 ? `${verb} ${layers.length} layers` : (plans[0]?.label ?? `${verb} layer`);
         const write = (before: string, own: readonly (typeof layers)[number][]) => {
@@ -96,6 +94,7 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
         return edit({
           ...editOfLayers(label, layers, write),
           ...(coalesceKey && { coalesceKey }),
+          ...(isKeyframe && { onWritten: () => track('keyframe_edit:stage:add') }),
           // A new script is shown as it will run; what lies beneath it is where the hand has left it.
           ...(isShown ? { shown: true } : { revert: picture.reload }),
         });

@@ -62,6 +62,22 @@ test.each([
     becomes: 'tl.to("#a", { keyframes: { "0%": { x: 70 }, "100%": { x: 70 } }, duration: 2 }, 1);',
     label: 'Add keyframe',
   },
+  {
+    why: 'of two places the one moves on that it has now',
+    call: 'tl.set("#a", { x: 9 }, 1);\ntl.set("#a", { x: 70 }, 2);',
+    at: 3,
+    becomes:
+      'tl.set("#a", { x: 9 }, 1);\ntl.to("#a", { keyframes: { "0%": { x: 70 }, "100%": { x: 70 } }, duration: 1 }, 2);',
+    label: 'Add keyframe',
+  },
+  {
+    why: 'what is put elsewhere later stays here until then',
+    call: 'tl.set("#a", { x: 900 }, 3);',
+    at: 0,
+    becomes:
+      'tl.set("#a", { x: 900 }, 3);\ntl.to("#a", { keyframes: { "0%": { x: 70 }, "100%": { x: 70 } }, duration: 1 }, 0);',
+    label: 'Enable keyframes',
+  },
 ])('$why', ({ call, at, becomes, label }) => {
   const tweens = call.includes('set')
     ? []

@@ -1,6 +1,6 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { Point, Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import type { Point, Seconds } from '@vantora/studio-contracts/units.ts';
 import { isNear, rounded, whyNoKeyframe, withKeyframes, type Numbers, type WrittenTween } from './keyframeAtMoment.ts';
 import { stretchTo } from './keyframeDrop.ts';
 import { describeTween } from './layerAnimations.ts';
@@ -18,11 +18,8 @@ export interface KeyframeToggle {
   mutations: GsapMutation[];
 }
 
-/**
- * Adds a keyframe at the playhead, or takes the one away that is there, whatever kind of animation the layer has. `span`:
- * when the layer is on, where it has times of its own.
- */
-export function toggleKeyframe(layer: ScriptedLayer, span?: Span): KeyframeToggle {
+/** Adds a keyframe at the playhead, or takes the one away that is there, whatever kind of animation the layer has. */
+export function toggleKeyframe(layer: ScriptedLayer): KeyframeToggle {
   const { of, written, running, time, values } = layer;
   const free = running.filter((tween): tween is WrittenTween => whyNotEditable(tween, []) === null);
   const distance = ({ start, end }: WrittenTween) => Math.max(0, start - time - 1e-3, time - end - 1e-3);
@@ -38,9 +35,21 @@ export function toggleKeyframe(layer: ScriptedLayer, span?: Span): KeyframeToggl
 
   const fixed = running.map((one) => whyNotEditable(one, [])).find(Boolean);
   if (fixed) throw new PlanRefusal(of.label, fixed);
-  const set = written.find((one) => one.method === 'set' && whyFixed(one) === null);
-  if (set) return stretchSet(set, time, span);
-  return { label: 'Enable keyframes', mutations: [standing(layer, time, FIRST_SECONDS, placeIn(values))] };
+  const sets = written.filter((one) => one.method === 'set' && whyFixed(one) === null);
+  const startOf = ({ resolvedStart = 0 }: LayerTween) => resolvedStart;
+  const [last] = sets
+    .filter((one) => startOf(one) < time - 1e-3)
+    .toSorted((one, other) => startOf(other) - startOf(one));
+  if (last) return stretchSet(last, time);
+  // What will be put somewhere else later goes on to be.
+  const [next] = sets
+    .filter((one) => startOf(one) > time + 1e-3)
+    .toSorted((one, other) => startOf(one) - startOf(other));
+  const duration = Math.min(FIRST_SECONDS, next ? startOf(next) - time : Infinity);
+  const named = [...(next ? valuesNamedBy(next) : [])].filter((name) => name in values);
+  const properties =
+    named.length > 0 ? rounded(Object.fromEntries(named.map((name) => [name, values[name]!]))) : placeIn(values);
+  return { label: 'Enable keyframes', mutations: [standing(layer, time, duration, properties)] };
 }
 
 const placeIn = ({ x = 0, y = 0 }: Numbers) => ({ x: roundForSource(x), y: roundForSource(y) });
@@ -91,15 +100,13 @@ function toggleInTween({ of, time, values }: ScriptedLayer, tween: WrittenTween)
   return { label: source.keyframes ? 'Add keyframe' : 'Enable keyframes', mutations };
 }
 
-/** What was put there at one instant may move from then until now; before that instant, for as long as the layer is on. */
-function stretchSet({ id: animationId, resolvedStart = 0 }: LayerTween, time: Seconds, span?: Span): KeyframeToggle {
-  const since = roundForSource(time - resolvedStart);
-  const own = span ? { position: span.start, duration: span.end - span.start } : { duration: FIRST_SECONDS };
+/** What was put there at one instant may move from then until now. */
+function stretchSet({ id: animationId, resolvedStart = 0 }: LayerTween, time: Seconds): KeyframeToggle {
   return {
-    label: since > 0 ? 'Add keyframe' : 'Enable keyframes',
+    label: 'Add keyframe',
     mutations: [
       { type: 'convert-to-keyframes', animationId },
-      { type: 'update-meta', animationId, updates: since > 0 ? { duration: since } : own },
+      { type: 'update-meta', animationId, updates: { duration: roundForSource(time - resolvedStart) } },
     ],
   };
 }

@@ -26,6 +26,8 @@ export interface Edit extends StepInfo {
   ahead?: readonly AttributesAhead[];
   /** The running film shows the change already, or a part of it. */
   shown?: boolean | 'partly';
+  /** Once the files hold it; never where it has changed nothing. */
+  onWritten?: () => void;
   /** Begins the sentence that tells of a failure: "Could not replace it". */
   failing?: string;
   about?: EditAbout;
@@ -76,6 +78,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
     clips,
     shown,
     revert: _revert,
+    onWritten: _onWritten,
     failing: _failing,
     about: _about,
     ...step
@@ -135,6 +138,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
     let isWritten = false;
     try {
       isWritten = await writeOnNewest(change);
+      if (isWritten) change.onWritten?.();
     } finally {
       if (!isWritten) change.clips?.takenBack();
       if (!isWritten) (await showing)?.();

@@ -1,4 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { readClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { checkInsertionCycle, insertScene } from '@vantora/core/source/insertScene.ts';
@@ -8,11 +10,26 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { rowsOf } from '../tracks/trackRows.ts';
+import { planNewTrackRow } from '../tracks/clipMoves.ts';
 import { useStudio } from '../store/studioStore.ts';
+import { changeClips } from './changeClips.ts';
 import { fail, refuse, type EditParts } from './editParts.ts';
+import { insertInRow } from './insertInRow.ts';
+import { placeClips } from './placeClips.ts';
 
 type SceneParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'page' | 'blockReason' | 'tell'>;
+
+/** A new scene stands in front of all the page; it belongs behind the rows above its own. */
+function inRow(html: string, id: string): string {
+  const whole = openSource(html);
+  const host = whole.find({ id })!;
+  const markup = whole.outer(host);
+  whole.remove(host);
+  const source = openSource(whole.text());
+  const track = readClipTiming(host).trackIndex;
+  insertInRow(source, source.page.querySelector(`[${names.compositionId}]`)!, markup, track);
+  return source.text();
+}
 
 /** Whole compositions, of this project or of another, as clips. */
 export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onCompositionDrop' | 'onProjectSceneDrop'> {
@@ -21,13 +38,19 @@ export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onComp
   async function insert(path: ProjectPath, at: DropPlace, step: StepInfo): Saved {
     const target = page();
     await checkInsertionCycle(target, path, (scene) => read(scene).catch(() => null));
-    const rows = rowsOf(useStudio.getState().elements);
-    const row = rows[at.track];
-    const track = row && !row.sound ? row.authored : Math.max(-1, ...rows.map(({ authored }) => authored)) + 1;
-    const scene = { path, html: await read(path), start: roundForSource(at.start), track };
+    const html = await read(path);
+    const { elements } = useStudio.getState();
+    const duration = compositionFactsOf(html)?.duration ?? 5;
+    const { tracks, renumbers } = placeClips(elements, [
+      { tag: 'div', compositionSrc: path, start: at.start, duration, track: at.track },
+    ]);
+    const row = at.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, false);
+    if (row === null) throw new Refusal('Cannot open a new track here: a locked clip would have to move.');
+    const track = row?.track ?? tracks[0]!;
+    const scene = { path, html, start: roundForSource(at.start), track };
     let hostId = '';
-    const change = (html: string) => {
-      const inserted = insertScene(html, scene);
+    const change = (page: string) => {
+      const inserted = insertScene(changeClips(page, row?.renumbers ?? renumbers), scene);
       if (!inserted) throw new Refusal('Failed to add composition to timeline: both files must hold a composition.');
       ({ hostId } = inserted);
       const source = openSource(inserted.html);
@@ -36,7 +59,7 @@ export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onComp
       const folder = /([^/]+)\/index\.html$/.exec(path)?.[1];
       if (folder && !host.hasAttribute(names.label)) source.setAttribute(host, names.label, folder);
       lengthenFilm(source, scene.start + Number(host.getAttribute(names.duration)));
-      return assignEditIds(source.text());
+      return assignEditIds(inRow(source.text(), hostId));
     };
     const saved = await edit({ ...step, files: new Map([[target, change]]) });
     if (saved.status === 'saved') useStudio.getState().select([`${target}#${hostId}`]);

@@ -92,17 +92,32 @@ export async function readElement(
   const clip = [own, ...around]
     .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
     .find((found) => found !== undefined);
-  const locked = around.some((element) => attribute(element, names.locked) !== null) || clip?.timelineLocked === true;
+  const locked =
+    [own, ...around].some((element) => attribute(element, names.locked) !== null) || clip?.timelineLocked === true;
   return {
     clip,
     selection: describeSelection(own, {
       sourceFile: source ?? FILM_PAGE,
       computedStyles: matches ?? {},
       locked,
+      isFrame: isFrame(own, around, matches ?? {}),
       holdsWords,
       textFields: readTextFields(own, inside, stylesOf),
     }),
   };
+}
+
+/** By this an author lets the film's own frame be moved. */
+const MAY_MOVE_FRAME = 'data-vna-allow-root-edit';
+
+/** Whether it is what the film is drawn in, though it has another name: all of the page's body, and not placed in it. */
+function isFrame(own: ElementDescription, [parent, ...above]: ElementDescription[], styles: Record<string, string>) {
+  if (parent?.tag !== 'body' || attribute(own, MAY_MOVE_FRAME) !== null) return false;
+  const film = [parent, ...above].find((element) => attribute(element, names.compositionId) !== null) ?? parent;
+  const isWhole = (['x', 'y', 'width', 'height'] as const).every(
+    (side) => Math.abs(own.rect[side] - film.rect[side]) <= 1,
+  );
+  return isWhole && !/absolute|fixed/.test(styles.position ?? '');
 }
 
 /** Cut out of the words by a script, which would cut what it has cut before. What was typed here has no class of its own. */
@@ -113,13 +128,14 @@ const isBuilt = (element: ElementDescription): boolean =>
 interface SelectionFacts extends Pick<DomEditSelection, 'computedStyles' | 'textFields'> {
   sourceFile: ProjectPath;
   locked: boolean;
+  isFrame: boolean;
   /** Nothing but words and their looks stands in it. */
   holdsWords: boolean;
 }
 
 function describeSelection(
   element: ElementDescription,
-  { sourceFile, computedStyles, locked, holdsWords, textFields }: SelectionFacts,
+  { sourceFile, computedStyles, locked, isFrame, holdsWords, textFields }: SelectionFacts,
 ): DomEditSelection {
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
@@ -128,7 +144,7 @@ function describeSelection(
   const compositionSrc = attribute(element, names.compositionSrc);
   // Everything that a file holds has its edit id in the preview.
   const existsInSource = vnaId !== null;
-  const isCompositionRoot = attribute(element, names.compositionId) !== null && compositionSrc === null;
+  const isCompositionRoot = isFrame || (attribute(element, names.compositionId) !== null && compositionSrc === null);
   const hasAudio = attribute(element, names.hasAudio);
   return {
     handle: element.handle,
