@@ -161,8 +161,8 @@ const kinds: Kind[] = [
     label: 'Restyle First boat',
     on: 'first-boat',
     async act() {
-      await hands.page.getByRole('button', { name: 'Font' }).click();
-      await hands.page.getByRole('menuitemradio', { name: 'Archivo' }).click();
+      await hands.page.getByRole('button', { name: 'Font: Young Serif' }).click();
+      await hands.page.getByRole('option', { name: 'Archivo', exact: true }).first().click();
     },
     written: /font-family: &quot;Archivo/,
     shows: `${styleOf('fontFamily')} === "Archivo"`,

@@ -17,6 +17,8 @@ interface ExportFailureProps {
 }
 
 const refusalEveryMs = 5000;
+/** Jobs whose way out was counted as shown; the panel is opened again and again. */
+const told = new Set<string>();
 
 /** What went wrong, and each way out of it. */
 export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
@@ -25,8 +27,9 @@ export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
   const tell = (why: unknown) => noticeChannel('share').showNotice(failureSentence(why), 'error');
 
   useEffect(() => {
-    if (needsRoom) track('export_disk_fix_shown');
-    else if (fault) track('export_script_fix_shown');
+    if (told.has(jobId) || !(needsRoom || fault)) return;
+    told.add(jobId);
+    track(needsRoom ? 'export_disk_fix_shown' : 'export_script_fix_shown');
   }, [jobId, needsRoom, fault]);
 
   // The sentence follows the disk; once there is room again, the failure goes by itself.

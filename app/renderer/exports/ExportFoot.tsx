@@ -6,7 +6,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
-import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
+import { isSameExport, type ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import { exportLabel } from '@vantora/studio-contracts/exports/exportLabel.ts';
 import type { RenderEntry } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
@@ -30,7 +30,7 @@ interface ExportFootProps {
 export function ExportFoot({ choices, film, folder, cloud, line, refusal, starting, onStart }: ExportFootProps) {
   const inCloud = cloud.where === 'cloud';
   const label = exportLabel(inCloud ? { ...choices, prores: 'default' } : choices, film);
-  const isInLine = line.some((entry) => entry.label === label && entry.cloud === inCloud);
+  const isInLine = line.some((entry) => isSameExport(entry.settings, choices) && entry.cloud === inCloud);
   const renderer = useRendererCheck();
   const isDamaged = renderer.state === 'damaged';
   return (

@@ -11,7 +11,7 @@ import {
   type ExportPreset,
 } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import { exportLabel, PRORES_LABELS } from '@vantora/studio-contracts/exports/exportLabel.ts';
-import type { RenderFormat } from '@vantora/studio-contracts/exports/renderRecords.ts';
+import type { RenderFormat } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { FrameRatePicker } from './FrameRatePicker.tsx';
 

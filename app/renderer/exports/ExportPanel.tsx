@@ -80,6 +80,8 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
           >
             <RenderOn project={project.path} cloud={cloud} hint={timeWords(exports, choices, film)} />
             <ExportOptions
+              // What is folded goes by the choices.
+              key={isReading ? 'reading' : 'read'}
               choices={choices}
               film={film}
               joinRate={joinRate}

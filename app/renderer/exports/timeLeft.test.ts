@@ -17,6 +17,7 @@ const entry = (more: Partial<RenderEntry>): RenderEntry => ({
   jobId: 'a',
   projectPath: '/film',
   label: 'MP4',
+  settings: { preset: 'standard', format: 'mp4', fps: 30, prores: 'default', crf: null },
   cloud: false,
   queued: true,
   stage: '',

@@ -1,25 +1,25 @@
-import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { cssText } from '@vantora/core/source/fontFaces.ts';
 import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
+import { FontPicker } from '@vantora/kit/fonts/FontPicker.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { useFilm } from '../studio/FilmContext.ts';
-import { fontFacesOf, readTextStyle } from '../studio/layers/textStyle.ts';
+import { readTextStyle } from '../studio/layers/textStyle.ts';
+import { useFonts } from './useFonts.ts';
 
 /** The wheel tells every step of the hand; one step of the history is enough. Milliseconds. */
 const COLOUR_REST = 400;
 
 /** Shown while they change, written when the hand lets go. */
 export function TextLooks({ selection }: { selection: DomEditSelection }) {
-  const { drafts, picture, saves } = useFilm();
+  const { drafts, edits, saves } = useFilm();
+  const fonts = useFonts();
+  const fetched = useStore(edits.installingFont, ({ wish }) => (wish?.of === selection.handle ? wish.family : null));
   const [tried, setTried] = useState({ over: selection, styles: {} });
-  const [families, setFamilies] = useState<string[]>([]);
   const { family, size, colorHex } = readTextStyle({
     ...selection.computedStyles,
     ...(tried.over === selection && tried.styles),
@@ -48,29 +48,19 @@ export function TextLooks({ selection }: { selection: DomEditSelection }) {
     show(property, value);
     void save();
   }
-  const readFamilies = async () => setFamilies(fontFacesOf(await picture.read(FILM_PAGE)).map((face) => face.family));
 
   return (
     <>
-      <DropdownMenu
-        onOpenChange={(open) => open && void readFamilies()}
-        trigger={
-          <button
-            type="button"
-            aria-label="Font"
-            className="flex h-tool max-w-32 items-center gap-1 rounded-control px-2 font-strong text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
-          >
-            <span className="truncate">{family || 'Font'}</span>
-            <Icon name="chevronDown" size={11} />
-          </button>
+      <FontPicker
+        {...fonts}
+        compact
+        family={family || 'Font'}
+        downloading={fetched}
+        onOpen={() => void fonts.read()}
+        onPick={(name, download) =>
+          download ? void edits.installElementFont(selection, name) : write('font-family', cssText(name))
         }
-      >
-        <MenuRadioGroup
-          value={family}
-          onChange={(chosen) => write('font-family', cssText(chosen))}
-          options={[...new Set([family, ...families])].toSorted().map((name) => ({ value: name, label: name }))}
-        />
-      </DropdownMenu>
+      />
       <span className="mx-[5px] h-4 w-px flex-none bg-line" />
       <NumberField
         label="Size"

@@ -1,4 +1,4 @@
-import type { RenderFormat } from '@vantora/studio-contracts/exports/renderRecords.ts';
+import type { RenderFormat } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { chmod, link, mkdir, mkdtemp, readdir, readFile, rename, rm, cp, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';

@@ -219,7 +219,7 @@ export function createRenders(parts: RendersParts) {
   };
 
   function entryOf(job: RenderJob): RenderEntry {
-    const { film, size, id, label, options, queued, startedAt, state } = job;
+    const { film, size, id, label, options, queued, settings, startedAt, state } = job;
     const stage = stageAt(state.progress).key;
     if (stage !== job.stageKey) job.stageSince = Date.now();
     job.stageKey = stage;
@@ -228,6 +228,7 @@ export function createRenders(parts: RendersParts) {
       jobId: id,
       projectPath: options.project.dir,
       label,
+      settings,
       cloud: job.cloud === true,
       queued,
       ...(queued && { place: waiting().indexOf(job) + 1 }),

@@ -1,5 +1,5 @@
 import type { DiskRefusal } from '@vantora/studio-contracts/exports/exportRecords.ts';
-import type { RenderFormat } from '@vantora/studio-contracts/exports/renderRecords.ts';
+import type { RenderFormat } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import type { Folder, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat, statfs } from 'node:fs/promises';

@@ -5,6 +5,7 @@ import { Fragment, useEffect, useEffectEvent, useLayoutEffect, useRef, useState,
 import { flushSync } from 'react-dom';
 import { useShallow } from 'zustand/react/shallow';
 import { useComments } from '../../composer/comments/commentThreads.ts';
+import { useLinkedRun } from '../../frame/project/linkedProject.ts';
 import { PanelBoundary } from '../../frame/screens/PanelBoundary.tsx';
 import { RunCard } from '../card/RunCard.tsx';
 import { EmptyChat } from '../EmptyChat.tsx';
@@ -24,8 +25,11 @@ export function ChatList() {
   const keys = useRuns(useShallow(({ runs }) => cardKeys(runs.values(), chats)));
   const load = useRuns((state) => state.load);
   const comment = useComments(({ open }) => open);
+  const linked = useLinkedRun(({ run }) => run);
   const selected = useRuns(({ runs }) =>
-    comment ? keys.findLastIndex((key) => runs.get(key)?.threadIds?.includes(comment)) : -1,
+    comment
+      ? keys.findLastIndex((key) => runs.get(key)?.threadIds?.includes(comment))
+      : keys.findIndex((key) => linked !== null && runs.get(key)?.id === linked),
   );
   const { earlier, from, later, to } = useCardWindow(list, keys.length, selected);
 
@@ -52,6 +56,15 @@ export function ChatList() {
     following.current!.leave();
     reveal(bubble);
   }, [selected]);
+
+  // So does a link to a run, such as the tray's.
+  useEffect(() => {
+    const card = linked && selected >= 0 && list.current!.querySelector(`[data-run-id="${CSS.escape(linked)}"]`);
+    if (!card) return;
+    following.current!.leave();
+    reveal(card);
+    useLinkedRun.setState({ run: null });
+  }, [linked, selected]);
 
   /** At its very top a list does not keep its place by itself. */
   function showEarlier() {

@@ -129,7 +129,7 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
         >
           {groups
             .filter(({ first }) => first < reach)
-            .map(({ first, label, list, own }) => (
+            .map(({ first, label, list, note, own }) => (
               <div key={own} role="group" aria-label={label} className={lookOf(own)}>
                 {scope === 'all' && (
                   <p aria-hidden className={`${menuHeadingLook} col-span-full`}>
@@ -140,6 +140,7 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
                   const Option = isGrid || first < strip ? MentionTile : MentionLine;
                   return <Option key={index} row={row} query={query.trim()} place={place} {...option(first + index)} />;
                 })}
+                {note && <p className="col-span-full px-2 pb-1 text-ink-3">{note}</p>}
               </div>
             ))}
           {groups.length === 0 && <Nothing model={model} scope={scope} query={query} />}

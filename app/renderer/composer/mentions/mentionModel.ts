@@ -41,6 +41,8 @@ interface Group {
   own: Scope;
   label: string;
   list: readonly MentionRow[];
+  /** Under its rows. */
+  note?: string;
   /** The place of its first row among all. */
   first: number;
 }
@@ -85,7 +87,14 @@ export function mentionModel(sources: MentionSources, { home, kind, mac, query, 
       );
     else if (own === 'media') list = list.filter(isOfKind);
     if (list.length === 0) continue;
-    groups.push({ own, label: (home && homeHeadings[own]) || scopeWords[own].heading, list, first: items.length });
+    const isBare = own === 'projects' && !wanted && list.every((row) => row.kind === 'action');
+    groups.push({
+      own,
+      label: (home && homeHeadings[own]) || scopeWords[own].heading,
+      list,
+      ...(isBare && { note: scopeWords[own].empty }),
+      first: items.length,
+    });
     items.push(...list);
   }
   const hasMac = scope !== 'tools' && scope !== 'voices';

@@ -3,6 +3,7 @@ import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { kindIcons, kindNouns, pillFace } from '../prompt/pillFace.ts';
+import { recentProjects } from '../../frame/project/recentProjects.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { isReadable, type Peek } from '../strip/MediaPeek.tsx';
@@ -70,10 +71,15 @@ export function mentionPeek(row: MentionRow | undefined, place: PromptPlace): Pe
   const { reference } = row;
   if (reference.t === 'moment') return { ...peek, video: reference.clip };
   if (reference.t === 'template') return { ...peek, video: reference.video };
+  if (reference.t === 'project') {
+    const project = recentProjects().find(({ path }) => path === reference.path);
+    return { ...peek, film: project && { projectId: project.id } };
+  }
   if (reference.t !== 'file' && reference.t !== 'library') return peek;
   const { kind, path, src } = pillFace(reference, place).file!;
   return {
     ...peek,
+    film: place.project && path && /\.html?$/i.test(path) ? { projectId: place.project.id, scene: path } : undefined,
     line: reference.t === 'library' ? 'In your Library' : (path ?? ''),
     // The preview's address answers a page with what plays it, not with what was written.
     text: isReadable(row.name) && !/\.html?$/i.test(row.name) ? src : undefined,

@@ -1,8 +1,11 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
-import { useEffect, useState, type ReactNode } from 'react';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { usePlayableVideo } from '../../media/playableVideo.ts';
+import type { PlayerElement } from '../../player/playerElement.ts';
+import { useFilmAddress } from '../../studio/frameToken.ts';
 import { SoundWave } from '../../media/SoundWave.tsx';
 
 /** What can be shown of a thing before it is opened. */
@@ -14,6 +17,8 @@ export interface Peek {
   /** `picture` is the file itself, and no small copy. */
   isOriginal?: boolean;
   video?: string | undefined;
+  /** A project's film, or one of its scenes. */
+  film?: { projectId: string; scene?: ProjectPath } | undefined;
   /** The address of a text, whose beginning is shown. */
   text?: string | undefined;
   sound?: { projectId: string; path: string } | undefined;
@@ -24,14 +29,16 @@ const EXCERPT = 400;
 
 /** A thing's picture, its name and a line about it. Give it a `key`: it remembers what it has found out. */
 export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode }) {
-  const { icon, isOriginal, line, picture, sound, text, title, video } = peek;
+  const { film, icon, isOriginal, line, picture, sound, text, title, video } = peek;
   const still = useReducedMotion();
   const [failed, setFailed] = useState<string[]>([]);
   const [size, setSize] = useState('');
   const playable = usePlayableVideo(video);
   return (
     <div className="flex flex-col gap-1.5 text-tool">
-      {video && !playable.hasFailed ? (
+      {film && !still ? (
+        <FilmPeek {...film} picture={picture} />
+      ) : video && !playable.hasFailed ? (
         <video
           muted
           loop
@@ -68,6 +75,44 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
         {children}
       </div>
     </div>
+  );
+}
+
+/** Milliseconds: whoever goes through a list by keys loads no film on the way. */
+const REST = 350;
+
+/** It plays by itself, without sound. Until it has its first picture, its poster stands there. */
+function FilmPeek({ picture, projectId, scene }: NonNullable<Peek['film']> & { picture: string | undefined }) {
+  const [rests, setRests] = useState(false);
+  const { src } = useFilmAddress(projectId, scene === undefined ? null : { path: scene });
+  const player = useRef<PlayerElement>(null);
+  useEffect(() => {
+    let isOver = false;
+    // Home does without the player until then.
+    const load = () => import('../../player/playerElement.ts').then(() => isOver || setRests(true));
+    const timer = setTimeout(() => void load(), REST);
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+    };
+  }, []);
+  useEffect(() => {
+    if (rests && src) player.current?.play();
+  }, [rests, src]);
+  return (
+    <span className={`${frame} aspect-video overflow-hidden`}>
+      {rests && src && (
+        <vantora-player
+          ref={(element: HTMLElement | null) => void (player.current = element as PlayerElement | null)}
+          src={src}
+          muted
+          loop
+          assets-loading-ui="none"
+          className="absolute inset-0"
+        />
+      )}
+      {!rests && picture && <img alt="" src={picture} className="absolute inset-0 size-full object-contain" />}
+    </span>
   );
 }
 

@@ -9,6 +9,9 @@ import { projectSwitches, setProject, showProjectInUrl } from './projectSession.
 /** While the project that the page was opened with is on its way: Home is not shown before it. */
 export const useArrival = create(() => ({ awaited: false }));
 
+/** The run that a link is about, until the chat has shown it. */
+export const useLinkedRun = create<{ run: string | null }>(() => ({ run: null }));
+
 /** For a page that begins. */
 export async function openAddressedProject(screen: ProjectScreenLoader): Promise<void> {
   if (!new URL(location.href).searchParams.has('project')) return;
@@ -34,17 +37,21 @@ export async function openLinkedProject(address: string = location.href): Promis
       { path },
       { onError, onOpened: (project) => projectSwitches() === begun && setProject(project, 'navigate') },
     );
-    if (isOpen && asked.get('retry') === '1') await tryAgain(path, asked.get('run'));
+    const run = asked.get('run');
+    if (!isOpen || run === null) return;
+    // A page that is loaded again goes nowhere, and sends nothing again.
+    const here = new URL(location.href);
+    for (const name of ['retry', 'run']) here.searchParams.delete(name);
+    history.replaceState(history.state, '', here);
+    if (asked.get('retry') === '1') await tryAgain(path, run);
+    else useLinkedRun.setState({ run });
   } catch (failure) {
     onError(failure instanceof Error ? failure.message : String(failure));
   }
 }
 
-/** The tray's "Try again". It leaves the address first: a page that is loaded again must not send it again. */
-async function tryAgain(project: string, run: string | null) {
-  const here = new URL(location.href);
-  for (const name of ['retry', 'run']) here.searchParams.delete(name);
-  history.replaceState(history.state, '', here);
+/** The tray's "Try again". */
+async function tryAgain(project: string, run: string) {
   const job = (await desktop.agent.jobs(project)).find(({ id }) => id === run);
   if (job && jobState(job) === 'failed') await appHost.resend(job);
 }

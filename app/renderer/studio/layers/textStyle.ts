@@ -28,14 +28,15 @@ export function readTextStyle(styles: Styles, page = '') {
 }
 
 /** The typefaces that a page brings along. */
-export function fontFacesOf(page: string): { family: string; weights: number[] }[] {
+export function fontFacesOf(page: string): { family: string; weights: number[]; address?: string }[] {
   return [...page.matchAll(/@font-face\s*\{([^}]*)\}/gi)].flatMap(([, rule = '']) => {
     const family = /font-family\s*:\s*(["']?)([^"';}]+)\1/i.exec(rule)?.[2]?.trim();
     const [, from = '400', to = from] = /font-weight\s*:\s*(\d+)(?:\s+(\d+))?/i.exec(rule) ?? [];
     const weights = [100, 200, 300, 400, 500, 600, 700, 800, 900].filter(
       (one) => one >= Number(from) && one <= Number(to),
     );
-    return family ? [{ family, weights }] : [];
+    const address = /url\((['"]?)([^'")]+)\1\)/.exec(rule)?.[2];
+    return family ? [{ family, weights, ...(address && { address }) }] : [];
   });
 }
 

@@ -9,6 +9,8 @@ import { fontPickerRows, type FontLists } from './fontPickerRows.ts';
 interface FontPickerProps extends FontLists, Pick<FontListProps, 'family' | 'downloading' | 'loadPreview' | 'onPick'> {
   compact?: boolean | undefined;
   onSearch: (search: string) => void;
+  /** The lists are about to be seen. */
+  onOpen?: (() => void) | undefined;
 }
 
 /** Chooses a typeface. The host holds the lists, already filtered by the search, and fetches what is picked. */
@@ -18,6 +20,7 @@ export function FontPicker({
   compact,
   search,
   onSearch,
+  onOpen,
   project,
   maker,
   google,
@@ -36,6 +39,7 @@ export function FontPicker({
       align="start"
       className="w-[248px] p-2"
       initialFocus={searchField}
+      onOpenChange={(open) => open && onOpen?.()}
       trigger={<FontButton family={family} downloading={downloading} compact={compact} />}
     >
       <Field

@@ -1,7 +1,8 @@
 import type { PRORES_PROFILES } from './encoderOptions.ts';
 import type { Size } from '../units.ts';
 import { fpsOperand } from './frameRate.ts';
-import type { RenderFormat } from './renderRecords.ts';
+
+export type RenderFormat = 'mp4' | 'webm' | 'mov';
 
 export const EXPORT_FORMATS: readonly RenderFormat[] = ['mp4', 'webm', 'mov'];
 
@@ -20,6 +21,17 @@ export interface ExportChoices {
 
 /** The highest constant rate factor; MOV has none. */
 export const HIGHEST_CRF: Record<RenderFormat, number | null> = { mp4: 51, webm: 63, mov: null };
+
+/** Whether both give the same file. A rate may be written short: 23.976. */
+export function isSameExport(one: ExportChoices, other: ExportChoices): boolean {
+  return (
+    one.format === other.format &&
+    one.preset === other.preset &&
+    (one.format !== 'mov' || one.prores === other.prores) &&
+    effectiveCrf(one) === effectiveCrf(other) &&
+    Math.abs(one.fps - other.fps) < 0.005
+  );
+}
 
 export function effectiveCrf({ format, crf }: Pick<ExportChoices, 'format' | 'crf'>): number | null {
   const highest = HIGHEST_CRF[format];

@@ -1,8 +1,7 @@
 import type { EncoderOptions } from './encoderOptions.ts';
 import type { Epoch, Folder, ProjectPath } from '../units.ts';
+import type { ExportChoices, RenderFormat } from './exportChoices.ts';
 import type { FrameRate } from './frameRate.ts';
-
-export type RenderFormat = 'mp4' | 'webm' | 'mov';
 
 export interface RenderOptions {
   jobId: string;
@@ -38,6 +37,7 @@ export interface RenderEntry {
   projectPath: Folder;
   /** "MP4, 1080p" */
   label: string;
+  settings: ExportChoices;
   cloud: boolean;
   queued: boolean;
   /** From 1, while queued. */

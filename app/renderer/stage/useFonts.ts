@@ -1,0 +1,77 @@
+import type { CatalogueFont } from '@vantora/kit/fonts/fontPickerRows.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
+import { useCallback, useMemo, useState } from 'react';
+import { useFilm } from '../studio/FilmContext.ts';
+import { useFileAddress } from '../studio/frameToken.ts';
+import { fontFacesOf } from '../studio/layers/textStyle.ts';
+import { pathFrom } from '../studio/saves/filmFiles.ts';
+
+interface Lists {
+  project: readonly string[];
+  maker: readonly string[];
+  google: readonly CatalogueFont[];
+}
+
+/** The app's own page has the film's typefaces only to draw their names in. */
+const faces = new Set<string>();
+const sampled = new Set<string>();
+
+async function loadFace(face: string, source: string | null | undefined) {
+  // One that is called as the app's own would change the app.
+  const isOwn = [...document.fonts].some(({ family }) => family.replaceAll(/["']/g, '') === face);
+  if (!source || isOwn || faces.has(face)) return;
+  faces.add(face);
+  document.fonts.add(await new FontFace(face, `url(${JSON.stringify(source)})`).load());
+}
+const warn = (failure: unknown) => console.warn('[fonts]', failure);
+
+/** The catalogue is the same for all films. */
+let catalogue: Promise<CatalogueFont[]> | undefined;
+function readCatalogue() {
+  catalogue ??= fetch('/api/fonts/google')
+    .then((answer) => answer.json() as Promise<{ fonts: { family: string }[] }>)
+    .then(({ fonts }) => fonts.map(({ family }) => ({ family, face: `Sample of ${family}` })));
+  catalogue.catch(() => (catalogue = undefined));
+  return catalogue;
+}
+
+/** What the font list offers; `read` when it opens. */
+export function useFonts() {
+  const { id, picture } = useFilm();
+  const fileAddress = useFileAddress(id);
+  const [search, setSearch] = useState('');
+  const [lists, setLists] = useState<Partial<Lists>>({});
+
+  const read = useCallback(async () => {
+    const add = (some: Partial<Lists>) => setLists((now) => ({ ...now, ...some }));
+    readCatalogue().then((google) => add({ google }), warn);
+    desktop.fonts.zentrik().then((maker) => add({ maker }), warn);
+    const own = fontFacesOf(await picture.read(FILM_PAGE));
+    add({ project: [...new Set(own.map(({ family }) => family))].toSorted() });
+    for (const { address, family } of own)
+      if (address) void loadFace(family, fileAddress(pathFrom(FILM_PAGE, address))).catch(warn);
+  }, [fileAddress, picture]);
+
+  const wanted = search.trim().toLowerCase();
+  const found = useMemo(() => {
+    const matches = (name: string) => name.toLowerCase().includes(wanted);
+    const { google = [], maker = [], project = [] } = lists;
+    return {
+      project: project.filter(matches),
+      maker: maker.filter((name) => matches(name) && !project.includes(name)),
+      google: google.filter(({ family }) => matches(family) && !project.includes(family)),
+      googleLoading: lists.google === undefined,
+    };
+  }, [lists, wanted]);
+
+  const loadPreview = useCallback(({ face, family }: CatalogueFont) => {
+    // Without a network none comes, and the list asks for each row that it draws.
+    if (sampled.has(face)) return;
+    sampled.add(face);
+    desktop.fonts
+      .preview(family)
+      .then((source) => loadFace(face, source))
+      .catch(warn);
+  }, []);
+  return { ...found, search, onSearch: setSearch, read, loadPreview };
+}
