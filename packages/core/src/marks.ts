@@ -84,6 +84,8 @@ export interface MediaSourceFacts {
   width: number | null;
   height: number | null;
   framesPerSecond: number | null;
+  codec: string | null;
+  bitDepth: number;
   hasAudio: boolean;
   hasAlpha: boolean;
 }

@@ -1,3 +1,4 @@
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import {
   PAGE_GLOBALS,
   PREVIEW_PROXY_BOX_PARAM,
@@ -16,6 +17,8 @@ interface Parts {
   isCopied: (element: HTMLVideoElement) => boolean;
   /** Screen pixels to one of the page. */
   scale: () => number;
+  /** The film's. */
+  time: () => Seconds;
   /** Resolves when the video shows the picture of the present moment. */
   settle: () => Promise<void>;
 }
@@ -29,11 +32,12 @@ const LONGEST_SWAP = 3_000;
  * a lower quality is wanted, the server makes a copy with many key frames in the size that is shown. The film goes on with
  * the file itself until the copy is there.
  */
-export function createLighterCopies({ page, isCopied, scale, settle }: Parts) {
+export function createLighterCopies({ page, isCopied, scale, settle, time }: Parts) {
   const told = page as unknown as { [PAGE_GLOBALS.sourceFacts]?: Record<string, MediaSourceFacts> };
   const slow = new WeakMap<HTMLVideoElement, number>();
   const originals = new Map<HTMLVideoElement, string>();
   const wished = new Set<HTMLVideoElement>();
+  const swappedAt: Seconds[] = [];
   let isLight = false;
   let isWorking = false;
   let isStopped = false;
@@ -76,6 +80,7 @@ export function createLighterCopies({ page, isCopied, scale, settle }: Parts) {
       if (element.src === address || !(await canPlay(element, address))) continue;
       if (!originals.has(element)) originals.set(element, element.src);
       await swap(element, address);
+      swappedAt.push(time());
     }
     isWorking = false;
   };
@@ -87,6 +92,7 @@ export function createLighterCopies({ page, isCopied, scale, settle }: Parts) {
   };
 
   return {
+    swappedAt,
     /** How long a standing video took to show another picture. */
     noteSeek(element: HTMLVideoElement, milliseconds: number) {
       const count = milliseconds > SLOW_SEEK ? (slow.get(element) ?? 0) + 1 : 0;

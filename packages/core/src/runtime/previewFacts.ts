@@ -1,6 +1,9 @@
 import type { PlaybackHealth, PreviewFacts } from '@vantora/studio-contracts/preview/health.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { readMotionBlurSettings } from '../contract/motionBlur.ts';
 import { HOST_ATTRIBUTES } from '../contract/names.ts';
+import { PAGE_GLOBALS, type MediaSourceFacts } from '../marks.ts';
+import { projectPath, withoutCopy } from './previewCopies.ts';
 import type { Stage } from './stage.ts';
 
 interface Parts {
@@ -8,16 +11,22 @@ interface Parts {
   stage: Stage;
   duration: number;
   copies: { allReady: () => boolean };
+  /** When lighter copies took the place of files, in the film's time. */
+  lighterAt: readonly Seconds[];
   timelines: { targets: () => Set<unknown> };
 }
 
-/** A page cannot see a file's codec. */
-export function previewFacts({ page, stage, duration, copies, timelines }: Parts): PreviewFacts {
+export function previewFacts({ page, stage, duration, copies, lighterAt, timelines }: Parts): PreviewFacts {
   const videos = new Map<string, PreviewFacts['videos'][number]>();
-  for (const { videoWidth: width, videoHeight: height } of page.querySelectorAll('video')) {
-    const size = `${width}x${height}`;
-    const known = videos.get(size) ?? { codec: 'unknown', width, height, bitDepth: 8, count: 0 };
-    videos.set(size, { ...known, count: known.count + 1 });
+  // A page cannot see a file's codec: the server has told what it found.
+  const told = page.defaultView as { [PAGE_GLOBALS.sourceFacts]?: Record<string, MediaSourceFacts> } | null;
+  for (const video of page.querySelectorAll('video')) {
+    const { videoWidth: width, videoHeight: height } = video;
+    const facts = told?.[PAGE_GLOBALS.sourceFacts]?.[projectPath(withoutCopy(video.getAttribute('src') ?? ''))];
+    const { codec, bitDepth } = { codec: facts?.codec ?? 'unknown', bitDepth: facts?.bitDepth ?? 8 };
+    const kind = [codec, bitDepth, width, height].join();
+    const known = videos.get(kind) ?? { codec, width, height, bitDepth, count: 0 };
+    videos.set(kind, { ...known, count: known.count + 1 });
   }
   const all = [...page.body.querySelectorAll('*')];
   return {
@@ -27,6 +36,7 @@ export function previewFacts({ page, stage, duration, copies, timelines }: Parts
     durationSeconds: duration,
     videos: [...videos.values()],
     copiesReady: copies.allReady(),
+    ...(lighterAt.length > 0 && { lighterAt: [...lighterAt] }),
     counts: {
       canvases: page.querySelectorAll('canvas').length,
       svgs: page.querySelectorAll('svg').length,

@@ -66,6 +66,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     page,
     isCopied: copies.has,
     scale: () => state.displayScale,
+    time: () => state.currentTime,
     settle: () => {
       redraw();
       return media.settled(still());
@@ -293,7 +294,9 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     redraw,
     reportSlowly: (slow) => startHeartbeat(slow ? HEARTBEAT_MS.slow : HEARTBEAT_MS.usual),
     tellFacts: () =>
-      post('preview-facts', { facts: previewFacts({ page: document, stage, duration, copies, timelines }) }),
+      post('preview-facts', {
+        facts: previewFacts({ page: document, stage, duration, copies, lighterAt: lighter.swappedAt, timelines }),
+      }),
     others: {
       'lend-frames': lent.lend,
       'retry-preview-copies': copies.retry,

@@ -55,6 +55,8 @@ test('films that a browser cannot show are told apart from those it can', async 
     width: 64,
     height: 36,
     framesPerSecond: 10,
+    codec: 'h264',
+    bitDepth: 8,
     hasAudio: false,
     hasAlpha: false,
   });

@@ -29,6 +29,8 @@ function sourceFactsOf({ seconds, video, audio }: MediaFacts): MediaSourceFacts 
     width: video?.width ?? null,
     height: video?.height ?? null,
     framesPerSecond: rate ? rate.num / rate.den : null,
+    codec: video?.codec ?? null,
+    bitDepth: Number(/p(\d\d)(?:le|be)$/.exec(video?.pixelFormat ?? '')?.[1] ?? 8),
     hasAudio: audio !== null,
     hasAlpha: video?.hasAlpha ?? false,
   };
