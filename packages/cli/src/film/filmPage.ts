@@ -1,4 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { REDRAWN_ATTR } from '@vantora/core/runtime/contract.ts';
 import { HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { CAPTURE_ID, FOOTAGE_TAG, SOUND_TAG, SOURCE_ATTR } from '../page/messages.ts';
@@ -60,6 +61,8 @@ export function capturePage(html: string, options: CapturePageOptions): string {
       `#${CAPTURE_ID}, [${FILM}] { background: inherit }`,
       `[${FILM}] { position: relative; overflow: hidden; ${size} }`,
       `:where([${FILM}] > [${names.compositionId}]) { ${size} }`,
+      // Its pixels would be drawn all the same, beside the copy that stands for them.
+      `canvas[${REDRAWN_ATTR}] { visibility: hidden !important }`,
       // Without a transform of its own, a canvas away from the corner is not drawn.
       `:where(canvas) { translate: 0px }`,
     );

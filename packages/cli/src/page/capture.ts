@@ -4,6 +4,7 @@
  */
 import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
+import { keepDrawings } from './fitCanvases.ts';
 import { hearFailures } from './hearFailures.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FramePageSetup, type FrameRequest } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
@@ -70,6 +71,7 @@ function begin(setup: FramePageSetup) {
 }
 
 answerForMedia();
+keepDrawings();
 const capture = Object.freeze({
   ready: () => page.__player.whenReady(),
   begin,

@@ -1,5 +1,6 @@
 import { isTransparent } from './filmFacts.ts';
 import { createGround } from './ground.ts';
+import { createCanvasFits } from './fitCanvases.ts';
 import { keepFreedMemory } from './keepFreedMemory.ts';
 import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
@@ -26,6 +27,7 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   const scale = width / film.offsetWidth;
   const tiling = createTiling(width, height, scale);
   const ground = createGround(film, videos, scale);
+  const canvases = createCanvasFits(scale);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
   const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, ${FOOTAGE_TAG} > canvas), iframe`) === null;
   let wasPainted = false;
@@ -49,6 +51,7 @@ export function createPainter(width: number, height: number, videos: HTMLElement
     /** False when the page looks as it did before; then nothing is drawn. */
     async paint(footage: FootagePicture[]): Promise<boolean> {
       for (const picture of footage) if (!ground?.take(picture)) showPicture(videos[picture.index]!, picture);
+      canvases.update();
       wasPainted = false;
       if (!hasPicture || !tellsChanges || footage.length > 0) canvas.requestPaint();
       do await nextFrame();
