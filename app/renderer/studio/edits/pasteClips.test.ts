@@ -19,7 +19,7 @@ const copied = { page: 'index.html', html: page, clips: [title!] };
 const place = { page: 'index.html', shift: 4, copyOf: () => ({ id: 'title', authoredTrack: 2 }) };
 
 test('a copy has an id, looks and tweens of its own, and none of its parts stands twice', () => {
-  const after = pasteClips(page, copied, place);
+  const after = pasteClips(page, copied, { ...place, shift: 4.0002 }); // a playhead knows no whole frames
   expect(after).toMatch(/<h1 id="title-2" data-start="5" data-duration="2" data-track-index="2"/);
   expect(after).toContain('tl.from("#title-2", { y: 40, duration: 1 }, 5);');
   expect(after).toMatch(/#title-2[^{]*\{ top: 4px \}/);

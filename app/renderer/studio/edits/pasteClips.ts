@@ -47,7 +47,8 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
   const isSamePage = page === copied.page;
-  const renamed: [old: string, id: string][] = [];
+  /** With the seconds that each one's tweens come later. */
+  const renamed: [old: string, id: string, later: Seconds][] = [];
   const links = new Map<string, string>();
   const taken = new Set<string>();
 
@@ -55,6 +56,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
     original: Layer,
     put?: (copy: OpenSource, top: HtmlElement, id: string) => void,
     topId?: string,
+    later: Seconds = 0,
   ): string {
     const element = from.find(original);
     if (!element) throw notInItsFile(original);
@@ -75,7 +77,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
       if (old !== '') ids.set(old, id);
       if (part === parts[0]) put?.(copy, part, id);
     }
-    renamed.push(...ids);
+    for (const [old, id] of ids) renamed.push([old, id, later]);
     // Parts of a drawing name each other.
     return copy
       .text()
@@ -85,7 +87,8 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   }
 
   for (const clip of copied.clips) {
-    const start = roundForSource(clip.start - (clip.parentCompositionStart ?? 0) + shift);
+    const before = clip.start - (clip.parentCompositionStart ?? 0);
+    const start = roundForSource(before + shift);
     const planned = place.copyOf?.(clip);
     const put = (copy: OpenSource, top: HtmlElement, id: string) => {
       // Copies go together as their originals did, and not with those.
@@ -96,7 +99,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
       }
       writeClipTiming(copy.writable(top), { start, trackIndex: planned?.authoredTrack ?? clip.authoredTrack });
     };
-    const markup = copyOf({ ...targetOf(clip), label: clip.label }, put, planned?.id);
+    const markup = copyOf({ ...targetOf(clip), label: clip.label }, put, planned?.id, start - before);
     lengthenFilm(source, start + clip.duration);
     if (clip.tag === 'audio') source.insertInside(root, `  ${markup}\n    `);
     else insertInRow(source, root, markup, planned?.authoredTrack ?? clip.authoredTrack);
@@ -114,8 +117,8 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   const isKnown = (name: string) =>
     isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
   return renamed.reduce(
-    (text, [old, id]) =>
-      addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), { shift, isKnown, onLeftOut })),
+    (text, [old, id, later]) =>
+      addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), { shift: later, isKnown, onLeftOut })),
     assignEditIds(styled),
   );
 }
