@@ -111,7 +111,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
     prefetchAfter: ownAgent.prefetchAfter,
     setup: createAgentSetup({
       environment,
-      account: terms.accounts.apply,
+      account: terms.accounts.applyForSignIn,
       refuse: claude.refuse,
       versionOf: async (engine) => (await engines.row(engine))?.version,
       env: paths.packaged ? {} : env,

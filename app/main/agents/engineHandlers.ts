@@ -89,8 +89,8 @@ export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPe
       const checked = validateCustomEngine(input, (await choice.read()).own);
       if (!checked.ok) return checked;
       const { args, command: program, id, label } = checked.harness;
-      const detail = `Vantora runs this in your projects, with all that you may do on this computer:\n\n${typedLine({ program, args })}`;
-      if (!(await ask({ message: `Add ${label} as an agent?`, detail, yes: 'Add' }, sender)))
+      const detail = `Vantora will run this program in your projects when you pick this agent:\n\n${typedLine({ program, args })}\n\nAdd it only if you typed this command yourself.`;
+      if (!(await ask({ message: `Add ${JSON.stringify(label)} as an agent?`, detail, yes: 'Add Agent' }, sender)))
         return { ok: false, reason: 'It was not added.' };
       await choice.change((before) => ({ ...before, own: [...before.own, checked.harness] }));
       return { ok: true, id };

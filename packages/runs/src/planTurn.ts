@@ -75,6 +75,9 @@ function optionsOf(job: PlannedJob, { access, agyAcceptEdits, features, guides, 
   };
 }
 
+/** A process has these as they were at its start: proxies, certificates and addresses change while the app runs. */
+const startTerms = /^(?:PATH|GIT_DIR)$|_PROXY$|_BASE_URL$|^NODE_EXTRA_CA_CERTS$|^SSL_CERT_/i;
+
 /** How a job's next turn is started. */
 export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
   // An agent that has gone on in another project finds its conversation only from where that began.
@@ -138,8 +141,9 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     engineArgs(engine, project, { ...planned, resume: undefined, session: '' }),
     facts.features?.stamp,
     harness?.profileOn() && [options.abilities, guides?.features],
-    // Also another account, or another one who pays.
-    ...['PATH', 'GIT_DIR', home, ...keys].map((name) => name && facts.env[name]),
+    // Also another account, another one who pays, or another way to the service.
+    ...[home, ...keys].map((name) => name && facts.env[name]),
+    ...Object.entries(facts.env).filter(([name]) => startTerms.test(name)),
   ]);
   return {
     prompt: named,

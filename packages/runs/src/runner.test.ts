@@ -184,7 +184,7 @@ test('a run waits while another program holds its project, and says which', asyn
 });
 
 test('a stop leaves the chat its process, and ends a question that is open', async () => {
-  const { asked, ended, project, runs, send, until } = await openRuns();
+  const { asked, ended, env, project, runs, send, until } = await openRuns();
   liftTimeLimits(2000); // also the grace in which it has to answer the stop
   runs.chats.show(project);
   const id = send('hang');
@@ -199,7 +199,11 @@ test('a stop leaves the chat its process, and ends a question that is open', asy
   runs.table.cancel(id);
   expect([await open, (await waiting).status]).toEqual(['stopped', 'cancelled']);
   await ended(send('hello'));
-  expect(new Set((await asked()).map(({ pid }) => pid)).size).toBe(1);
+  const processes = async () => new Set((await asked()).map(({ pid }) => pid)).size;
+  expect(await processes()).toBe(1);
+  env.HTTPS_PROXY = 'http://127.0.0.1:9'; // the person has switched one on
+  await ended(send('hello'));
+  expect(await processes()).toBe(2);
 });
 
 test('what a limit held back and what the quit cut off goes on after a new start, but not from a log that others wrote', async () => {

@@ -19,7 +19,7 @@ export async function openRuns(parts: Partial<AgentRunsParts> = {}, variables: N
   const folder = await realpath(await mkdtemp(join(tmpdir(), 'vna-runs-')));
   const [project, logFile] = [join(folder, 'film'), join(folder, 'asked.jsonl')];
   await cp(join(repository, 'dev/films/frames'), project, { recursive: true });
-  const env = {
+  const env: NodeJS.ProcessEnv = {
     PATH: `${join(repository, 'dev/agent/bin')}:${process.env.PATH}`,
     HOME: join(folder, 'home'),
     VNA_STANDIN_LOG: logFile,

@@ -1,3 +1,4 @@
+import { createSealer } from '@vantora/system/secrets/sealer.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { chmod, mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -6,6 +7,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 
 import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
 import { listModels } from '../models/listModels.ts';
+import { createEngineTerms } from '../setup/engineTerms.ts';
 import { createEngineChecks } from './checkEngine.ts';
 import { createEngineList, pickEngine } from './engineList.ts';
 
@@ -89,6 +91,22 @@ test.skipIf(process.platform === 'win32')(
       { signedIn: true },
     ]);
     expect(await listModels('codex', env)).toMatchObject([{ id: 'own-one', isDefault: true }]);
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'a plan that was found still counts while the agent cannot say who is signed in',
+  async () => {
+    const say = (answer: string) => install('claude', `case "$1" in --version) echo 2.1.9;; *) ${answer};; esac`);
+    await say('echo \'{"loggedIn": true, "subscriptionType": "max"}\'');
+    const terms = createEngineTerms({ folder: home, sealer: createSealer({ folder: home }) });
+    const env = { HOME: home, SHELL: '/bin/sh', PATH: `${join(home, 'tools')}:/usr/bin:/bin`, ANTHROPIC_API_KEY: 'sk' };
+    const environment = createAgentEnvironment({ env, home });
+    const list = createEngineList({ environment, ownEngines: async () => [], terms });
+    const state = async () => (await list.recheck('claude')).find(({ id }) => id === 'claude')!.state;
+    expect(await state()).toBe('ready');
+    await say('exit 2');
+    expect(await state()).toBe('ready');
   },
 );
 

@@ -69,7 +69,10 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
       const keyless = await terms.billing.planQuestion(engine, own);
       const { plan, signedIn = null } = keyless ? await check(engine, keyless, { send }) : {};
       if (signedIn !== null) terms.billing.notePlan(engine, signedIn && plan !== claudeApiPlan);
-      return await check(engine, await terms.billing.apply(engine, own), { send });
+      const answer = await check(engine, await terms.billing.apply(engine, own), { send });
+      // An agent that cannot say who is signed in just now has not signed out a plan that it has told of.
+      const holds = keyless && answer.signedIn === null && !answer.startError && terms.billing.hasPlan(engine);
+      return holds ? { ...answer, signedIn: true } : answer;
     } catch (failure) {
       if (!(failure instanceof Refusal)) throw failure;
       return { installed: true, signedIn: null, billingProblem: failure.message };
@@ -136,6 +139,8 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
         : []),
       ...own.map(({ command, id, label }) => ({
         ...row(id, label, findProgram(command, env) !== undefined),
+        // Its run says what is missing.
+        runnable: true,
         custom: true as const,
       })),
     ];

@@ -39,6 +39,9 @@ export function createAgentAccounts({ folder }: { folder: string }) {
 
   return {
     apply: async (engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> =>
+      envOf(engine, env, (await read())[engine]?.inUse),
+    /** The sign-in may be for an account that is being added; until that is done, nothing else works with it. */
+    applyForSignIn: async (engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> =>
       envOf(engine, env, adding.get(engine) ?? (await read())[engine]?.inUse),
     async list(engine: string): Promise<EngineAccount[]> {
       const { accounts = [], inUse } = (await read())[engine] ?? {};

@@ -40,6 +40,8 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
       if (has) plans.add(engine);
       else plans.delete(engine);
     },
+    /** By the last check that could tell. */
+    hasPlan: (engine: string) => plans.has(engine),
     async state(engine: string) {
       const billing = factsOf(engine)?.billing;
       if (!billing) return undefined;

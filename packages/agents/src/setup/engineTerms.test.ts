@@ -47,8 +47,9 @@ test('an entered key reaches the agent after a new start, and stands in no file'
 test('an added account has a home of its own, and the first one stays where it was', async () => {
   const { accounts, apply } = makeTerms();
   await accounts.begin('codex');
-  const home = (await apply('codex', {})).CODEX_HOME!;
+  const home = (await accounts.applyForSignIn('codex', {})).CODEX_HOME!;
   expect(home).toContain(folder);
+  expect(await apply('codex', {}), 'work goes on in the old one meanwhile').toEqual({});
   await accounts.finish('codex', true, {});
   expect((await apply('codex', {})).CODEX_HOME).toBe(home);
   expect((await accounts.list('codex')).map(({ current, label }) => [label, current])).toEqual([
