@@ -60,7 +60,13 @@ const commonFlags = [
   // Without it there is no WebGL on a machine without a graphics card.
   '--enable-unsafe-swiftshader',
 ];
-const hiddenFlags = ['--hide-scrollbars', '--mute-audio', '--disable-extensions'];
+const hiddenFlags = [
+  '--hide-scrollbars',
+  '--mute-audio',
+  '--disable-extensions',
+  // The windowless browser would else round letters, and words that just fit in a window would break.
+  '--font-render-hinting=none',
+];
 
 /** A browser that has lost its app needs up to two seconds to let go of its profile. */
 const profileWaitMs = 5000;

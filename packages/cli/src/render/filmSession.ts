@@ -58,7 +58,6 @@ const captureFlags = [
   '--disable-frame-rate-limit',
   '--disable-gpu-vsync',
   '--force-color-profile=srgb',
-  '--font-render-hinting=none',
 ];
 
 /** Does `work` with a film that a browser can load; afterwards nothing of it is left. */
