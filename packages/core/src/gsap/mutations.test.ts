@@ -13,12 +13,12 @@ test.each([
   ],
   [{ type: 'shift-positions-batch' }, 'shift-positions-batch requires a `shifts` array'],
   [{ type: 'add', targetSelector: '#a', method: 'eval' }, expect.stringContaining('add: method')],
+  [{ type: 'shift-positions', targetSelector: '#a', delta: null }, expect.stringContaining('shift-positions: delta')],
 ])('%j is refused', (input, sentence) => {
   expect(readGsapMutation(input)).toEqual(sentence);
 });
 
 test.each([
-  [{ type: 'shift-positions', targetSelector: '#a', delta: null }, SCRIPT],
   [{ type: 'shift-positions', targetSelector: '#a', delta: 1 }, SCRIPT.replace('}, 1)', '}, 2)')],
   [
     { type: 'update-meta', animationId: '#a-to-1', updates: { easeEach: 'sine.in', resetKeyframeEases: true } },

@@ -44,8 +44,7 @@ const point = z.object({ x: z.number(), y: z.number() });
 const segment = z.object({ curviness: z.number().optional(), cp1: point.optional(), cp2: point.optional() });
 /** A clip without a selector has no tweens to take along; that does not fail the edit it is moved in. */
 const clipSelector = z.string().default('');
-/** What is no number of seconds moves nothing. */
-const shift = z.object({ targetSelector: clipSelector, delta: z.number().catch(0) });
+const shift = z.object({ targetSelector: clipSelector, delta: z.number() });
 const keyframed = z.object({
   targetSelector: text,
   position,
