@@ -1,3 +1,5 @@
+import { addToPreview } from '@vantora/studio-server/preview/pageAdditions.ts';
+import { withSlideshow } from '@vantora/studio-server/preview/slideshow.ts';
 import { readFileSync } from 'node:fs';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -79,4 +81,21 @@ test('a tween of the volume begins at the written one and takes its place, but a
     [0.5, 0.25],
   ]);
   await tab.close();
+});
+
+/** The film's own timers stand still with it, and what the app puts beside its scripts must not. */
+test('a film that stands still has all its pictures, and its slides begin', async () => {
+  const pictures = Array.from({ length: 6 }, (_, at) => `<img src="/photo.svg?${at}" style="margin-top: 4000px">`);
+  const slides =
+    '<script type="application/vantora-slideshow+json">{"slides":[{"sceneId":"one"},{"sceneId":"two"}]}</script>';
+  const scenes = ['one', 'two'].map((id, at) => `<div id="${id}" data-start="${at * 2}" data-duration="2"></div>`);
+  const film = await compileSmall({ name: 'beside', body: scenes.join('') + pictures.join('') + slides });
+  const page = withSlideshow(addToPreview(film, { libraryBase: '', capture: false }));
+  const served = await serveFilm('dev/films/frames/assets', { ...sharedFiles, '/': page });
+  const tab = await browser.newPage();
+  await tab.goto(`${served.address}/`);
+  await expect.poll(() => tab.locator('img[loading="lazy"]').count()).toBe(0);
+  await expect.poll(() => tab.evaluate('document.body.style.transform')).toContain('scale');
+  await tab.close();
+  await served.close();
 });

@@ -15,6 +15,9 @@ interface ElementDrawing extends CanvasRenderingContext2D {
   drawElementImage(element: Element, x: number, y: number): void;
 }
 
+/** Taken before the film's scripts are given a time of their own, which stands still while a frame is drawn. */
+const realNow = performance.now.bind(performance);
+
 /** Draws the page into the canvas that holds it. */
 export function createPainter(width: number, height: number, videos: HTMLElement[]) {
   keepFreedMemory();
@@ -32,6 +35,7 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, ${FOOTAGE_TAG} > canvas), iframe`) === null;
   let wasPainted = false;
   let hasPicture = false;
+  let hadFootage = false;
 
   canvas.onpaint = () => {
     const tiles = tiling.begin();
@@ -53,7 +57,9 @@ export function createPainter(width: number, height: number, videos: HTMLElement
       for (const picture of footage) if (!ground?.take(picture)) showPicture(videos[picture.index]!, picture);
       canvases.update();
       wasPainted = false;
-      if (!hasPicture || !tellsChanges || footage.length > 0) canvas.requestPaint();
+      // Where footage ends, its place is empty, which the page alone does not tell.
+      if (!hasPicture || !tellsChanges || footage.length > 0 || hadFootage) canvas.requestPaint();
+      hadFootage = footage.length > 0;
       do await nextFrame();
       while (!wasPainted && !hasPicture);
       hasPicture = true;
@@ -109,12 +115,12 @@ function createTiling(width: number, height: number, scale: number) {
     begin(): Tile[] {
       frames += 1;
       way = frames < 6 ? tried[frames % tried.length]! : tried.reduce((one, two) => (two.ms < one.ms ? two : one));
-      began = performance.now();
+      began = realNow();
       return way.tiles();
     },
     /** What was drawn is only worked out when its pixels are read. */
     end() {
-      way.ms = Math.min(way.ms, performance.now() - began);
+      way.ms = Math.min(way.ms, realNow() - began);
     },
   };
 }

@@ -203,6 +203,16 @@ test.each([
   },
 );
 
+test('where footage ends, its place is empty, though nothing else changes any more', async () => {
+  const output = join(place, 'numbered.mp4');
+  await render({ folder: 'dev/films/frames', output });
+  // The clip lies here until second 9.
+  const middle = ['-vf', 'crop=40:40:620:160,scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'gray', 'pipe:1'];
+  const lightAt = async (second: number) =>
+    (await runFfmpeg(['-ss', String(second), '-i', output, '-frames:v', '1', ...middle])).output[0]!;
+  expect([(await lightAt(8.5)) > 60, (await lightAt(9.5)) < 30]).toEqual([true, true]);
+});
+
 test('a GIF has every frame too', async () => {
   const output = join(place, 'film.gif');
   await render({

@@ -42,6 +42,8 @@ export function offerGlobals(page: CompositionPage, runtime: Runtime) {
         data: runtime.data,
         /** For tools that wait beside the film, whose own timers stand still with it. */
         setTimeout: realTime.setTimeout,
+        requestAnimationFrame: realTime.requestAnimationFrame,
+        cancelAnimationFrame: realTime.cancelAnimationFrame,
       },
     ],
   ];

@@ -61,9 +61,12 @@ function fontPreloads(html: string): string[] {
 /** A lazy picture is asked for only after the first layout, so those that a film is likely to begin with are not. */
 const EAGER_PICTURES = 4;
 const LAZY_ATTR = 'data-vna-lazy';
-/** Pictures that the first frame does not show come right after it, long before the film needs them. */
+/**
+ * Pictures that the first frame does not show come right after it, long before the film needs them. The page's own timers
+ * stand still with the film.
+ */
 const WAKE_PICTURES = `addEventListener('load', function () {
-  setTimeout(function () {
+  (window.${PAGE_GLOBALS.runtime} || window).setTimeout(function () {
     document.querySelectorAll('img[${LAZY_ATTR}]').forEach(function (image) { image.loading = 'eager'; });
   }, 300);
 });`;

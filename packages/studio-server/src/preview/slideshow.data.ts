@@ -6,6 +6,8 @@ import { PAGE_GLOBALS } from '@vantora/core/marks.ts';
  */
 export const SLIDESHOW_SCRIPT = `(({ slides, sequences }) => {
   const player = window.${PAGE_GLOBALS.player};
+  // The page's own stand still with the film.
+  const { cancelAnimationFrame, requestAnimationFrame } = window.${PAGE_GLOBALS.runtime};
   // At its very end a scene is gone.
   const stopsOf = (list) => list.flatMap((slide) => {
     const last = Math.max(slide.start, slide.end - 1 / 30);
