@@ -1,0 +1,55 @@
+import { hear } from '../../speech/hear.ts';
+import { spelled, type ToneWord } from '../../speech/speak.ts';
+import type { House } from '../house.ts';
+
+const usdPerMinute = 0.01;
+/** A pause that ends a segment. */
+const breakSeconds = 0.5;
+
+interface Order {
+  model?: string;
+  audio?: { type: string; data?: string };
+  diarize?: boolean;
+  word_timestamps?: boolean;
+}
+
+/** Writes down what recordings say. It really listens, to those that speak in tones (`dev/speech`). */
+export function install(house: House): void {
+  house.app.post('/v3/audio/transcriptions', async (context) => {
+    const { audio, diarize = true, model = 'scribe-v2', word_timestamps = true } = await context.req.json<Order>();
+    const refuse = (code: string, message: string) => context.json({ error: { code, message } }, 400);
+    house.account(context);
+    if (audio?.type !== 'base64' || !audio.data) return refuse('bad_request', 'There is no sound.');
+    const heard = await hear(Buffer.from(audio.data, 'base64')).catch(() => undefined);
+    if (!heard) return refuse('bad_audio', 'The sound could not be read.');
+    const seconds = heard.at(-1)?.end ?? 0;
+    const answer = await house.buy(context, (usdPerMinute * seconds) / 60, () => ({
+      model,
+      language: heard.length ? 'en' : null,
+      duration_seconds: seconds,
+      text: heard.map(({ word }) => spelled(word)).join(' '),
+      ...(word_timestamps && { segments: segmentsOf(heard, diarize) }),
+    }));
+    return context.json({ data: answer });
+  });
+}
+
+/** The service knows no people, only voices: the first that is heard is "speaker_0". */
+function segmentsOf(heard: ToneWord[], diarize: boolean) {
+  const voices = [...new Set(heard.map(({ speaker }) => speaker))];
+  const segments: ToneWord[][] = [];
+  for (const tone of heard) {
+    const last = segments.at(-1)?.at(-1);
+    if (last?.speaker === tone.speaker && tone.start - last.end < breakSeconds) segments.at(-1)!.push(tone);
+    else segments.push([tone]);
+  }
+  return segments.map((tones) => ({
+    text: tones.map(({ word }) => spelled(word)).join(' '),
+    words: tones.map(({ word, speaker, start, end }) => ({
+      word: spelled(word),
+      start,
+      end,
+      ...(diarize && { speaker: `speaker_${voices.indexOf(speaker)}` }),
+    })),
+  }));
+}
