@@ -10,12 +10,15 @@ interface Watched {
 /** Runs in every document before its own scripts. Dates, unlike a document's clock, compare between frames. */
 export function watchPaints() {
   const world = globalThis as unknown as Watched & typeof globalThis;
+  // A film's scripts get the film's time; a person waits in real time.
+  const nextFrame = requestAnimationFrame.bind(world);
+  const now = performance.now.bind(performance);
   world.lastInput = 0;
   for (const type of ['pointerdown', 'pointerup', 'keydown'])
     addEventListener(type, (event) => (world.lastInput = performance.timeOrigin + event.timeStamp), true);
   // No named function in here: the loader of these files would mark it by a helper that the document lacks.
   world.painted = async (condition) => {
-    do await new Promise((settle) => requestAnimationFrame(settle));
+    do await new Promise((settle) => nextFrame(settle));
     while (!condition());
     const { port1, port2 } = new MessageChannel();
     // The message comes once the frame has been drawn.
@@ -24,7 +27,7 @@ export function watchPaints() {
       port1.start();
       port2.postMessage(0);
     });
-    return performance.timeOrigin + performance.now();
+    return performance.timeOrigin + now();
   };
 }
 
