@@ -83,7 +83,7 @@ export function splitElementAnimations(
   return { script: cut, skippedSelectors };
 }
 
-function spanOf({ resolvedStart = 0, duration, method, inspectionTiming }: GsapAnimation) {
+export function spanOf({ resolvedStart = 0, duration, method, inspectionTiming }: GsapAnimation) {
   const start = resolvedStart + (inspectionTiming?.delay ?? 0);
   return { start, end: start + (method === 'set' ? 0 : (duration ?? DEFAULT_TWEEN_SECONDS)) };
 }
@@ -124,7 +124,7 @@ function summarize(begun: readonly LocatedTween[], all: readonly LocatedTween[],
   return { state, crossing };
 }
 
-function endValuesOf({ properties, keyframes }: GsapAnimation): TweenValues {
+export function endValuesOf({ properties, keyframes }: GsapAnimation): TweenValues {
   const frames = keyframes?.keyframes.map((frame) => frame.properties) ?? [];
   const { [FOLLOWS]: _, ...values } = Object.assign({}, properties, ...frames) as TweenValues;
   return values;
@@ -133,7 +133,7 @@ function endValuesOf({ properties, keyframes }: GsapAnimation): TweenValues {
 const PLAIN_SETTINGS = new Set(['duration', 'ease', 'easeEach', 'keyframes', 'immediateRender', 'startAt', 'data']);
 
 /** All that it does has been read, and none of it depends on what was before. */
-function isPlain({ call, animation }: LocatedTween, values: TweenValues): boolean {
+export function isPlain({ call, animation }: LocatedTween, values: TweenValues): boolean {
   return (
     call.varsArg.type === 'ObjectExpression' &&
     entriesOf(call.varsArg).length === call.varsArg.properties.length &&

@@ -186,7 +186,7 @@ export function standsBesideTimeline(parse: GsapWriteParse, { ancestors }: Tween
   );
 }
 
-function creationStatement({ ast, timelineDeclaration }: GsapWriteParse): AnyNode | null {
+export function creationStatement({ ast, timelineDeclaration }: GsapWriteParse): AnyNode | null {
   if (!timelineDeclaration) return null;
   return innermostStatement(ast, timelineDeclaration);
 }

@@ -112,6 +112,20 @@ export function openSource(html: string) {
       text.appendRight(endOffset, (indent ? `\n${indent[1]}` : '') + markup);
     },
 
+    /** Puts a tag around the element; it stays where it is. */
+    wrap(element: HtmlElement, opening: string, closing: string): void {
+      const { startOffset, endOffset } = element.sourceCodeLocation!;
+      text.prependRight(startOffset, opening);
+      text.appendLeft(endOffset, closing);
+    },
+
+    /** Takes the element's own tags away; what stands between them stays. */
+    unwrap(element: HtmlElement): void {
+      const { startTag: opening, endTag, startOffset, endOffset } = element.sourceCodeLocation!;
+      text.remove(startOffset, opening?.endOffset ?? endOffset);
+      if (endTag) text.remove(endTag.startOffset, endTag.endOffset);
+    },
+
     insertBefore(element: HtmlElement, markup: string): void {
       const { startOffset } = element.sourceCodeLocation!;
       const indent = /(?:^|\n)([ \t]*)$/.exec(html.slice(0, startOffset));

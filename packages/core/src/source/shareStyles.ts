@@ -7,18 +7,45 @@ import { openSource, type OpenSource } from './openSource.ts';
 
 const OWN_SHEET = /(?:<link\b[^>]*\bhref=|@import\s+(?:url\()?)["']?(?![a-z]+:|\/\/)[^"'\s>()]*\.css/i;
 
+export const linksOwnSheet = (html: string): boolean => OWN_SHEET.test(html);
+
 /**
  * Lets the rules for one id hold for another as well, at the same weight. Those of the page are changed; a linked sheet
  * may serve other pages too, so the element is marked for `withSharedIds`.
  */
 export function styleLike(html: string, id: string, newId: string): string {
-  const linksSheet = OWN_SHEET.test(html);
+  const linksSheet = linksOwnSheet(html);
   if (id === newId || !(linksSheet || html.includes(idSelector(id)))) return html;
   const source = openSource(html);
   const [copy] = linksSheet ? source.page.querySelectorAll(idSelector(newId)) : [];
   if (copy && !copy.hasAttribute(STYLED_LIKE_ATTR)) source.setAttribute(copy, STYLED_LIKE_ATTR, id);
   shareIdStyles(source, id, newId);
   return source.text();
+}
+
+/** Lets the rules for one id hold for the elements that have come, and no more for those that are gone. */
+export function shareWithIds(source: OpenSource, id: string, come: readonly string[], gone: readonly string[]): void {
+  const first = idSelector(id);
+  const names = new RegExp(String.raw`:is\((${escapePattern(first)}(?:, #[^\s,()]+)+)\)|` + idSelectorPattern(id).source, 'g');
+  const without = new Set(gone.map(idSelector));
+  for (const style of source.page.querySelectorAll('style')) {
+    const start = style.sourceCodeLocation?.startTag?.endOffset;
+    const css = style.textContent;
+    if (start === undefined || !css.includes(first)) continue;
+    try {
+      postcss.parse(css).walkRules(({ selector: written, source: place }) => {
+        const from = place?.start?.offset ?? -1;
+        const selector = written.replaceAll(names, (found: string, shared: string = found) => {
+          const all = [...shared.split(', '), ...come.map(idSelector)].filter((name) => !without.has(name));
+          return all.length > 1 ? `:is(${[...new Set(all)].join(', ')})` : first;
+        });
+        if (css.startsWith(written, from) && selector !== written)
+          source.editRange(start + from, start + from + written.length, selector);
+      });
+    } catch {
+      continue; // no browser reads it either
+    }
+  }
 }
 
 function shareIdStyles(source: OpenSource, id: string, newId: string): void {

@@ -31,9 +31,13 @@ function writtenScripts(html: string): InlineScript[] {
   });
 }
 
+/** Every one that makes a timeline: a page may hold several compositions. */
+export const timelineScripts = (html: string): InlineScript[] =>
+  writtenScripts(html).filter(({ text }) => text.includes('gsap.timeline'));
+
 /** The one that makes a timeline; where several do, the one that also registers it. */
 export function findTimelineScript(html: string): InlineScript | null {
-  const makers = writtenScripts(html).filter(({ text }) => text.includes('gsap.timeline'));
+  const makers = timelineScripts(html);
   return makers.find(({ text }) => text.includes('__timelines')) ?? makers[0] ?? null;
 }
 

@@ -28,15 +28,23 @@ const partnerSeconds = 0.02;
 /** Every video and sound of a page whose time can be told without playing it, in the page's order. */
 export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = FILM_PAGE): PlayingClip[] {
   return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
-    if (!isMediaElement(element)) return [];
-    const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? null;
-    const file = fileOfAddress(address ?? '', { folder: folderOf(path) });
-    if (!file || duration === null) return [];
-    const src = file.path;
-    const family = element.getAttribute(WORD_ATTRIBUTES.splitRoot) || element.id || 'clip';
-    return [{ element, src, family, start, duration, from, rate, playsTo: from + duration * rate }];
+    const src = recordingOf(element, path);
+    if (src === null || duration === null) return [];
+    return [
+      { element, src, family: familyOf(element), start, duration, from, rate, playsTo: from + duration * rate },
+    ];
   });
 }
+
+/** The file that an element plays; null for what is no video or sound, or plays nothing of the project. */
+export function recordingOf(element: HtmlElement, path: ProjectPath): ProjectPath | null {
+  if (!isMediaElement(element)) return null;
+  const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? '';
+  return fileOfAddress(address, { folder: folderOf(path) })?.path ?? null;
+}
+
+export const familyOf = (element: HtmlElement): string =>
+  element.getAttribute(WORD_ATTRIBUTES.splitRoot) || element.id || 'clip';
 
 /**
  * The clips that words belong to, among those that `takes` lets in: one family with the clips that are linked to it and

@@ -1,12 +1,17 @@
-import type { CutRecord } from './transcript.ts';
+import type { Seconds } from '../units.ts';
 
-/** On a clip: what word cuts took out beside it, as a JSON list. */
-export const CUT_ATTR = 'data-words-cuts';
-
-/** What else word edits write into a page. */
+/** What word edits write into a page. */
 export const WORD_ATTRIBUTES = {
   /** On every piece of a clip that was cut: the id of the first one. Together they are a family. */
   splitRoot: 'data-words-split-root',
+  /** On a piece: the edit id of the piece that it was cut from. Where both play on from one another they are joined again. */
+  joint: 'data-words-joint',
+  /** On a composition's own element: the time that cuts have taken out of it, as JSON ({@link HiddenTime}). */
+  hidden: 'data-words-hidden',
+  /** On a template around an element that lies wholly in such time. It stays in its place, and nothing in it is loaded. */
+  cut: 'data-words-cut',
+  /** What attributes said before word edits changed them, as JSON: by name their text, or null where there was none. */
+  was: 'data-words-was',
   /** The fix or silence that made a piece. */
   fix: 'data-words-fix',
   /** A piece of a recording that only fills a pause: nobody speaks in it. */
@@ -15,17 +20,19 @@ export const WORD_ATTRIBUTES = {
   pin: 'data-words-pin',
 } as const;
 
-/** Pages are written by anyone: what is no record is left out. */
-export function recordsOf(attribute: string | null | undefined): CutRecord[] {
-  try {
-    const list: unknown = JSON.parse(attribute ?? '[]');
-    return Array.isArray(list) ? list.filter(isCutRecord) : [];
-  } catch {
-    return [];
-  }
-}
+/** Begins the id of a silence; other fixes have new speech over them. */
+export const SILENCE = 'mute-';
 
-function isCutRecord(value: unknown): value is CutRecord {
-  const { from, to } = (value ?? {}) as Partial<CutRecord>;
-  return Number.isFinite(from) && Number.isFinite(to) && from! <= to!;
+/** A moment of a film at which something was taken out of it. */
+export interface HiddenTime {
+  /** Second of the film. */
+  at: Seconds;
+  /** How much is missing there. */
+  seconds: Seconds;
+  /** The element (edit id) that the moment goes with when somebody moves it: it lies `by` behind its start, or at its end. */
+  beside?: { id: string; by: Seconds | 'end' };
+  /** The parts of it that an agent took out, in seconds behind its beginning. */
+  agent?: [from: Seconds, to: Seconds][];
+  /** What began or ended within the missing time, by edit id: seconds behind its beginning. Null: outside of it. */
+  edges: Record<string, [start: Seconds | null, end: Seconds | null]>;
 }

@@ -1,0 +1,169 @@
+/** Takes stretches of a recording out of an open film, and puts them back. Nothing is written until the film is. */
+import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { SAME_MOMENT, SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
+import type { WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { isMediaElement } from '../timing/mediaTiming.ts';
+import { cutItem, mediaAt } from './cutPieces.ts';
+import { joinStretches, tidy, withoutStretches, type Stretch } from './hiddenTime.ts';
+import { stretchInHost, type OpenFilm, type Scene } from './openFilm.ts';
+import type { Item, Timeline } from './openTimeline.ts';
+import { playingClips, type PlayingClip } from './playingClips.ts';
+import { placeItems } from './writeTimeline.ts';
+
+export type Asked = Pick<WordStretch, 'src' | 'from' | 'to' | 'take'>;
+
+interface PlayingItem extends PlayingClip {
+  item: Item;
+}
+
+/** Seconds: less than this is no word of its own. */
+const SLIVER = 0.01;
+
+/** What plays some of the stretch, as the film was opened. */
+export function playedIn({ timeline }: Scene, { src, from, to, take }: Asked): PlayingItem[] {
+  const clips = [...placeItems(timeline.items, timeline.clock).values()].flatMap(
+    ({ item, start, end, isOut }): PlayingItem[] => {
+      if (isOut || end === null || item.src === null || item.element.hasAttribute(ATTRIBUTE.hidden)) return [];
+      const { element, family, rate } = item;
+      const begins = timeline.clock.filmStart(item.whole.from).cut?.to ?? item.whole.from;
+      const first = mediaAt(item, begins, timeline.clock);
+      const duration = tidy(end - start);
+      const playsTo = tidy(first + duration * rate);
+      return [{ item, element, src: item.src, family, start, duration, from: first, playsTo, rate }];
+    },
+  );
+  return playingClips(clips, (clip) => clip.src === src, familyOfTake(timeline, take)).filter(
+    (clip): clip is PlayingItem => clip.from < to - SLIVER && clip.playsTo > from + SLIVER,
+  );
+}
+
+function familyOfTake({ path, items }: Timeline, take: string | undefined): string | undefined {
+  if (take === undefined) return undefined;
+  const sign = take.lastIndexOf('#');
+  const family = take.slice(sign + 1);
+  const isElsewhere = sign > 0 && take.slice(0, sign) !== path && !items.some((item) => item.family === family);
+  return isElsewhere ? '' : family;
+}
+
+/** Where a clip plays the stretch, on the whole clock. Scraps too short to be heard go with it. */
+export function stretchOf({ clock, hidden }: Timeline, clip: PlayingItem, { from, to }: Asked): Stretch {
+  const { start, duration, rate } = clip;
+  const end = start + duration;
+  const inFilm = (second: Seconds) => Math.round((start + (second - clip.from) / rate) * 1000) / 1000;
+  const [first, last] = [inFilm(from), inFilm(to)];
+  const stretch = {
+    from: clock.wholeStart(first < start + SNAP_S ? start : first),
+    to: clock.wholeEnd(last > end - SNAP_S ? end : last),
+  };
+  for (const one of hidden) {
+    if (one.to < stretch.from && stretch.from - one.to < SNAP_S) stretch.from = one.to;
+    if (one.from > stretch.to && one.from - stretch.to < SNAP_S) stretch.to = one.from;
+  }
+  return stretch;
+}
+
+/** False where the film does not play the stretch, or not any more. */
+export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person'): boolean {
+  const cuts = film.scenes.flatMap((scene) =>
+    playedIn(scene, asked).map((clip) => ({ scene, clip, stretch: stretchOf(scene.timeline, clip, asked) })),
+  );
+  const isNew = cuts.filter(
+    ({ scene, stretch }) => withoutStretches([stretch], joinStretches(scene.timeline.hidden)).length > 0,
+  );
+  for (const { scene, clip, stretch } of isNew) {
+    for (const item of [clip.item, ...linkedTo(scene.timeline, clip.item)]) cutAround(scene.timeline, item, stretch);
+    hide(scene, stretch, by);
+  }
+  return isNew.length > 0;
+}
+
+/** Clips that play at the same time and are moved together lose the same time, whatever they play. */
+function linkedTo({ items }: Timeline, { element, id }: Item): Item[] {
+  const link = element.getAttribute(ATTRIBUTE.link);
+  if (!link) return [];
+  return items.filter(
+    (item) => item.id !== id && isMediaElement(item.element) && item.element.getAttribute(ATTRIBUTE.link) === link,
+  );
+}
+
+/** Cuts a clip where it would else play on across the stretch; it may have been cut into pieces by now. */
+function cutAround(timeline: Timeline, { family, src }: Item, { from, to }: Stretch): void {
+  for (const item of [...timeline.items]) {
+    const end = item.whole.to ?? Infinity;
+    if (item.family !== family || item.src !== src) continue;
+    if (item.whole.from < from - SAME_MOMENT && end > to + SAME_MOMENT) cutItem(timeline, item, from);
+  }
+}
+
+function hide(scene: Scene, stretch: Stretch, by: 'agent' | 'person'): void {
+  const { timeline } = scene;
+  if (by === 'agent') timeline.byAgent.push(...withoutStretches([stretch], timeline.hidden));
+  timeline.hidden = joinStretches([...timeline.hidden, stretch]);
+  const inHost = stretchInHost(scene, stretch, false);
+  if (inHost) hide(scene.host!.scene, inHost, by);
+}
+
+interface Missing {
+  scene: Scene;
+  item: Item;
+  /** What is missing of it, on the whole clock. */
+  stretch: Stretch;
+}
+
+/** What cuts have taken out of the stretch. */
+export function missingOf(film: Pick<OpenFilm, 'scenes'>, asked: Asked): Missing[] {
+  return film.scenes.flatMap((scene) => {
+    const { timeline } = scene;
+    const family = familyOfTake(timeline, asked.take);
+    return timeline.items.flatMap((item) => {
+      const { whole, media, rate, src } = item;
+      if (src !== asked.src || whole.to === null || (family !== undefined && item.family !== family)) return [];
+      const from = Math.max(whole.from, whole.from + (asked.from - media) / rate);
+      const to = Math.min(whole.to, whole.from + (asked.to - media) / rate);
+      const cuts = timeline.hidden.filter((cut) => cut.from < to - SLIVER && cut.to > from + SLIVER);
+      // What plays on across a cut has lost nothing there but its end.
+      const own = cuts.filter((cut) => !(cut.from > whole.from + SAME_MOMENT && cut.to < whole.to! - SAME_MOMENT));
+      return own.map((cut) => ({
+        scene,
+        item,
+        stretch: { from: Math.max(from, cut.from), to: Math.min(to, cut.to) },
+      }));
+    });
+  });
+}
+
+export const isByPerson = ({ scene, stretch }: Missing): boolean =>
+  withoutStretches([stretch], scene.timeline.byAgent).some(({ from, to }) => to - from > SLIVER);
+
+/** `words`: those of the recording. The pauses beside what comes back come with it, but no other word does. */
+export function putBack(film: OpenFilm, asked: Asked, words: readonly Span[]): boolean {
+  const before = words.filter(({ end }) => end <= asked.from + SLIVER).map(({ end }) => end);
+  const after = words.filter(({ start }) => start >= asked.to - SLIVER).map(({ start }) => start);
+  const wider = {
+    ...asked,
+    from: words.length > 0 ? Math.max(...before, 0) : asked.from,
+    to: words.length > 0 ? Math.min(...after, Infinity) : asked.to,
+  };
+  const found = missingOf(film, asked);
+  const places = new Set(found.map(({ scene, stretch }) => cutAt(scene, stretch)));
+  const wide = missingOf(film, wider).filter(({ scene, stretch }) => places.has(cutAt(scene, stretch)));
+  for (const { scene, item, stretch } of wide) show(scene, stretch, item);
+  return found.length > 0;
+}
+
+const cutAt = ({ timeline }: Scene, { from }: Stretch) =>
+  timeline.hidden.find((cut) => cut.from <= from + SAME_MOMENT && cut.to > from + SAME_MOMENT);
+
+function show(scene: Scene, stretch: Stretch, item?: Item): void {
+  const { timeline } = scene;
+  const left = withoutStretches(timeline.hidden, [stretch]);
+  // Scraps beside it that no edit can reach by themselves come along.
+  const isScrap = ({ from, to }: Stretch) =>
+    to - from < SNAP_S && (Math.abs(to - stretch.from) <= SAME_MOMENT || Math.abs(from - stretch.to) <= SAME_MOMENT);
+  timeline.hidden = left.filter((one) => !isScrap(one));
+  timeline.byAgent = withoutStretches(timeline.byAgent, [stretch]);
+  if (item) for (const cut of timeline.hidden) cutAround(timeline, item, cut);
+  const inHost = stretchInHost(scene, stretch, true);
+  if (inHost) show(scene.host!.scene, inHost);
+}

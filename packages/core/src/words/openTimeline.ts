@@ -1,0 +1,171 @@
+/** A composition whose words are edited: everything in it that has a time, on the film's clock and on the whole one. */
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
+import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseNumeric } from '../contract/startExpression.ts';
+import type { OpenSource } from '../source/openSource.ts';
+import { isMediaElement, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
+import { isHost, type StartTimeResolver } from '../timing/startTimeResolver.ts';
+import { readHiddenTime } from './hiddenAttribute.ts';
+import { createClock, joinStretches, tidy, type Clock, type Stretch } from './hiddenTime.ts';
+import { familyOf, recordingOf } from './playingClips.ts';
+
+export interface Item {
+  element: HtmlElement;
+  /** That of the page, or a new piece's own. */
+  source: OpenSource;
+  /** Its edit id. */
+  id: string;
+  family: string;
+  /** The recording that it plays. */
+  src: ProjectPath | null;
+  /** Seconds of the film. Null: until the film ends. */
+  start: Seconds;
+  end: Seconds | null;
+  /** The same on the whole clock, where nothing is missing. */
+  whole: { from: Seconds; to: Seconds | null };
+  /** Second of its file at its whole beginning. */
+  media: Seconds;
+  rate: number;
+  /** The template that it lies in while the film leaves it out. */
+  wrapper: HtmlElement | null;
+  /** New pieces stand behind this one, and are in no page yet. */
+  behind?: Item;
+}
+
+export interface Timeline {
+  path: ProjectPath;
+  /** As it was opened. */
+  html: string;
+  source: OpenSource;
+  root: HtmlElement;
+  /** As the page was opened. */
+  clock: Clock;
+  hidden: Stretch[];
+  /** What of it agents have cut. */
+  byAgent: Stretch[];
+  items: Item[];
+  /** What tweens remember, by their key: seconds of the whole clock. */
+  tweens: Map<string, Seconds>;
+  /** Null: the composition does not say how long it is. */
+  duration: Seconds | null;
+}
+
+interface Found {
+  element: HtmlElement;
+  wrapper: HtmlElement | null;
+  /** It lies in something that was cut. */
+  isInside: boolean;
+}
+
+export function openTimeline(
+  source: OpenSource,
+  root: HtmlElement,
+  { path, html, times }: { path: ProjectPath; html: string; times: StartTimeResolver },
+): Timeline {
+  const found = timedIn(root);
+  const inFilm = new Map(found.filter(({ isInside }) => !isInside).map(({ element }) => [idOf(element), element]));
+  const spanOf = (element: HtmlElement) => {
+    const start = tidy(times.resolveMediaStartForElement(element) - times.resolveHostStartForElement(element));
+    const duration = times.resolveDurationForElement(element);
+    return { start, end: duration === null ? null : tidy(start + duration) };
+  };
+  const hidden = placed(readHiddenTime(root.getAttribute(WORD_ATTRIBUTES.hidden)), inFilm, spanOf);
+  const stretches = stretchesOf(hidden);
+  const clock = createClock(joinStretches(stretches));
+  const byAgent = hidden.flatMap(({ agent = [] }, number) =>
+    agent.map(([from, to]) => ({ from: stretches[number]!.from + from, to: stretches[number]!.from + to })),
+  );
+  const memory = rememberedEdges(hidden, stretches);
+
+  const items = found.flatMap(({ element, wrapper, isInside }): Item[] => {
+    const id = idOf(element);
+    const edges = memory.get(id);
+    const isOut = wrapper !== null || (isInside && edges?.from !== undefined && edges.to !== undefined);
+    if (isOut && !(edges?.from && edges.to)) return []; // nobody knows any more when it was
+    const { start, end } = isOut ? { start: 0, end: 0 } : spanOf(element);
+    // What somebody has moved since is where it was put.
+    const from = edges?.from && (isOut || isNear(edges.from.at, start)) ? edges.from.whole : clock.wholeStart(start);
+    const isEndKnown = edges?.to && (isOut || isNear(edges.to.at, end));
+    const to = isEndKnown ? edges.to!.whole : end === null ? null : clock.wholeEnd(end);
+    const rate = isMediaElement(element) ? readElementPlaybackRate(element) : 1;
+    const skipped = isOut ? 0 : skippedBy(clock, from);
+    const [src, family] = [recordingOf(element, path), familyOf(element)];
+    const media = readMediaStart(element) - skipped * rate;
+    return [{ element, source, id, family, src, start, end, whole: { from, to }, media, rate, wrapper }];
+  });
+  const tweens = new Map([...memory].flatMap(([id, { from }]) => (from ? [[id, from.whole] as const] : [])));
+  const duration = parseNumeric(root.getAttribute(ATTRIBUTE.duration));
+  return { path, html, source, root, clock, hidden: stretches, byAgent, items, tweens, duration };
+}
+
+const idOf = (element: HtmlElement) => element.getAttribute(ATTRIBUTE.editId) ?? '';
+const isNear = (one: Seconds, other: Seconds | null) => other !== null && Math.abs(one - other) <= 2 * SAME_MOMENT;
+
+/** Those of the composition itself, also where cuts have put them into templates; not those of compositions in it. */
+function timedIn(root: HtmlElement): Found[] {
+  const found: Found[] = [];
+  const visit = (parent: HtmlElement, wrapper: HtmlElement | null, isInside: boolean) => {
+    const children = parent.content ? parent.content.childNodes : parent.childNodes;
+    for (const element of children) {
+      if (!('tagName' in element)) continue;
+      const child = element as HtmlElement;
+      if (!child.sourceCodeLocation) continue;
+      const isCut = child.tagName === 'template' && child.hasAttribute(WORD_ATTRIBUTES.cut);
+      if (child.tagName === 'template' && !isCut) continue;
+      if (child.hasAttribute(ATTRIBUTE.start) || isMediaElement(child) || isHost(child)) found.push({ element: child, wrapper, isInside });
+      // Only the first element of a template is what was cut; the others lie in it.
+      if (!child.hasAttribute(ATTRIBUTE.compositionId)) visit(child, isCut ? child : null, isCut || isInside);
+    }
+  };
+  visit(root, null, false);
+  return found;
+}
+
+/** Cuts go with the clips beside them, wherever these have been moved. */
+function placed(
+  hidden: HiddenTime[],
+  inFilm: ReadonlyMap<string, HtmlElement>,
+  spanOf: (element: HtmlElement) => { start: Seconds; end: Seconds | null },
+): HiddenTime[] {
+  const here = hidden.map((cut) => {
+    const neighbour = cut.beside && inFilm.get(cut.beside.id);
+    if (!neighbour) return cut;
+    const { start, end } = spanOf(neighbour);
+    const at = cut.beside!.by === 'end' ? end : start + cut.beside!.by;
+    return at === null ? cut : { ...cut, at };
+  });
+  return here.toSorted((a, b) => a.at - b.at);
+}
+
+function stretchesOf(hidden: readonly HiddenTime[]): Stretch[] {
+  let before = 0;
+  return hidden.map(({ at, seconds }) => {
+    const from = tidy(at + before);
+    before += seconds;
+    return { from, to: tidy(from + seconds) };
+  });
+}
+
+type Remembered = Record<'from' | 'to', { at: Seconds; whole: Seconds } | undefined>;
+
+function rememberedEdges(hidden: readonly HiddenTime[], stretches: readonly Stretch[]): Map<string, Remembered> {
+  const memory = new Map<string, Remembered>();
+  for (const [number, { at, edges }] of hidden.entries())
+    for (const [id, [start, end]] of Object.entries(edges)) {
+      const known = memory.get(id) ?? { from: undefined, to: undefined };
+      const whole = (behind: Seconds) => ({ at, whole: tidy(stretches[number]!.from + behind) });
+      if (start !== null) known.from = whole(start);
+      if (end !== null) known.to = whole(end);
+      memory.set(id, known);
+    }
+  return memory;
+}
+
+/** How much of what begins at a second of the whole clock the film leaves out before it shows any. */
+export function skippedBy(clock: Clock, from: Seconds): Seconds {
+  const { cut } = clock.filmStart(from);
+  return cut ? tidy(cut.to - from) : 0;
+}

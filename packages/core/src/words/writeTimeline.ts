@@ -1,0 +1,229 @@
+/** Writes a composition anew for the time that it now leaves out: only what changes is touched. */
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
+import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
+import { readLanes } from '../lanes/automation.ts';
+import { laneAfter } from '../lanes/rateLane.ts';
+import type { OpenSource } from '../source/openSource.ts';
+import { writeClipTiming } from '../timing/clipTiming.ts';
+import { isMediaElement, mediaStartAttribute } from '../timing/mediaTiming.ts';
+import { STYLED_LIKE_ATTR } from '../marks.ts';
+import { linksOwnSheet, shareWithIds } from '../source/shareStyles.ts';
+import { lend, ownText } from './attributeMemory.ts';
+import { joinItems } from './cutPieces.ts';
+import { hiddenTimeText } from './hiddenAttribute.ts';
+import { createClock, joinStretches, tidy, type Clock, type Cut } from './hiddenTime.ts';
+import { skippedBy, type Item, type Timeline } from './openTimeline.ts';
+import { writeAnimations } from './writeAnimations.ts';
+
+/** Seconds: so short that nobody hears it, and long enough that no seam clicks. */
+const SEAM_FADE = 0.01;
+
+export interface Placed {
+  item: Item;
+  start: Seconds;
+  end: Seconds | null;
+  startCut?: Cut | undefined;
+  endCut?: Cut | undefined;
+  /** Nothing of it is left in the film. */
+  isOut: boolean;
+}
+
+/** Where everything is in a film that leaves out what `clock` does. */
+export function placeItems(items: readonly Item[], clock: Clock): Map<Item, Placed> {
+  const places = items.map((item): Placed => {
+    const start = clock.filmStart(item.whole.from);
+    const end = item.whole.to === null ? null : clock.filmEnd(item.whole.to);
+    const isOut = start.cut !== undefined && end !== null && end.at - start.at <= SAME_MOMENT;
+    return {
+      item,
+      start: tidy(start.at),
+      end: end && tidy(end.at),
+      startCut: start.cut,
+      endCut: end?.cut,
+      isOut,
+    };
+  });
+  return new Map(places.map((place) => [place.item, place]));
+}
+
+/** Answers how many animations were lost. `isHosted`: the composition's length is that of its host, which is written there. */
+export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: boolean }): number {
+  const clock = createClock(joinStretches(timeline.hidden));
+  const gone = joinItems(timeline, clock);
+  for (const { behind, wrapper, element, source } of gone.keys()) if (!behind) source.remove(wrapper ?? element);
+
+  const places = placeItems(timeline.items, clock);
+  const parents = new Set(timeline.items.map(({ element }) => element.getAttribute(WORD_ATTRIBUTES.joint)));
+  const lost = writeAnimations(timeline, { clock, places, joined: gone.keys() });
+  shareStyles(timeline, gone.keys());
+  const out = new Set([...places.values()].flatMap(({ item, isOut }) => (isOut ? [item.element] : [])));
+  for (const place of places.values()) {
+    const { item } = place;
+    const isCutFrom = parents.has(item.id);
+    if (!isCutFrom) forgetPieces(item);
+    if (!place.isOut) writeTimes(place, places);
+    if (isMediaElement(item.element)) writeSound(place, clock, isCutFrom);
+  }
+  for (const { item, isOut } of places.values()) writePlace(timeline.source, item, isOut, isOut && !liesIn(item, out));
+
+  const { root, source, duration } = timeline;
+  source.setAttribute(root, WORD_ATTRIBUTES.hidden, hiddenTimeText(hiddenTimes(timeline, clock, places)));
+  if (duration !== null && !isHosted)
+    writeNumber(source, root, ATTRIBUTE.duration, tidy(duration + timeline.clock.total - clock.total));
+  return lost;
+}
+
+function shareStyles({ html, source, items }: Timeline, gone: Iterable<Item>): void {
+  const changes = new Map<string, { come: string[]; gone: string[] }>();
+  const changesOf = ({ family }: Item) => {
+    if (!changes.has(family)) changes.set(family, { come: [], gone: [] });
+    return changes.get(family)!;
+  };
+  for (const item of gone) if (!item.behind) changesOf(item).gone.push(item.element.id);
+  for (const item of items) if (item.behind) changesOf(item).come.push(item.element.id);
+  for (const [family, change] of changes) shareWithIds(source, family, change.come, change.gone);
+  if (!linksOwnSheet(html)) return;
+  for (const { behind, family, ...item } of items)
+    if (behind && !item.element.hasAttribute(STYLED_LIKE_ATTR))
+      item.source.setAttribute(item.element, STYLED_LIKE_ATTR, family);
+}
+
+/** A clip that is whole again has nothing in common with any other. */
+function forgetPieces({ source, element }: Item): void {
+  if (element.hasAttribute(WORD_ATTRIBUTES.joint)) return;
+  source.setAttribute(element, WORD_ATTRIBUTES.splitRoot, null);
+  lend(source, element, ATTRIBUTE.room, undefined);
+}
+
+function liesIn({ element }: Item, out: ReadonlySet<HtmlElement>): boolean {
+  for (let at = element.parentElement; at; at = at.parentElement) if (out.has(at)) return true;
+  return false;
+}
+
+function writeTimes({ item, start, end }: Placed, places: ReadonlyMap<Item, Placed>): void {
+  const { source, element } = item;
+  if (!element.hasAttribute(ATTRIBUTE.duration) && element.hasAttribute(ATTRIBUTE.derivedEnd))
+    writeClipTiming(source.writable(element), {}); // an end would have to be moved as well
+  const own = parseStartExpression(ownText(element, ATTRIBUTE.start));
+  if (own?.kind === 'reference' && isStillAt(own, start, places)) lend(source, element, ATTRIBUTE.start, undefined);
+  else if (own?.kind === 'reference') lend(source, element, ATTRIBUTE.start, String(start));
+  else writeNumber(source, element, ATTRIBUTE.start, start, 0);
+  if (end !== null && element.hasAttribute(ATTRIBUTE.duration))
+    writeNumber(source, element, ATTRIBUTE.duration, tidy(end - start));
+}
+
+/** Whether counting from another element still leads to where this one begins. */
+function isStillAt(own: { refId: string; offset: number }, start: Seconds, places: ReadonlyMap<Item, Placed>): boolean {
+  for (const { item, end, isOut } of places.values())
+    if (item.element.id === own.refId)
+      return !isOut && end !== null && Math.abs(Math.max(0, end + own.offset) - start) <= SAME_MOMENT;
+  return false;
+}
+
+/** As the author has written it, wherever that says the same. `usual`: what it means to have none. */
+function writeNumber(source: OpenSource, element: HtmlElement, name: string, value: number, usual?: number): void {
+  const [own, written] = [ownText(element, name), element.getAttribute(name)];
+  const isOwn = Math.abs((parseNumeric(own) ?? usual ?? NaN) - value) < 1e-7;
+  if (isOwn) return lend(source, element, name, undefined);
+  if (Math.abs((parseNumeric(written) ?? usual ?? NaN) - value) < 1e-7) return;
+  const isPiece = element.hasAttribute(WORD_ATTRIBUTES.joint);
+  if (!isPiece && (written === null || written !== String(parseNumeric(written))))
+    lend(source, element, name, String(value));
+  else source.setAttribute(element, name, String(value));
+}
+
+/** What it plays of its file, and how it begins and ends. */
+function writeSound({ item, startCut, endCut, isOut }: Placed, clock: Clock, isCutFrom: boolean): void {
+  const { source, element, whole, media, rate } = item;
+  // What is out of the film waits with all that it has.
+  const skipped = isOut ? 0 : skippedBy(clock, whole.from);
+  const name = element.hasAttribute('loop') ? ATTRIBUTE.loopOffset : mediaStartAttribute(element);
+  writeNumber(source, element, name, tidy(media + skipped * rate), 0);
+
+  const lanes = readLanes(ownText(element, ATTRIBUTE.automation)).map((lane) => laneAfter(lane, skipped));
+  if (lanes.length > 0)
+    lend(
+      source,
+      element,
+      ATTRIBUTE.automation,
+      skipped === 0 ? undefined : JSON.stringify({ version: 1, lanes }),
+    );
+  if (element.hasAttribute('muted')) return;
+  const next = isCutFrom && whole.to !== null ? clock.filmStart(whole.to).cut : undefined;
+  fadeSeam(item, ATTRIBUTE.fadeIn, { isSeam: startCut !== undefined, isPiece: element.hasAttribute(WORD_ATTRIBUTES.joint) });
+  fadeSeam(item, ATTRIBUTE.fadeOut, { isSeam: endCut !== undefined || next !== undefined, isPiece: isCutFrom });
+}
+
+/** A fade that a piece has of its own is at the other end of its clip, so nothing has to be remembered at a seam. */
+function fadeSeam({ source, element }: Item, name: string, { isSeam, isPiece }: { isSeam: boolean; isPiece: boolean }) {
+  const seconds = (text: string | null) => parseNumeric(text) ?? 0;
+  const written = element.getAttribute(name);
+  if (!isPiece)
+    lend(source, element, name, isSeam && seconds(ownText(element, name)) < SEAM_FADE ? String(SEAM_FADE) : undefined);
+  else if (isSeam && seconds(written) < SEAM_FADE) source.setAttribute(element, name, String(SEAM_FADE));
+  else if (!isSeam && seconds(written) === SEAM_FADE) source.setAttribute(element, name, '0');
+}
+
+/** `isWrapped`: it leaves the film by itself, not with something that it lies in. */
+function writePlace(page: OpenSource, item: Item, isOut: boolean, isWrapped: boolean): void {
+  const [opening, closing] = [`<template ${WORD_ATTRIBUTES.cut}="">`, '</template>'];
+  if (item.behind) {
+    const text = item.source.text();
+    page.insertAfter(item.behind.wrapper ?? item.behind.element, isOut ? opening + text + closing : text);
+  } else if (item.wrapper && !isOut) page.unwrap(item.wrapper);
+  else if (!item.wrapper && isWrapped) page.wrap(item.element, opening, closing);
+}
+
+function hiddenTimes({ byAgent, tweens }: Timeline, clock: Clock, places: ReadonlyMap<Item, Placed>) {
+  const beside = neighbours([...places.values()]);
+  const times = new Map<Cut, HiddenTime>();
+  for (const cut of clock.cuts) {
+    const agent = byAgent.flatMap((one): [number, number][] => {
+      const [from, to] = [Math.max(one.from, cut.from), Math.min(one.to, cut.to)];
+      return to - from > SAME_MOMENT ? [[tidy(from - cut.from), tidy(to - cut.from)]] : [];
+    });
+    times.set(cut, {
+      at: tidy(cut.at),
+      seconds: tidy(cut.to - cut.from),
+      ...beside(cut.at),
+      ...(agent.length > 0 && { agent }),
+      edges: {},
+    });
+  }
+  for (const { item, startCut, endCut } of places.values()) {
+    const { whole, id } = item;
+    if (startCut) edgesOf(startCut, id)[0] = tidy(whole.from - startCut.from);
+    if (endCut) edgesOf(endCut, id)[1] = tidy(whole.to! - endCut.from);
+  }
+  for (const [key, whole] of tweens) {
+    const { cut } = clock.filmStart(whole);
+    if (cut) edgesOf(cut, key)[0] = tidy(whole - cut.from);
+  }
+  return [...times.values()];
+
+  function edgesOf(cut: Cut, id: string) {
+    return (times.get(cut)!.edges[id] ??= [null, null]);
+  }
+}
+
+/** The clips on both sides of a cut tell where it is, else what it lies in. */
+function neighbours(places: readonly Placed[]): (at: Seconds) => Pick<HiddenTime, 'beside'> {
+  const shown = places.filter(({ isOut }) => !isOut);
+  const media = shown.filter(({ item }) => item.src !== null);
+  const keyOf = (seconds: Seconds) => Math.round(seconds * 1000);
+  const ends = new Map(media.flatMap(({ item, end }) => (end === null ? [] : [[keyOf(end), item.id] as const])));
+  const starts = new Map(media.map(({ item, start }) => [keyOf(start), item.id]));
+  return (at) => {
+    const near = [0, -1, 1].map((step) => keyOf(at) + step);
+    const before = near.map((key) => ends.get(key)).find(Boolean);
+    if (before) return { beside: { id: before, by: 'end' } };
+    const behind = near.map((key) => starts.get(key)).find(Boolean);
+    if (behind) return { beside: { id: behind, by: 0 } };
+    const around = shown.find(({ start, end }) => start < at && (end ?? 0) > at);
+    return around ? { beside: { id: around.item.id, by: tidy(at - around.start) } } : {};
+  };
+}
