@@ -32,7 +32,6 @@ export const ahead = {
     'packages/core/src/text/fitText.ts',
     'packages/core/src/text/measureText.ts',
     'packages/core/src/text/segments.ts',
-    'packages/core/src/words/withoutRestored.ts',
     'packages/system/src/packs/packInventory.ts',
     'packages/words/src/readOnce.ts',
   ],

@@ -1,5 +1,5 @@
-import { editInTurn, type WordEditor } from '@vantora/core/words/editInTurn.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { WordEdit, WordEditsAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { expect, test } from 'vitest';
 import { describeSaveQueuePause } from '../reports/editReports.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
@@ -160,18 +160,24 @@ const at = (text: string) => ({ src: 'a.mp4', from: 0, to: 1, text, kind: 'cut' 
 /** A service whose cuts reach a scene too, and whose voice speaks whatever it is given. */
 function openWords(meanwhile: (road: ReturnType<typeof openRoad>) => unknown = () => {}) {
   const road = openRoad();
-  const editor: WordEditor = (html, { text }, files) => {
-    const was = { 'scene.html': road.disk.get('scene.html')!, ...files };
-    if (text === 'same') return { html, files, was };
-    if (text === 'no') return { refused: 'Not that.' };
-    return { html: html + text, files: { 'scene.html': text }, was, told: ['Done.'] };
+  const edit = (html: string, { text }: WordEdit): { html: string; scene?: string } | null => {
+    if (text === 'no') return null;
+    return text === 'same' ? { html } : { html: html + text, scene: text };
   };
   const words = createWordEdits({
     ...road.parts,
     readSaved: async (path) => road.disk.get(path)!,
     service: () => ({
       async edit(_project, html, edits) {
-        const answer = editInTurn(editor, html, edits);
+        const was = { 'scene.html': road.disk.get('scene.html')! };
+        const answer: WordEditsAnswer = { html, files: {}, was, told: [], made: [] };
+        for (const [place, one] of edits.entries()) {
+          const { html: now = html, scene } = edit(answer.html, one) ?? {};
+          if (one.text === 'no') answer.firstRefusal ??= 'Not that.';
+          if (scene === undefined) continue;
+          Object.assign(answer, { html: now, files: { 'scene.html': scene }, told: ['Done.'] });
+          answer.made.push(place);
+        }
         await meanwhile(road);
         return answer;
       },

@@ -26,7 +26,10 @@ export function styleLike(html: string, id: string, newId: string): string {
 /** Lets the rules for one id hold for the elements that have come, and no more for those that are gone. */
 export function shareWithIds(source: OpenSource, id: string, come: readonly string[], gone: readonly string[]): void {
   const first = idSelector(id);
-  const names = new RegExp(String.raw`:is\((${escapePattern(first)}(?:, #[^\s,()]+)+)\)|` + idSelectorPattern(id).source, 'g');
+  const names = new RegExp(
+    String.raw`:is\((${escapePattern(first)}(?:, #[^\s,()]+)+)\)|` + idSelectorPattern(id).source,
+    'g',
+  );
   const without = new Set(gone.map(idSelector));
   for (const style of source.page.querySelectorAll('style')) {
     const start = style.sourceCodeLocation?.startTag?.endOffset;

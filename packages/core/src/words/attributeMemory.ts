@@ -38,9 +38,3 @@ export function lend(source: OpenSource, element: HtmlElement, name: string, val
     source.setAttribute(element, name, value);
   }
 }
-
-/** What somebody has written since counts from now on. */
-export function forget(source: OpenSource, element: HtmlElement, name: string): void {
-  const { [name]: _, ...others } = remembered(element);
-  remember(source, element, others);
-}

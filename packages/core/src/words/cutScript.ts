@@ -61,7 +61,13 @@ export function cutScript(script: string, parts: CutScriptParts): CutScript {
         const key = `t${parts.firstKey + remembered.size}`;
         remembered.set(key, at);
         const unseen = moment.cut.to - at;
-        const left = whatIsLeft(patch, tween, { selector, at: tidy(moment.at), unseen, isChained: place.isChained, parts });
+        const left = whatIsLeft(patch, tween, {
+          selector,
+          at: tidy(moment.at),
+          unseen,
+          isChained: place.isChained,
+          parts,
+        });
         if (left === '') lost += 1;
         // The piece that it moves now may be joined to the first one before this comes back.
         const target = call.node.arguments[0]!;

@@ -9,7 +9,7 @@ import { joinStretches, tidy, withoutStretches, type Stretch } from './hiddenTim
 import { stretchInHost, type OpenFilm, type Scene } from './openFilm.ts';
 import type { Item, Timeline } from './openTimeline.ts';
 import { playingClips, type PlayingClip } from './playingClips.ts';
-import { placeItems } from './writeTimeline.ts';
+import { placeItems } from './placeItems.ts';
 
 export type Asked = Pick<WordStretch, 'src' | 'from' | 'to' | 'take'>;
 

@@ -1,4 +1,5 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import type { WordEdit } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { expect, test } from 'vitest';
 import { editWords, fixWords } from './editWords.ts';
 import { mediaClipsOf } from './playingClips.ts';
@@ -12,10 +13,16 @@ const FILM = `<div data-composition-id="f" data-duration="10">
 <script>const tl = gsap.timeline(); tl.to("#late", { x: 1 }, 6);</script>`;
 const stretch = { src: 't.mp4', from: 2, to: 3, text: 'um' };
 
+function edit(html: string, change: WordEdit, by: 'agent' | 'person' = 'person'): string {
+  const answer = editWords({ html, files: {} }, [change], { by });
+  if (answer.firstRefusal) throw new Error(answer.firstRefusal);
+  return answer.html;
+}
+
 /** Start in the film, first and last second of the file, volume. */
 const heard = (html: string) =>
   mediaClipsOf(new HtmlDocument(html)).map(({ start, from, playsTo, element }) =>
-    [start, from, playsTo, element.getAttribute('data-volume')].join(' '),
+    [start, from, +playsTo.toFixed(3), element.getAttribute('data-volume')].join(' '),
   );
 const others = (html: string) =>
   [...html.matchAll(/(?:"f"|"late"|"over")(?: data-start="(\d)")? data-duration="(\d+)"|\}, (\d)\)/g)]
@@ -23,28 +30,36 @@ const others = (html: string) =>
     .join(' ');
 
 test('cut words are gone and the film closes up; put back, all is where it was', () => {
-  const cut = editWords(FILM, { ...stretch, kind: 'cut' });
+  const cut = edit(FILM, { ...stretch, kind: 'cut' });
   expect([heard(cut), others(cut)]).toEqual([['0 0 2 0.8', '2 3 10 0.8'], '9 5 2 1 3 5']);
-  expect(() => editWords(cut, { ...stretch, kind: 'cut' })).toThrow('The film does not play these words.');
-  const back = editWords(cut, { ...stretch, kind: 'restore' });
-  expect([heard(back), others(back)]).toEqual([['0 0 2 0.8', '2 2 10 0.8'], others(FILM)]);
-  expect(() => editWords(FILM, { ...stretch, from: 5, to: 9, kind: 'cut' })).toThrow(
-    '“late” is on only during these words.',
-  );
+  expect(() => edit(cut, { ...stretch, kind: 'cut' })).toThrow('The film does not play these words.');
+  const back = edit(cut, { ...stretch, kind: 'restore' });
+  expect([heard(back), others(back)]).toEqual([['0 0 10 0.8'], others(FILM)]);
+  const without = edit(FILM, { ...stretch, from: 5, to: 9, kind: 'cut' });
+  expect(new HtmlDocument(without).querySelector('#late')).toBeNull();
+  expect(others(edit(without, { ...stretch, from: 5, to: 9, kind: 'restore' }))).toBe(others(FILM));
 });
 
 test('of a longer cut only the words that are asked for come back, and the rest can follow', () => {
-  const cut = editWords(FILM, { ...stretch, to: 4, kind: 'cut' });
-  const middle = editWords(cut, { ...stretch, from: 2.5, to: 3, kind: 'restore' });
+  const cut = edit(FILM, { ...stretch, to: 4, kind: 'cut' });
+  const middle = edit(cut, { ...stretch, from: 2.5, to: 3, kind: 'restore' });
   expect(heard(middle)).toEqual(['0 0 2 0.8', '2 2.5 3 0.8', '2.5 4 10 0.8']);
-  const all = editWords(middle, { ...stretch, to: 4, kind: 'restore' });
-  expect([heard(all), others(all)]).toEqual([['0 0 2 0.8', '2 2 3 0.8', '3 3 10 0.8'], others(FILM)]);
+  const all = edit(middle, { ...stretch, to: 4, kind: 'restore' });
+  expect([heard(all), others(all)]).toEqual([['0 0 10 0.8'], others(FILM)]);
+});
+
+test('an agent puts back what an agent has cut, and nothing of the person', () => {
+  const restore = { ...stretch, kind: 'restore' } as const;
+  expect(heard(edit(edit(FILM, { ...stretch, kind: 'cut' }, 'agent'), restore, 'agent'))).toEqual(heard(FILM));
+  for (const kind of ['cut', 'mute'] as const)
+    expect(() => edit(edit(FILM, { ...stretch, kind }), restore, 'agent')).toThrow('The person cut or changed these');
 });
 
 test('fixed words are silenced under new speech, until they are put back', () => {
-  const fixed = fixWords(FILM, { ...stretch, audio: 'new.wav', duration: 0.5 });
-  expect(heard(fixed)).toEqual(['0 0 2 0.8', '2 2 3 0', '2 0 0.5 0.8', '3 3 10 0.8']);
-  expect(heard(editWords(fixed, { ...stretch, kind: 'restore' }))).toEqual(['0 0 2 0.8', '2 2 3 0.8', '3 3 10 0.8']);
+  const answer = fixWords({ html: FILM, files: {} }, { ...stretch, audio: 'new.wav', duration: 0.5 });
+  const { html } = answer as { html: string };
+  expect(heard(html)).toEqual(['0 0 2 0.8', '2 2 3 0', '3 3 10 0.8', '2 0 0.5 0.8']);
+  expect(heard(edit(html, { ...stretch, kind: 'restore' }))).toEqual(heard(FILM));
 });
 
 test('the names of speakers are kept in the film', () => {

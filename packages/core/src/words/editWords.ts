@@ -11,7 +11,7 @@ export interface WordEditOptions {
   wordsOf?: (recording: ProjectPath) => readonly Span[];
 }
 
-export const REFUSALS = {
+const REFUSALS = {
   notPlayed: 'The film does not play these words.',
   notCut: 'Nothing was cut or silenced there.',
   notSilenced: 'There is nothing to silence there.',

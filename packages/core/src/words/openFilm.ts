@@ -90,7 +90,10 @@ function refusalOf({ element }: Item): Pick<Scene, 'refusal'> {
   const isPlain = readMediaStart(element) === 0 && readElementPlaybackRate(element) === 1;
   return isPlain
     ? {}
-    : { refusal: 'The film shows this scene from its middle, or at another speed. Its words are edited in the scene itself.' };
+    : {
+        refusal:
+          'The film shows this scene from its middle, or at another speed. Its words are edited in the scene itself.',
+      };
 }
 
 /** The same time in whatever shows the scene; null where that does not show it. `isHidden`: it is missing there already. */

@@ -115,7 +115,8 @@ function timedIn(root: HtmlElement): Found[] {
       if (!child.sourceCodeLocation) continue;
       const isCut = child.tagName === 'template' && child.hasAttribute(WORD_ATTRIBUTES.cut);
       if (child.tagName === 'template' && !isCut) continue;
-      if (child.hasAttribute(ATTRIBUTE.start) || isMediaElement(child) || isHost(child)) found.push({ element: child, wrapper, isInside });
+      if (child.hasAttribute(ATTRIBUTE.start) || isMediaElement(child) || isHost(child))
+        found.push({ element: child, wrapper, isInside });
       // Only the first element of a template is what was cut; the others lie in it.
       if (!child.hasAttribute(ATTRIBUTE.compositionId)) visit(child, isCut ? child : null, isCut || isInside);
     }

@@ -51,7 +51,8 @@ export function withPieceStates(script: string, clips: readonly ShownPiece[][], 
       const target = textLiteral(piece.selector);
       if (before.every((tween) => isOver(tween) && isPlain(tween, endValuesOf(tween.animation)))) {
         const state: TweenValues = {};
-        for (const { animation } of before) if (animation.method !== 'from') Object.assign(state, endValuesOf(animation));
+        for (const { animation } of before)
+          if (animation.method !== 'from') Object.assign(state, endValuesOf(animation));
         return Object.keys(state).length > 0 ? [`${parse.timelineVar}.set(${target}, ${recordText(state)}, 0);`] : [];
       }
       // It goes through all of it once more, unseen until its time comes.

@@ -30,9 +30,7 @@ export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = FILM_PAGE):
   return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
     const src = recordingOf(element, path);
     if (src === null || duration === null) return [];
-    return [
-      { element, src, family: familyOf(element), start, duration, from, rate, playsTo: from + duration * rate },
-    ];
+    return [{ element, src, family: familyOf(element), start, duration, from, rate, playsTo: from + duration * rate }];
   });
 }
 

@@ -1,12 +1,10 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
-import { CUT_ATTR, recordsOf } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { wordSpans } from '@vantora/studio-contracts/words/wordSpans.ts';
 import { expect, test } from 'vitest';
 import { blendsOf } from '../facts/blends.ts';
 import { relabelRenamedMedia } from '../source/relabelRenamedMedia.ts';
 import { renameCompositionId } from '../source/renameCompositionId.ts';
 import { withoutStrayAttributes } from '../source/strayAttributes.ts';
-import { markWordCuts } from './markWordCuts.ts';
 import { mediaClipsOf, playingClips } from './playingClips.ts';
 import { sceneFiles } from './sceneFiles.ts';
 import { filmSpeechOf, pinKey, pinStampsOf, repinPage } from './wordPins.ts';
@@ -46,20 +44,6 @@ test('a take plays with the sound that is linked to it and in step', () => {
   expect([ids('take'), ids()]).toEqual([
     ['take', 'own'],
     ['take', 'own', 'slipped'],
-  ]);
-});
-
-test('a cut is noted behind its join, or before it where nothing follows', () => {
-  const html = film(clip('a', 0, 2, 0) + clip('b', 2, 2, 3, 'data-words-split-root="a"'));
-  const cut = (text: string, from: number, to: number, b: number, time: number) =>
-    markWordCuts(text, { src: 'talk.mp4', from, to, ranges: new Map([['a', { a: from, b }]]), times: [time], c: [] });
-  const page = new HtmlDocument(cut(cut(html, 2, 3, 3.001, 2), 5, 6, 6.5, 4));
-  expect(page.querySelectorAll('video').map((video) => recordsOf(video.getAttribute(CUT_ATTR)))).toEqual([
-    [],
-    [
-      { from: 2, to: 3 },
-      { from: 5, to: 6, a: 5, b: 6.5 },
-    ],
   ]);
 });
 

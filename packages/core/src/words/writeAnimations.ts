@@ -8,7 +8,7 @@ import { cutScript } from './cutScript.ts';
 import { skippedBy, type Item, type Timeline } from './openTimeline.ts';
 import type { Clock } from './hiddenTime.ts';
 import { withoutPieceStates, withPieceStates, type ShownPiece } from './pieceStates.ts';
-import type { Placed } from './writeTimeline.ts';
+import type { Placed } from './placeItems.ts';
 
 /** Has the animations of a composition follow its clips. Answers how many are not to be seen any more. */
 export function writeAnimations(

@@ -17,38 +17,11 @@ import { joinItems } from './cutPieces.ts';
 import { hiddenTimeText } from './hiddenAttribute.ts';
 import { createClock, joinStretches, tidy, type Clock, type Cut } from './hiddenTime.ts';
 import { skippedBy, type Item, type Timeline } from './openTimeline.ts';
+import { placeItems, type Placed } from './placeItems.ts';
 import { writeAnimations } from './writeAnimations.ts';
 
 /** Seconds: so short that nobody hears it, and long enough that no seam clicks. */
 const SEAM_FADE = 0.01;
-
-export interface Placed {
-  item: Item;
-  start: Seconds;
-  end: Seconds | null;
-  startCut?: Cut | undefined;
-  endCut?: Cut | undefined;
-  /** Nothing of it is left in the film. */
-  isOut: boolean;
-}
-
-/** Where everything is in a film that leaves out what `clock` does. */
-export function placeItems(items: readonly Item[], clock: Clock): Map<Item, Placed> {
-  const places = items.map((item): Placed => {
-    const start = clock.filmStart(item.whole.from);
-    const end = item.whole.to === null ? null : clock.filmEnd(item.whole.to);
-    const isOut = start.cut !== undefined && end !== null && end.at - start.at <= SAME_MOMENT;
-    return {
-      item,
-      start: tidy(start.at),
-      end: end && tidy(end.at),
-      startCut: start.cut,
-      endCut: end?.cut,
-      isOut,
-    };
-  });
-  return new Map(places.map((place) => [place.item, place]));
-}
 
 /** Answers how many animations were lost. `isHosted`: the composition's length is that of its host, which is written there. */
 export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: boolean }): number {
@@ -146,15 +119,13 @@ function writeSound({ item, startCut, endCut, isOut }: Placed, clock: Clock, isC
 
   const lanes = readLanes(ownText(element, ATTRIBUTE.automation)).map((lane) => laneAfter(lane, skipped));
   if (lanes.length > 0)
-    lend(
-      source,
-      element,
-      ATTRIBUTE.automation,
-      skipped === 0 ? undefined : JSON.stringify({ version: 1, lanes }),
-    );
+    lend(source, element, ATTRIBUTE.automation, skipped === 0 ? undefined : JSON.stringify({ version: 1, lanes }));
   if (element.hasAttribute('muted')) return;
   const next = isCutFrom && whole.to !== null ? clock.filmStart(whole.to).cut : undefined;
-  fadeSeam(item, ATTRIBUTE.fadeIn, { isSeam: startCut !== undefined, isPiece: element.hasAttribute(WORD_ATTRIBUTES.joint) });
+  fadeSeam(item, ATTRIBUTE.fadeIn, {
+    isSeam: startCut !== undefined,
+    isPiece: element.hasAttribute(WORD_ATTRIBUTES.joint),
+  });
   fadeSeam(item, ATTRIBUTE.fadeOut, { isSeam: endCut !== undefined || next !== undefined, isPiece: isCutFrom });
 }
 

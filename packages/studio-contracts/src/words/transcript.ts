@@ -1,4 +1,4 @@
-import type { ProjectPath, Seconds, Span } from '../units.ts';
+import type { ProjectPath, Span } from '../units.ts';
 
 /** `start` and `end` are seconds of the recording. */
 export interface TranscriptWord extends Span {
@@ -33,28 +33,4 @@ export interface ScriptWord extends TranscriptWord {
   silenced: boolean;
   cutBy?: 'agent' | 'person';
   removedBy?: 'um' | 'restart' | 'filler' | 'muted' | 'production';
-}
-
-/** On each piece that a cut leaves. `a` and `b`: where the lost stretch really begins and ends. */
-export interface CutRecord {
-  from: Seconds;
-  to: Seconds;
-  a?: Seconds;
-  b?: Seconds;
-  c?: Record<string, unknown>[];
-  w?: Record<string, unknown>[];
-  m?: Record<string, unknown>[];
-  by?: 'agent';
-}
-
-/** On the composition's root: one cut through all its takes and layers. */
-export interface CutSummary {
-  src: ProjectPath;
-  from: Seconds;
-  to: Seconds;
-  takes: string[];
-  gone: string[];
-  layers: { id: string; was: Record<string, unknown>; now: Record<string, unknown> }[];
-  /** By how much the film became shorter; null: unknown. */
-  seconds: Seconds | null;
 }
