@@ -1,4 +1,5 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { buildSupports } from '@vantora/studio-contracts/flags/buildSupports.ts';
 import type { Shell, ShellOptions, Started } from '@vantora/shell/types.ts';
 import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { diskRefusal } from '@vantora/system/files/diskRefusal.ts';
@@ -69,6 +70,10 @@ export async function startApp({
     appName: 'Vantora',
     dataFolder: paths.data,
     log,
+    pageFields: {
+      omniRefSupported: buildSupports.referenceVideos,
+      computerUseSupported: buildSupports.computerUse,
+    },
     onFile: (path) => handOver([path]),
   });
   const end = () => {

@@ -289,7 +289,8 @@ export const installProblems: { outcome: string; words: RegExp; message: string;
   {
     outcome: 'disk-full',
     words: /no space left on device|ENOSPC|not enough (?:disk )?space|disk quota exceeded/i,
-    message: 'There isn’t room to install {label}. Free up some space, then try again.',
+    // Whoever can look at the disk tells its place, and what is free there.
+    message: 'There isn’t room to install {label}.',
     byHand: false,
   },
   {

@@ -27,7 +27,7 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   const { engine, have, modelName, need, update, updateFailed, updateWhy } = failure;
   const label = row?.label ?? engine;
   const [attempt, setAttempt] = useState<Attempt>(updateFailed ? { at: 'failed', why: updateFailed } : { at: 'need' });
-  const [command, setCommand] = useState(updateWhy === 'no_space' ? undefined : (update ?? row?.installCommand));
+  const [command, setCommand] = useState(updateWhy === 'no_space' ? undefined : update);
   const { busy, press } = usePress((why) => setAttempt({ at: 'failed', why }));
 
   const isNewest = useIsNewest(engine, !settled && fixesFailure(row?.version, failure));

@@ -1,7 +1,7 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
-import { missingStep, useConnect } from '../../composer/connect/connectStore.ts';
+import { signedInAt } from '../../composer/connect/signIns.ts';
 import { resend } from '../../composer/send/resend.ts';
 
 /** Whoever signs in later than this has forgotten what they asked for. */
@@ -16,20 +16,18 @@ export async function resendOnce(job: AgentJob): Promise<void> {
 }
 
 /**
- * A request that failed for want of a sign-in goes again once the agent has one, wherever that was done. It listens to the
- * list of agents and needs no frames: the window is hidden while the person is in their browser.
+ * A request that failed for want of a sign-in goes again once the agent has one, wherever that was done: also on another
+ * page, before the chat is shown again. It needs no frames: the window is hidden while the person is in their browser.
  */
 export function useRetryAfterSignIn(job: AgentJob, isOpen: boolean): void {
   const waits = isOpen && job.failure?.kind === 'signed-out' && !job.signInRetried && !job.shipped;
   useEffect(() => {
     if (!waits) return;
-    const needsSignIn = ({ engines } = useAgentChoice.getState()) =>
-      missingStep(engines.find(({ id }) => id === job.engine));
-    return useAgentChoice.subscribe((now, before) => {
-      const isInTime = Date.now() < (job.endedAt ?? 0) + patienceMs;
-      // Words that wait for this very sign-in go in its place.
-      if (!isInTime || useConnect.getState().forSend) return;
-      if (needsSignIn(before) === 'sign-in' && !needsSignIn(now)) void resendOnce(job);
-    });
+    const look = () => {
+      const endedAt = job.endedAt ?? 0;
+      if (signedInAt(job.engine) > endedAt && Date.now() < endedAt + patienceMs) void resendOnce(job);
+    };
+    look();
+    return useAgentChoice.subscribe(look);
   }, [job, waits]);
 }

@@ -42,7 +42,7 @@ interface AgentPickerProps {
 export function AgentPicker({ children, more, project }: AgentPickerProps) {
   const size = project === null ? 'h-home! px-2! text-read' : '';
   const choice = useAgentChoice();
-  const note = useModelAsk((ask) => ask.note);
+  const { note, sendNow } = useModelAsk();
   const [open, setOpen] = useState(false);
   const engine = engineInUse(choice, project);
   const pick = pickInUse(choice, project);
@@ -89,6 +89,11 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
           <p role="status" className="max-w-56 px-[9px] py-1.5 text-waiting">
             {note}
           </p>
+        )}
+        {note && sendNow && (
+          <MenuItem icon={<Icon name="send" size={15} />} onClick={sendNow}>
+            Send it now
+          </MenuItem>
         )}
         <AgentOptions project={project} />
         {models && (models.length > 1 || isGone) && (

@@ -2,7 +2,8 @@ import type { EngineRow, SetupResult } from '@vantora/studio-contracts/agents/en
 import { afterEach, expect, test } from 'vitest';
 import { useAgentChoice } from '../agents/agentChoice.ts';
 import { fakeDesktop } from '../desktop.testkit.ts';
-import { agentForSend, closeConnect, installAgent, openConnect } from './connectAgent.ts';
+import { useModelAsk } from '../agents/modelAsk.ts';
+import { agentForSend, closeConnect, installAgent, openConnect, signInAgent } from './connectAgent.ts';
 import { useConnect } from './connectStore.ts';
 
 afterEach(closeConnect);
@@ -60,4 +61,26 @@ test('Zibbo goes on from the installation to the sign-in, and takes the sheet al
   expect(steps).toHaveLength(2);
   guide.abort('called off');
   expect([await ended, useConnect.getState().place]).toEqual(['called off', 'closed']);
+});
+
+test('a model that the account of a sign-in does not have is asked about before the held request goes', async () => {
+  let isIn = false;
+  const listen = () => () => {};
+  const setup = async () => ((isIn = true), { ok: true });
+  const engines = async () => ({ rows: [isIn ? { ...signedOut, state: 'ready' } : signedOut] });
+  const models = async () => [{ id: 'new', name: 'New', isDefault: true, effortOptions: [] }];
+  const chooseEngine = async () => {};
+  fakeDesktop({ agent: { setup, engines, models, chooseEngine, onSetupConfirmed: listen, onSetupSlow: listen } });
+  const pick = { model: 'old' };
+  const old = { id: 'old', name: 'Old', isDefault: true, effortOptions: [] };
+  useAgentChoice.setState({ engines: [signedOut], models: { claude: [old] }, picks: { claude: pick } });
+  const ended = agentForSend(null).then(
+    () => 'goes',
+    () => 'stays',
+  );
+  await expect.poll(() => useConnect.getState().place).toBe('window');
+  await signInAgent('claude');
+  await expect.poll(() => useModelAsk.getState().note).toContain('“old”');
+  useModelAsk.setState({ note: null });
+  expect(await ended).toBe('stays');
 });

@@ -1,5 +1,6 @@
 import { listBridgeMethods } from '@vantora/studio-contracts/bridge/desktop.ts';
 import { bridgeTable } from '@vantora/studio-contracts/bridge/table.ts';
+import { buildSupports } from '@vantora/studio-contracts/flags/buildSupports.ts';
 import type { Listen } from './tabEvents.ts';
 
 interface TabParts {
@@ -24,8 +25,8 @@ export function buildTabDesktop({ call, listen }: TabParts): object {
     ...desktop,
     assets: { ...(desktop.assets as object), pathOf: () => Promise.resolve('') },
     review: { ...(desktop.review as object), asksBeforeRemoving: false },
-    omniRefSupported: false,
-    computerUseSupported: false,
+    omniRefSupported: buildSupports.referenceVideos,
+    computerUseSupported: buildSupports.computerUse,
   };
 }
 

@@ -45,7 +45,7 @@ interface EnvironmentParts {
 /** What every agent is started with: the variables of the person's own terminal, read once and again when asked. */
 export function createAgentEnvironment({ claude, env, home = homedir(), optOutFile }: EnvironmentParts) {
   const startPath = env.PATH;
-  let reading: Promise<{ variables: NodeJS.ProcessEnv; keys: string[] }> | undefined;
+  let reading: Promise<{ variables: NodeJS.ProcessEnv; keys: string[]; isSlow: boolean }> | undefined;
 
   async function takeOptOuts({ failed, variables }: ShellReading) {
     const saved = failed && optOutFile ? fieldsOf((await readKept(optOutFile, {})).optOuts) : undefined;
@@ -71,13 +71,15 @@ export function createAgentEnvironment({ claude, env, home = homedir(), optOutFi
     const PATH = mergePaths(ownFolders(startPath), shell.path, startPath, usualFolders(home));
     if (shell.path) env.PATH = mergePaths(startPath, shell.path);
     const variables = { ...shell.variables, ...kept, PATH, ...(program && { VANTORA_AGENT_BIN: program }) };
-    return { variables, keys: shell.keys ?? [] };
+    return { variables, keys: shell.keys ?? [], isSlow: shell.failed === 'timeout' };
   }
 
   return {
     get: async (): Promise<NodeJS.ProcessEnv> => withProxy((await (reading ??= read())).variables),
     /** Names of API keys that the person's terminal has. */
     keysInShell: async (): Promise<string[]> => (await (reading ??= read())).keys,
+    /** Whether the start-up files of the person's terminal take so long that its Path is unknown. */
+    isSlow: async (): Promise<boolean> => (await (reading ??= read())).isSlow,
     /** After the person has installed or changed something. */
     readAgain: async (): Promise<NodeJS.ProcessEnv> => withProxy((await (reading = read())).variables),
   };

@@ -1,3 +1,4 @@
+import { buildSupports } from '@vantora/studio-contracts/flags/buildSupports.ts';
 import type { FlagName } from '@vantora/studio-contracts/flags/flags.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 
@@ -11,6 +12,9 @@ export const attributionFolder = '.vantora/diagnostics/attribution';
 
 /** The variable in which a launcher finds the record of its run. It holds tokens, so no command inherits it. */
 export const recordVariable = 'VNA_AGENT_RUN';
+
+/** They need more than their flags. */
+const ofReferenceVideos = ['viral-clone', 'style-sampling'];
 
 const features: [name: string, ...needs: FlagName[]][] = [
   ['brand-kits'],
@@ -29,8 +33,11 @@ const features: [name: string, ...needs: FlagName[]][] = [
 ];
 
 /** What of the app is switched on now, as agents are told it. */
-export function runFeatures(isOn = (flag: FlagName) => Boolean(flagNow(flag))): string[] {
-  return features.filter(([, ...needs]) => needs.every((flag) => isOn(flag))).map(([name]) => name);
+export function runFeatures(supports = buildSupports, isOn = (flag: FlagName) => Boolean(flagNow(flag))): string[] {
+  return features
+    .filter(([name]) => supports.referenceVideos || !ofReferenceVideos.includes(name))
+    .filter(([, ...needs]) => needs.every((flag) => isOn(flag)))
+    .map(([name]) => name);
 }
 
 const routes = ['moments', 'inspect', 'media', 'check', 'vision', 'warn', 'steer'];

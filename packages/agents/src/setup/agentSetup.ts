@@ -4,13 +4,12 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Child } from '@vantora/system/process/startChild.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { statfs } from 'node:fs/promises';
-import { homedir } from 'node:os';
 
 import { factsOf, isEngine } from '../engines.ts';
 import { type EngineId, engineFacts } from '../engineFacts.data.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
 import { finishInstall } from './finishInstall.ts';
+import { freeForInstalls, isTooLittle, noRoom } from './installRoom.ts';
 import { runCommand } from './runCommand.ts';
 import { type SetupCommand, installCommand, installLine, signInCommand } from './setupCommand.ts';
 import { type SetupEnd, type StepResult, setupResult } from './setupWords.ts';
@@ -25,7 +24,7 @@ export interface SetupQuestion {
 }
 
 interface SetupParts {
-  environment: Pick<AgentEnvironment, 'get'>;
+  environment: Pick<AgentEnvironment, 'get' | 'isSlow'>;
   /** Signs in to the account that is in use, or is being added. */
   account: (engine: string, env: NodeJS.ProcessEnv) => Promise<NodeJS.ProcessEnv>;
   /** For `VANTORA_<ENGINE>_INSTALLER`. */
@@ -53,7 +52,6 @@ const installLimits = { totalMs: 40 * minute, silentMs: 15 * minute };
 const signInLimits = { totalMs: 15 * minute };
 /** After which the person is told that it is the connection. */
 const slowMs = 90_000;
-const neededBytes = 1e9;
 
 /** Installs an agent's program, or signs the person in to it: one at a time, and never without their yes. */
 export function createAgentSetup(parts: SetupParts) {
@@ -95,13 +93,17 @@ export function createAgentSetup(parts: SetupParts) {
     }
 
     async function attempt(): Promise<StepResult> {
-      const full = kind === 'install' ? await fullDisk(label) : undefined;
-      if (full) return full;
+      const free = kind === 'install' ? await freeForInstalls() : undefined;
+      if (isTooLittle(free)) {
+        const full = noRoom(label, free);
+        return { ...full, facts: { ...full.facts, refused: 'no-room' } };
+      }
       let end = await start(command);
       // Codex waits for the browser on a port of its own, so a second try is a new start of the same step.
       while (retried.delete(step) && !signal.aborted) end = await start(command);
       const first = setupResult(end, { kind, label, command: line });
       if (kind !== 'install' || signal.aborted) return first;
+      if (first.outcome === 'disk-full') return noRoom(label, await freeForInstalls());
       return finishInstall(engine, first, { env: agentEnv, given: env.VANTORA_NPM_INSTALLER, start, refuse });
     }
 
@@ -124,6 +126,7 @@ export function createAgentSetup(parts: SetupParts) {
       track('desktop_agent_setup_ended', {
         ...trail,
         outcome: how,
+        path_slow: await environment.isSlow(),
         cli_before: /^\d+\.\d+/.exec((await before) ?? '')?.[0],
       });
       if (how === 'failed' || (how === 'timed-out' && kind === 'install')) {
@@ -205,21 +208,5 @@ export function createAgentSetup(parts: SetupParts) {
       running.child.stdin.write(`${code.replaceAll(/[\r\n]/g, '')}\n`);
       return 'taken';
     },
-  };
-}
-
-async function fullDisk(label: string): Promise<StepResult | undefined> {
-  const place = homedir();
-  const room = await statfs(place).catch(() => undefined);
-  const free = room && room.bavail * room.bsize;
-  if (free === undefined || free >= neededBytes) return undefined;
-  const where = process.platform === 'win32' ? place.slice(0, 2) : place;
-  const message = `There isn't room to install ${label} on ${where}. It needs about 1 GB and only ${Math.floor(free / 1e6)} MB is free there. Free up some space, then try again.`;
-  return {
-    ok: false,
-    outcome: 'disk-full',
-    noRoom: true,
-    message,
-    facts: { refused: 'no-room', free_mb: Math.floor(free / 1e6) },
   };
 }

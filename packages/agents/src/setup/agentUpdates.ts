@@ -92,11 +92,27 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     return latest && isOlder(latest, version) ? version : installed.channel;
   }
 
+  /** As it was installed, so that no second copy comes about. Nothing: no way is known. */
+  async function commandFor(installed: Installed, version: string): Promise<SetupCommand | undefined> {
+    return updateCommand(
+      installed.engine,
+      installed.program,
+      installed.realPath,
+      await targetOf(installed, version),
+    );
+  }
+
+  async function lineByHand(engine: EngineId, version: string): Promise<string | undefined> {
+    const installed = await find(engine);
+    const command = installed && (await commandFor(installed, version));
+    return command && typedLine(command);
+  }
+
   async function carryOut(engine: EngineId, notice?: Notice): Promise<UpdateAnswer> {
     const { label } = engineFacts[engine];
     const [installed, before] = await Promise.all([find(engine), versionOf(engine)]);
     if (!installed || !before) throw new Refusal(`${label} is not installed, so there is nothing to update.`);
-    const command = updateCommand(engine, installed.program, installed.realPath, await targetOf(installed, before));
+    const command = await commandFor(installed, before);
     if (!command) throw new Refusal(`Vantora cannot update ${label}. Update it the way you installed it.`);
     if (users.get(engine)) notice?.(`Updating ${label} after your other video finishes…`);
     while (users.get(engine)) await once(changes, 'change', { signal: stop.signal });
@@ -187,8 +203,10 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
       if (answer.ok && blamed) return undefined;
       const updateFailed = answer.ok ? 'The update ran, but it is still too old.' : answer.message;
       const message = `This ${label} is too old for Vantora. ${updateFailed}`;
-      const why = answer.ok ? { updateWhy: 'still_old' } : { updateWhy: answer.kind, update: answer.command };
-      return { have, need: blamed ? undefined : need, updateFailed, message, ...why };
+      const updateWhy = answer.ok ? 'still_old' : answer.kind;
+      const mends = answer.ok ? undefined : answer.command;
+      const byHand = updateWhy === 'no_space' ? undefined : (mends ?? (await lineByHand(engine, have)));
+      return { have, need: blamed ? undefined : need, updateFailed, message, updateWhy, update: byHand };
     },
     /** The person says that they have mended something. */
     forgetFailures: () => denied.clear(),

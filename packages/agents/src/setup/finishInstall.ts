@@ -60,21 +60,26 @@ async function viaNpm(engine: EngineId, first: StepResult, parts: InstallParts):
   const command = given ? { program: given, args: [] } : { program: system32Tool('cmd.exe', env), args };
   const second = await start({ ...command, env: { npm_config_prefix: prefix } });
   const launcher = join(prefix, `${program}.cmd`);
-  const answer =
-    second.code === 0 && existsSync(launcher)
-      ? await ask(launcher, ['--version'], env, { timeoutMs: 60_000 })
-      : undefined;
   const { route, sentence, shell } = way;
-  if (answer?.code === 0) {
+  const fault = second.code === 0 ? await launcherFault(launcher, env, ask) : undefined;
+  if (second.code === 0 && !fault) {
     await addToPath(prefix, parts);
     return { ok: true, outcome: 'ok', facts: { route } };
   }
-  const broken = second.code === 0 && {
-    cause: 'not-found',
-    start_failure: answer ? `exit-${answer.code}` : 'no-launcher',
-  };
+  const broken = fault && { cause: 'not-found', ...fault };
   const message = `${sentence} Run the command below in ${shell ?? 'PowerShell'}.`;
-  return { ...first, message, command: npmLine(install), ...(shell && { shell }), facts: { route, ...broken } };
+  return { ...first, message, command: npmLine(install), ...(shell && { shell }), facts: { ...first.facts, route, ...broken } };
+}
+
+/** Why what npm has put there does not start; nothing when it does. */
+async function launcherFault(launcher: string, env: NodeJS.ProcessEnv, ask: typeof askProgram) {
+  if (!existsSync(launcher)) return { start_failure: 'no-launcher' };
+  const answer = await ask(launcher, ['--version'], env, { timeoutMs: 60_000 }).catch(() => undefined);
+  if (answer?.code === 0) return undefined;
+  if (answer?.stalled) return { start_failure: 'timed-out' };
+  return typeof answer?.code === 'number'
+    ? { start_failure: 'exit', start_exit: answer.code }
+    : { start_failure: 'other' };
 }
 
 /** For the person's own terminal; the app looks there anyway. Names of variables in their Path stay as they are. */

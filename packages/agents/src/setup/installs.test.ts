@@ -2,7 +2,7 @@ import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, realpath, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -52,11 +52,42 @@ test('a Claude Code that is too old is updated before a run, but not under anoth
   ]);
 });
 
+test('an update that failed leaves the command that renews the copy there is, not one that brings a second', async () => {
+  const program = join(home, 'lib/node_modules/@anthropic-ai/claude-code/cli');
+  await writeWhole(program, '#!/bin/sh\necho 1.0.0\n', { mode: 0o755 });
+  await writeWhole(join(home, 'bin/npm'), '#!/bin/sh\necho ENOTFOUND\nexit 1\n', { mode: 0o755 });
+  await symlink(program, join(home, 'bin/claude'));
+  const environment = { get: async () => ({ HOME: home, PATH: `${home}/bin:/usr/bin:/bin` }) };
+  const engines = { row: async () => ({ version: '1.0.0' }), recheck: async () => {} } as never;
+  const updates = createAgentUpdates({ environment, engines });
+  expect(await updates.raise('claude', () => {})).toMatchObject({
+    updateWhy: 'offline',
+    update: `npm install -g --prefix '${await realpath(home)}' @anthropic-ai/claude-code@latest`,
+  });
+});
+
+test('a disk that fills up under the installer is told with its place and what is free there', async () => {
+  const installer = join(home, 'installer');
+  await writeWhole(installer, '#!/bin/sh\necho "No space left on device"\nexit 1\n', { mode: 0o755 });
+  const setup = createAgentSetup({
+    environment: { get: async () => ({ HOME: home, PATH: process.env.PATH }), isSlow: async () => false },
+    account: async (_engine, env) => env,
+    env: { VANTORA_CODEX_INSTALLER: installer },
+    ...{ tellSlow: () => {}, tellConfirmed: () => {} },
+  });
+  expect(await setup.run('install:codex', async () => true)).toMatchObject({
+    noRoom: true,
+    message: expect.stringMatching(
+      /^There isn't room to install Codex on .+\. It needs about 1 GB and only \d+ MB is free there\. Free up some/,
+    ) as string,
+  });
+});
+
 test('an installation that is cancelled halfway leaves no process, and one that is declined starts none', async () => {
   const [installer, pidFile] = [join(home, 'installer'), join(home, 'pid')];
   await writeWhole(installer, `#!/bin/sh\nsleep 600 &\necho $! > '${pidFile}'\nwait\n`, { mode: 0o755 });
   const setup = createAgentSetup({
-    environment: { get: async () => ({ HOME: home, PATH: process.env.PATH }) },
+    environment: { get: async () => ({ HOME: home, PATH: process.env.PATH }), isSlow: async () => false },
     account: async (_engine, env) => env,
     env: { VANTORA_CLAUDE_INSTALLER: installer },
     ...{ tellSlow: () => {}, tellConfirmed: () => {} },

@@ -76,9 +76,12 @@ export function setupResult(
   const owned = ownershipFix(lines);
   if (owned) return { ...tell('write-blocked', owned.reason), command: owned.command, mends: true };
   for (const { byHand, message, outcome, words } of installProblems) {
-    if (!lines.some((line) => words.test(line))) continue;
-    const more = { ...(outcome === 'region' && { region: true }), ...(outcome === 'disk-full' && { noRoom: true }) };
-    return tell(outcome, message.replaceAll('{label}', label), byHand ?? true, more);
+    const said = lines.flatMap((line) => words.exec(line)?.[0] ?? [])[0];
+    if (said === undefined) continue;
+    const answer = tell(outcome, message.replaceAll('{label}', label), byHand ?? true, {
+      ...(outcome === 'region' && { region: true }),
+    });
+    return { ...answer, facts: { failure_phrase: said } };
   }
   return tell(`exit-${code}`, 'The installer stopped before it finished.');
 }

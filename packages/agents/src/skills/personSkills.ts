@@ -1,6 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { findProgram } from '@vantora/system/process/findProgram.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { readFile, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 
@@ -9,7 +10,7 @@ import { userSkillsOf } from '../codex/threadFacts.ts';
 import { factsOf, programOf } from '../engines.ts';
 import { claudeConfigPath, claudeHome, codexHome } from '../environment/agentHomes.ts';
 import { fieldsOf, listOf, textOf } from '../parsers/parser.ts';
-import { type Skill, frontMatterOf, readSkill, skillFileName, skillsIn } from './skillFile.ts';
+import { type Skill, frontMatterOf, skillFileName, skillsIn } from './skillFile.ts';
 
 type Env = NodeJS.ProcessEnv;
 
@@ -72,9 +73,10 @@ async function syncedSkills(env: Env): Promise<Skill[]> {
   if (!isPlainName(organization) || !isPlainName(person)) return [];
   const folder = join(claudeHome(env), 'skills', 'synced', `${organization}_${person}`);
   const manifest = fieldsOf(await readJsonOr(join(folder, 'manifest.json'), {}).catch(() => ({})));
-  const names = listOf(manifest?.skills).map(({ name }) => textOf(name));
-  const skills = await Promise.all(names.filter(isPlainName).map((name) => readSkill(join(folder, name))));
-  return skills.filter((skill) => skill !== undefined);
+  return listOf(manifest?.skills)
+    .map(({ description, name }) => ({ name: textOf(name), description: textOf(description) }))
+    .filter(({ name }) => isPlainName(name))
+    .map((skill) => ({ ...skill, folder: join(folder, skill.name) }));
 }
 
 /** It names one entry of a folder. */
@@ -95,9 +97,10 @@ export async function personAgents(env: Env): Promise<string[]> {
 
 const mostFiles = 200;
 
-/** What the card of a skill shows. */
-export async function skillCard({ folder }: Skill): Promise<{ text: string; files: string[]; more: boolean }> {
-  const text = await readFile(join(folder, skillFileName), 'utf8');
+/** What the card of a skill shows; null for one of the person's account whose files are not here yet. */
+export async function skillCard({ folder }: Skill): Promise<{ text: string; files: string[]; more: boolean } | null> {
+  const text = await unlessMissing(readFile(join(folder, skillFileName), 'utf8'), null);
+  if (text === null) return null;
   const files: string[] = [];
   const open = [''];
   for (let inner = open.shift(); inner !== undefined && files.length <= mostFiles; inner = open.shift()) {

@@ -7,6 +7,7 @@ import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
@@ -163,7 +164,7 @@ export function createRunGuides(parts: RunGuidesParts) {
       const skills = [...new Set([...always, ...formats.filter(({ name }) => name === alwaysOn), ...chosen, ...extra])];
       const variant = run.instruction && chosen.some(({ name }) => name === REVERSE_SKILL) && reverseVariant?.();
       if (variant) track('desktop_reverse_launch', { step: 'skill_started', variant });
-      const pickedSkills = own.filter(({ name }) => picks[name]);
+      const pickedSkills = own.filter((skill) => picks[skill.name] && existsSync(fileOf(skill)));
       const commandOf = (skill: Skill) =>
         factsOf(engine)?.callsSkills === 'by-command' ? `${basename(pluginOf(skill))}:${skill.name}` : skill.name;
       const ofApp = skills.map((skill) => ({ name: skill.name, command: commandOf(skill), file: fileOf(skill) }));

@@ -78,12 +78,14 @@ test.each([
   },
   { why: 'built otherwise with a no', build: [{ item: 'falls', done: false }], answer: 'Mend it', pass: false },
   { why: 'not answered, whatever the person says', build: [], answer: 'Keep it as it is', pass: false },
-])('a remake is judged: $why', async ({ answer, build, pass }) => {
+  { why: 'looked at and found alike', build: [], look: { differences: [{ severity: 'minor' }] }, pass: true },
+  { why: 'looked at and found another kind', build: [], look: { differences: [{ severity: 'major' }] }, pass: false },
+])('a remake is judged: $why', async ({ answer, build, look, pass }) => {
   await writeJson(join(folder, 'windows.json'), {
     template: 'promo',
     windows: [{ name: 'opening', build: ['falls'] }],
   });
-  await writeJson(join(folder, 'scores.json'), { template: 'promo', pieces: [{ name: 'opening', build }] });
+  await writeJson(join(folder, 'scores.json'), { template: 'promo', pieces: [{ name: 'opening', build, look }] });
   const env = { VNA_RUN_ANSWERS: join(folder, 'answers.jsonl') };
   await appendJsonLines(env.VNA_RUN_ANSWERS, [{ question, answer }]);
   const judged = runFile(process.execPath, [join(source, 'workflows/viral-clone/scripts/pieces-judge.mjs'), folder], {

@@ -13,6 +13,7 @@ import { readStandInLog } from '@vantora/runs/standInLog.testkit.ts';
 import { createGuideCopies } from './guideCopies.ts';
 import { createKeptPlugins } from './keptPlugins.ts';
 import { markMissingTools } from './markMissingTools.ts';
+import { personSkills } from './personSkills.ts';
 import { createRunGuides } from './runGuides.ts';
 import { savePageSkill } from './savePageSkill.ts';
 
@@ -105,6 +106,18 @@ test('agents get the guides, the picks and what the person switched off, each in
     `{"path":"${join(folder, 'codex/skills/letters/SKILL.md')}","enabled":false}`,
   );
   expect(told('agy'), 'a copy of its own').toMatch(/vna-guides-[\w-]+\/plugins\/0\/skills\/vantora-core\/SKILL\.md/);
+});
+
+test('skills of the account count by what its list says, also while their files are not here', async () => {
+  const oauthAccount = { organizationUuid: 'o-1', accountUuid: 'a-1' };
+  await write('claude/.claude.json', JSON.stringify({ oauthAccount }));
+  const skills = [{ name: 'pdf', description: 'For papers' }, { name: '../elsewhere' }, { name: 'letters' }];
+  await write('claude/skills/synced/o-1_a-1/manifest.json', JSON.stringify({ skills }));
+  await write('claude/skills/letters/SKILL.md', '---\nname: letters\ndescription: My own\n---\n');
+  expect(await personSkills('claude', env)).toMatchObject([
+    { name: 'letters', description: 'My own', keys: ['letters', 'anthropic-skills:letters'] },
+    { name: 'pdf', description: 'For papers', keys: ['anthropic-skills:pdf'] },
+  ]);
 });
 
 test('a run is kept once, works in other projects, and a folder that was tampered with reaches no agent', async () => {

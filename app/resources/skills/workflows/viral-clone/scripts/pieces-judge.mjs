@@ -22,17 +22,24 @@ function windowComplaint({ name, build }) {
   return `${name}: write what the hold does from the strip in place of "${placeholder}" (watch.md step 4)`;
 }
 
-/** `fixed` can only be mended; the others the person may accept. */
+/**
+ * `fixed` can only be mended; the others the person may accept. Whoever has written down how the pictures differ has
+ * seen both: that list stands for the build answers.
+ */
 function findings({ name, build }, piece) {
   const [fixed, motion] = [[], []];
+  const differences = piece.look?.differences;
+  if (Array.isArray(differences)) {
+    const major = differences.filter(({ severity }) => severity === 'major');
+    return { fixed, motion, look: major.map(({ what }) => `${name}: looks different from the reference: ${what}`) };
+  }
   for (const [place, item] of build.entries()) {
     const answer = listOf(piece.build)[place];
     if (answer?.item !== item) fixed.push(`${name}: build item ${place + 1} not answered ("${item}")`);
     else if (answer.done !== true)
       motion.push(`${name}: not built as the reference: ${item}${answer.note ? ` (${answer.note})` : ''}`);
   }
-  const major = listOf(piece.look?.differences).filter(({ severity }) => severity === 'major');
-  return { fixed, motion, look: major.map(({ what }) => `${name}: looks different from the reference: ${what}`) };
+  return { fixed, motion, look: [] };
 }
 
 function adviceOn({ name, fix, look, energy_ratio: energy, ssim_mean: similarity, ref_still: isStill }) {

@@ -1,0 +1,24 @@
+import { renderHook } from '@testing-library/react';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { expect, test, vi } from 'vitest';
+import { keepEngines, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { fakeDesktop } from '../../composer/desktop.testkit.ts';
+import { useRetryAfterSignIn } from './retryAfterSignIn.ts';
+
+test.each([
+  { why: 'goes again, though the sign-in was made on another page', endedAgo: 60_000, sent: 1 },
+  { why: 'stays when that was long before it failed', endedAgo: -1, sent: 0 },
+  { why: 'stays when it has waited too long', endedAgo: 20 * 60_000, sent: 0 },
+])('a request that failed signed out $why', async ({ endedAgo, sent }) => {
+  const run = vi.fn(async () => 'job');
+  fakeDesktop({ agent: { run } });
+  const [ready] = useAgentChoice.getState().engines;
+  keepEngines([{ ...ready!, lastRunSignedOut: true }]);
+  keepEngines([ready!]);
+  const failure = { kind: 'signed-out', engine: 'claude', message: '' };
+  const facts = { id: `job-${endedAgo}`, projectPath: '/film', engine: 'claude', instruction: 'slower', failure };
+  const job = { ...facts, endedAt: Date.now() - endedAgo } as unknown as AgentJob;
+  renderHook(() => useRetryAfterSignIn(job, true));
+  await new Promise((done) => setTimeout(done));
+  expect(run).toHaveBeenCalledTimes(sent);
+});
