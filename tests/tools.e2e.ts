@@ -47,6 +47,12 @@ test('an agent looks at the film, and what it breaks is told in its card and men
   expect(await readFile(join(app.projects, 'Ferry/index.html'), 'utf8')).not.toContain('const const');
 });
 
+test('an agent who is asked about "this" finds what the person has chosen on the stage', async () => {
+  const { x, y, width, height } = (await app.page().locator('[data-film-box]').boundingBox())!;
+  await app.page().mouse.click(x + width / 2, y + height / 2);
+  expect(await say('call preview.inspect {}')).toMatch(/1 element[^]*harbour/);
+});
+
 test('an agent that prints its keys leaves none in the project, and its tools answer nobody else', async () => {
   const said = await say('run `echo $VNA_RUN_TOOLS $SOME_API_KEY`');
   expect((await fetch(/http:\S+\/mcp\/image\/[\w-]+/.exec(said)![0], { method: 'POST' })).status).toBe(401);

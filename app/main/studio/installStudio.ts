@@ -126,7 +126,7 @@ export function installStudio(host: Host): void {
     installMediaEditRoutes(api, { ...parts, media: studio.media });
     const lintProject = (project: Folder, signal: AbortSignal) => lintOf(host).lint({ project }, signal);
     installLintRoutes(api, { ...parts, signatureOf, lintProject });
-    installSelectionRoutes(api, parts);
+    installSelectionRoutes(api, { ...parts, selections: studio.selections });
     installRegistryRoutes(api, { ...parts, registry: () => joints.ask('catalogItems')?.registry });
     installDraftRoutes(api, parts);
     installPreviewRoutes(api, { ...parts, ...preview.routeParts, tokens, homeOf: past.homeOf });

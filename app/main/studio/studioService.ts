@@ -17,6 +17,7 @@ import { createProjectHistories } from '@vantora/studio-server/history/projectHi
 import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
 import { join } from 'node:path';
 import { createVideoToolsGate } from '../server/videoToolsGate.ts';
+import type { Selections } from '@vantora/studio-server/routes/selectionRoutes.ts';
 import { createFilmPages } from '@vantora/studio-server/captures/filmPages.ts';
 import { createFilmPictures } from '@vantora/studio-server/captures/filmPictures.ts';
 import { createFilmStills } from '@vantora/studio-server/captures/filmStills.ts';
@@ -97,6 +98,8 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
     /** Pictures of a film at an address, as of its past. */
     stills,
     firstPicture,
+    /** What the person has chosen on the stage of each project. */
+    selections: new Map() as Selections,
     /** A picture of a project's film as it is now. */
     pictures: createFilmPictures({ stills, signatureOf, addressOf }),
     /** What a project's media files hold, asked once for each state of a file. */

@@ -11,7 +11,7 @@ import type { ToolParts } from './toolParts.ts';
 /** What agents and other programs can ask of any film: one file for each family, one line here. */
 export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
   buildLookTools(parts.previews),
-  buildInspectTools(parts.questions),
+  buildInspectTools(parts),
   buildCheckTools(parts),
 ];
 

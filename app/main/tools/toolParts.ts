@@ -1,3 +1,4 @@
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
@@ -57,6 +58,8 @@ export function createToolParts(host: Host) {
     lint,
     previews,
     questions: createFilmQuestions(previews),
+    /** What the person has chosen on the stage. */
+    selectionOf: (project: Folder) => studio.selections.get(projectIdOf(project))?.selection,
     checks,
     commands,
     kitAssistant: () => host.joints.ask('kitAssistant'),

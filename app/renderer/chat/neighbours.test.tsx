@@ -12,9 +12,10 @@ import { ComposerRoom } from './ComposerRoom.tsx';
 import { ChatOfferCard } from './offers/ChatOffer.tsx';
 import { KeyReminderCard, NeedCards } from './offers/NeedCards.tsx';
 import { revealKeepSteps } from './plugins/revealKeepSteps.ts';
-import { ChatPlaceContext } from '../composer/prompt/ReplyContext.ts';
+import { ChatPlaceContext, ForeignTextContext } from '../composer/prompt/ReplyContext.ts';
 import { followRuns } from '../runs/runList.ts';
 import { AnsweredQuestions } from './sent/AnsweredQuestions.tsx';
+import { ReplyText } from './reply/ReplyText.tsx';
 import { offerStoryboard, storyboardPress } from './storyboard.ts';
 
 // The chat's side of what other parts of the app bind.
@@ -150,4 +151,15 @@ test('the guide carries each change that is in view into a step, and leaves noth
   await revealKeepSteps(container.querySelector('form')!, { steps: 2, tools: 1 }, show, () => true);
   expect(told.join(' ')).toBe('goes carries 1+0 goes 2+0 2+1 rests');
   expect(document.querySelector('body > [data-run-change]')).toBeNull();
+});
+
+test('the times and links of a text that was written elsewhere lead nowhere in this film', () => {
+  const text = 'Cut at 0:01, see [the rules](index.html) and https://example.com';
+  const { container } = inChat(
+    <ForeignTextContext value={true}>
+      <ReplyText text={text} />
+    </ForeignTextContext>,
+  );
+  expect(container.textContent).toBe('Cut at 0:01, see the rules and https://example.com');
+  expect(container.querySelector('a, button')).toBeNull();
 });

@@ -1,6 +1,6 @@
 import { renderHook } from '@testing-library/react';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { keepEngines, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
 import { useRetryAfterSignIn } from './retryAfterSignIn.ts';
@@ -18,7 +18,8 @@ test.each([
   const failure = { kind: 'signed-out', engine: 'claude', message: '' };
   const facts = { id: `job-${endedAgo}`, projectPath: '/film', engine: 'claude', instruction: 'slower', failure };
   const job = { ...facts, endedAt: Date.now() - endedAgo } as unknown as AgentJob;
-  renderHook(() => useRetryAfterSignIn(job, true));
+  const { unmount } = renderHook(() => useRetryAfterSignIn(job, true));
+  onTestFinished(unmount);
   await new Promise((done) => setTimeout(done));
   expect(run).toHaveBeenCalledTimes(sent);
 });

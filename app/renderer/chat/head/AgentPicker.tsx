@@ -91,7 +91,7 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
           </p>
         )}
         {note && sendNow && (
-          <MenuItem icon={<Icon name="send" size={15} />} onClick={sendNow}>
+          <MenuItem icon={<Icon name="arrowUp" size={15} />} onClick={sendNow}>
             Send it now
           </MenuItem>
         )}

@@ -31,9 +31,7 @@ export function NextVideoIdeas({ children, project }: { project: Folder; childre
   const isBlank = !projects.find(({ path }) => path === project)?.posterPath && !hasFilm;
   const [shown, setShown] = useState<Offer>();
   const stands = shown?.ideas.every(({ from }) => projects.some(({ path }) => path === from.path));
-  // Until a film's topic has been read, its name tells best what it is about.
-  const films = () => projects.map((one) => ({ topic: /^untitled/i.test(one.name) ? '' : one.name, ...one }));
-  const found = () => (at === 'loading' ? 'not-ready' : nextVideoIdeas(films(), project));
+  const found = () => (at === 'loading' ? 'not-ready' : nextVideoIdeas(projects, project));
   const answer = !isOn || isDismissed || !isBlank ? 'nothing' : stands ? shown! : found();
   const offer = typeof answer === 'object' ? answer : undefined;
   if (offer && isEmpty && offer !== shown) setShown(offer);

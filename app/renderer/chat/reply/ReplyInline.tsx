@@ -1,7 +1,7 @@
 import type { Token, Tokens } from 'marked';
-import { Fragment } from 'react';
+import { Fragment, use } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
+import { ForeignTextContext, useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyFileLink } from './ReplyFileLink.tsx';
 import { ReplyTime } from './ReplyTime.tsx';
 import { linkedFile, splitTimes, withoutEntities } from './replyTokens.ts';
@@ -12,6 +12,7 @@ export function ReplyInline({ quoted = false, tokens }: { tokens: readonly Token
 }
 
 function Segment({ quoted, token }: { token: Token; quoted: boolean }) {
+  const isForeign = use(ForeignTextContext);
   switch (token.type) {
     case 'strong':
       return (
@@ -40,14 +41,18 @@ function Segment({ quoted, token }: { token: Token; quoted: boolean }) {
     case 'br':
       return <br />;
     case 'link':
-      return <ReplyLink link={token as Tokens.Link} />;
     case 'image':
-      return <ReplyPicture image={token as Tokens.Image} />;
+      if (isForeign) return withoutEntities((token as Tokens.Link | Tokens.Image).text);
+      return token.type === 'image' ? (
+        <ReplyPicture image={token as Tokens.Image} />
+      ) : (
+        <ReplyLink link={token as Tokens.Link} />
+      );
     default: {
       const { text, tokens } = token as Tokens.Text;
       if (tokens) return <ReplyInline tokens={tokens} quoted={quoted} />;
       const words = withoutEntities(text ?? token.raw);
-      return quoted ? words : <TimedText text={words} />;
+      return quoted || isForeign ? words : <TimedText text={words} />;
     }
   }
 }

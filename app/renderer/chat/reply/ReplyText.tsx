@@ -1,6 +1,6 @@
 import type { Token, Tokens } from 'marked';
-import { memo, useState } from 'react';
-import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
+import { memo, use, useState } from 'react';
+import { ForeignTextContext, useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyFiles } from './ReplyFiles.tsx';
 import { ReplyInline } from './ReplyInline.tsx';
 import { createBlockReader, filesOfBlock } from './replyTokens.ts';
@@ -22,7 +22,8 @@ export const ReplyText = memo(function ReplyText({ text }: { text: string }) {
 const ReplyBlock = memo(
   function ReplyBlock({ block }: { raw: string; block: Token }) {
     const { project } = useChatPlace();
-    const files = filesOfBlock(block, project.path);
+    const isForeign = use(ForeignTextContext);
+    const files = isForeign ? undefined : filesOfBlock(block, project.path);
     if (files) return <ReplyFiles files={files} />;
     switch (block.type) {
       case 'heading':

@@ -1,6 +1,7 @@
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { SkillRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { ForeignTextContext } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyText } from '../reply/ReplyText.tsx';
 
 type Card = { text: string; files: string[]; more: boolean };
@@ -117,8 +118,9 @@ function CardBody({ card, name }: { card: Card | 'failed' | undefined; name: str
           {more && <p>and more</p>}
         </div>
       )}
-      {/* Its links lead into its own folder, not into the project. */}
-      <ReplyText text={text.replace(frontMatter, '').replaceAll(/!?\[([^\]\n]*)\]\([^)\n]*\)/g, '$1')} />
+      <ForeignTextContext value={true}>
+        <ReplyText text={text.replace(frontMatter, '')} />
+      </ForeignTextContext>
     </div>
   );
 }

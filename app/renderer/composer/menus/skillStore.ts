@@ -12,15 +12,15 @@ interface Skills {
   /** Kinds of films that the app knows; on when picked. */
   formats: SkillRow[];
   workflows: SkillRow[];
-  /** The person's own, for this agent; on until they say no. */
+  /** The person's own, for this agent; on when picked. */
   yours: SkillRow[];
 }
 
 const none: Skills = { state: 'loading', app: [], appState: 'ready', formats: [], workflows: [], yours: [] };
 export const useSkills = create<Skills>(() => none);
 
-export const pickedCount = ({ formats, workflows }: Skills): number =>
-  [...formats, ...workflows].filter(({ on }) => on).length;
+export const pickedCount = ({ formats, workflows, yours }: Skills): number =>
+  [...formats, ...workflows, ...yours].filter(({ on }) => on).length;
 
 let latest = '';
 

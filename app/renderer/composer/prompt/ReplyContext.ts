@@ -12,6 +12,9 @@ export interface ChatPlace {
 
 export const ChatPlaceContext = createContext<ChatPlace | null>(null);
 
+/** Set around a text that was written for other places: its times and links mean nothing of this film. */
+export const ForeignTextContext = createContext(false);
+
 export function useChatPlace(): ChatPlace {
   const place = use(ChatPlaceContext);
   if (!place) throw new Error('useChatPlace is only for what the chat shows.');

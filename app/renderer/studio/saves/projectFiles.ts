@@ -29,8 +29,8 @@ const LONGEST_WAIT = 15_000;
 
 export async function readProjectFile(projectId: string, path: ProjectPath): Promise<string> {
   const began = performance.now();
-  const unread = (failure: unknown, ...reason: (string | number)[]): never => {
-    track(['sdk_session_unavailable:read', ...reason].join(':'));
+  const unread = (failure: unknown, ...reason: unknown[]): never => {
+    track(['sdk_session_unavailable:read', ...reason.filter((part) => part !== undefined)].join(':'));
     throw failure;
   };
   if (/\0|(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)) unread(new Error(`Unsafe path: ${path}`), 'unsafe_path');
@@ -38,10 +38,17 @@ export async function readProjectFile(projectId: string, path: ProjectPath): Pro
   const answer = await fetch(projectAddress(projectId, 'files', path), { signal }).catch((failure: unknown) =>
     unread(failure, 'network', Math.round(performance.now() - began), document.visibilityState),
   );
-  if (!answer.ok) unread(await requestError(answer, `Failed to read ${path}`), 'http_error', answer.status);
-  const { content } = (await answer.json().catch((failure: unknown) => unread(failure, 'invalid_json'))) as {
-    content?: unknown;
-  };
+  if (!answer.ok) {
+    const { why } = (await answer
+      .clone()
+      .json()
+      .catch(() => ({}))) as { why?: unknown };
+    unread(await requestError(answer, `Failed to read ${path}`), 'http_error', answer.status, why);
+  }
+  const contentType = answer.headers.get('content-type')?.split(';')[0];
+  const { content } = (await answer
+    .json()
+    .catch((failure: unknown) => unread(failure, 'invalid_json', contentType))) as { content?: unknown };
   return typeof content === 'string' ? content : unread(new Error(`Missing file contents for ${path}`), 'no_content');
 }
 

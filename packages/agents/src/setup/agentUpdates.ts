@@ -94,12 +94,7 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
 
   /** As it was installed, so that no second copy comes about. Nothing: no way is known. */
   async function commandFor(installed: Installed, version: string): Promise<SetupCommand | undefined> {
-    return updateCommand(
-      installed.engine,
-      installed.program,
-      installed.realPath,
-      await targetOf(installed, version),
-    );
+    return updateCommand(installed.engine, installed.program, installed.realPath, await targetOf(installed, version));
   }
 
   async function lineByHand(engine: EngineId, version: string): Promise<string | undefined> {

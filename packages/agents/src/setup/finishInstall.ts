@@ -68,11 +68,21 @@ async function viaNpm(engine: EngineId, first: StepResult, parts: InstallParts):
   }
   const broken = fault && { cause: 'not-found', ...fault };
   const message = `${sentence} Run the command below in ${shell ?? 'PowerShell'}.`;
-  return { ...first, message, command: npmLine(install), ...(shell && { shell }), facts: { ...first.facts, route, ...broken } };
+  return {
+    ...first,
+    message,
+    command: npmLine(install),
+    ...(shell && { shell }),
+    facts: { ...first.facts, route, ...broken },
+  };
 }
 
 /** Why what npm has put there does not start; nothing when it does. */
-async function launcherFault(launcher: string, env: NodeJS.ProcessEnv, ask: typeof askProgram) {
+async function launcherFault(
+  launcher: string,
+  env: NodeJS.ProcessEnv,
+  ask: typeof askProgram,
+): Promise<StepResult['facts']> {
   if (!existsSync(launcher)) return { start_failure: 'no-launcher' };
   const answer = await ask(launcher, ['--version'], env, { timeoutMs: 60_000 }).catch(() => undefined);
   if (answer?.code === 0) return undefined;

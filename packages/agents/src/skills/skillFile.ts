@@ -18,7 +18,7 @@ export interface Skill {
 export const skillFileName = 'SKILL.md';
 
 /** Nothing where the folder holds no skill, or none that can be read. */
-export async function readSkill(folder: Folder): Promise<Skill | undefined> {
+async function readSkill(folder: Folder): Promise<Skill | undefined> {
   const text = await readFile(join(folder, skillFileName), 'utf8').catch(() => undefined);
   if (text === undefined) return undefined;
   const { description, name } = frontMatterOf(text);

@@ -19,18 +19,20 @@ export interface FolderFacts {
   device: number;
   /** The newest change of what the film is made of; 0 when unknown. */
   editedAt: Epoch;
-  composition: CompositionSize;
+  composition: CompositionFacts;
   /** An example film is no longer as it came. */
   changed?: boolean;
 }
 
-export interface CompositionSize {
+export interface CompositionFacts {
   width?: number;
   height?: number;
   seconds?: Seconds;
+  /** What the film is about, by its page's title; empty for a page that shows nothing yet. */
+  topic?: string;
 }
 
-const sizes = new Map<string, { version: string; size: CompositionSize }>();
+const compositions = new Map<string, { version: string; facts: CompositionFacts }>();
 const examples = new Map<string, { version: string; changed: boolean | undefined }>();
 
 export async function readFolderFacts(path: string, isExample = false): Promise<FolderFacts> {
@@ -40,7 +42,7 @@ export async function readFolderFacts(path: string, isExample = false): Promise<
   }
   const [realPath, composition, editedAt] = await Promise.all([
     realpath(path),
-    readCompositionSize(path).catch(() => ({})),
+    readComposition(path).catch(() => ({})),
     newestChangeIn(path).catch(() => 0),
   ]);
   const createdAt = Math.floor(folder.birthtimeMs);
@@ -62,21 +64,27 @@ export function folderMarkOf({ birthtimeMs, ino }: Stats): string {
 }
 
 /** Read again only when `index.html` has changed. */
-async function readCompositionSize(project: string): Promise<CompositionSize> {
+async function readComposition(project: string): Promise<CompositionFacts> {
   const path = join(project, FILM_PAGE);
-  const facts = await unlessMissing(stat(path));
-  if (!facts) return {};
-  const version = `${facts.mtimeMs}:${facts.size}:${facts.ino}`;
-  const known = sizes.get(path);
-  if (known?.version === version) return known.size;
-  const size = compositionSizeIn(await readFile(path, 'utf8'));
-  sizes.set(path, { version, size });
-  return size;
+  const page = await unlessMissing(stat(path));
+  if (!page) return { topic: '' };
+  const version = `${page.mtimeMs}:${page.size}:${page.ino}`;
+  const known = compositions.get(path);
+  if (known?.version === version) return known.facts;
+  const facts = compositionFactsIn(await readFile(path, 'utf8'));
+  compositions.set(path, { version, facts });
+  return facts;
 }
 
-/** From the root's own tag: the list needs no more, and hundreds of pages are read for it. */
-export function compositionSizeIn(html: string): CompositionSize {
-  const tag = /<[a-z][^<>]*\sdata-composition-id\s*=[^<>]*>/i.exec(html.replace(/<!--[\s\S]*?-->/g, ''))?.[0] ?? '';
+const letters: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', '#39': "'" };
+
+/** By a look at the text: the list needs no more, and hundreds of pages are read for it. */
+export function compositionFactsIn(page: string): CompositionFacts {
+  const html = page.replace(/<!--[\s\S]*?-->/g, '');
+  const { 0: tag = '', index: at = html.length } = /<[a-z][^<>]*\sdata-composition-id\s*=[^<>]*>/i.exec(html) ?? {};
+  const inside = html.slice(at + tag.length).replace(/<(script|style)\b[\s\S]*?<\/\1>/gi, '');
+  const title = /<title>([^<]*)/i.exec(html)?.[1]!.replace(/&(\w+|#39);/g, (all, name) => letters[name] ?? all);
+  const topic = /<[a-z]/i.test(inside) ? title?.trim() : '';
   const number = (name: string) => {
     const value = Number(new RegExp(`\\s${name}\\s*=\\s*["']?([\\d.]+)`, 'i').exec(tag)?.[1]);
     return value > 0 ? value : undefined;
@@ -85,5 +93,6 @@ export function compositionSizeIn(html: string): CompositionSize {
   return {
     ...(width && height && Number.isInteger(width) && Number.isInteger(height) && { width, height }),
     ...(seconds && { seconds }),
+    ...(topic !== undefined && { topic }),
   };
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 
 import type { FolderFacts } from './folderFacts.ts';
-import { compositionSizeIn } from './folderFacts.ts';
+import { compositionFactsIn } from './folderFacts.ts';
 import { createFolderReads, farDrivesIn } from './folderReads.ts';
 import { createHomeList } from './listRecents.ts';
 import { isPosterStale, withPoster } from '../pictures/posterRecord.ts';
@@ -82,11 +82,13 @@ test.each([
 test.each([
   [
     '<div data-composition-id="a" data-width="1080" data-height=1920 data-duration="2.5">',
-    { width: 1080, height: 1920, seconds: 2.5 },
+    { width: 1080, height: 1920, seconds: 2.5, topic: '' },
   ],
-  ['<!-- <div data-composition-id="x" data-duration="9"> --><div data-width="4" data-composition-id="a">', {}],
-  ['no film', {}],
-])('the size of a film: %s', (html, size) => expect(compositionSizeIn(html)).toEqual(size));
+  ['<!-- <div data-composition-id="x" data-duration="9"> --><div data-width="4" data-composition-id="a"><p>', {}],
+  ['<title>Salt &amp; tide</title><div data-composition-id="a"><img src="a.png">', { topic: 'Salt & tide' }],
+  ['<title>Plan</title><div data-composition-id="a"></div><script>"<p>"</script>', { topic: '' }],
+  ['no film', { topic: '' }],
+])('what a page tells of its film: %s', (html, size) => expect(compositionFactsIn(html)).toEqual(size));
 
 test('a share is a drive of its own wherever it hangs in', () => {
   const mounts = `/dev/sda1 / ext4 rw 0 0

@@ -128,7 +128,7 @@ function entryOf(
     };
   }
   if (facts.gone) return { ...entry, folderGone: true, ...(posterPath && { posterPath }) };
-  const { width, height, seconds } = facts.composition;
+  const { width, height, seconds, topic = record.name } = facts.composition;
   return {
     ...entry,
     folderMark: facts.mark,
@@ -138,6 +138,7 @@ function entryOf(
     ...(facts.editedAt > 0 && { editedAt: facts.editedAt }),
     ...(width && height && { compositionWidth: width, compositionHeight: height }),
     ...(seconds && { compositionSeconds: seconds }),
+    topic: /^untitled/i.test(topic) ? '' : topic,
   };
 }
 

@@ -48,6 +48,7 @@ export interface RecentProject {
   compositionHeight?: number;
   exports?: number;
   brandKit?: Record<string, unknown>;
+  /** What its film is about: absent until its folder was read, empty while it has none. */
   topic?: string;
   /** Somebody else's work: its pages get no more rights than a stranger's. */
   sealed?: true;

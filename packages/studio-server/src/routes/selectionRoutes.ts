@@ -32,8 +32,13 @@ const selectionRecord = z.object({
   thumbnailUrl: z.string(),
 });
 
-export function installSelectionRoutes(routes: Hono, parts: StudioParts): void {
-  const selections = new Map<string, { selection: z.infer<typeof selectionRecord>; updatedAt: string }>();
+/** By the project's id. */
+export type Selections = Map<string, { selection: z.infer<typeof selectionRecord>; updatedAt: string }>;
+
+export function installSelectionRoutes(
+  routes: Hono,
+  { selections, ...parts }: StudioParts & { selections: Selections },
+): void {
   const nothing = { selection: null, updatedAt: null };
 
   routes.get('/projects/:id/selection', async (context) => {

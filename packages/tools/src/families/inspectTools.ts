@@ -1,3 +1,4 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { inspectText } from '../film/inspectText.ts';
 import { readTimelineQuery } from '../film/timelineQuery.ts';
@@ -7,8 +8,18 @@ import type { FilmQuestions } from '../preview/askFilm.ts';
 
 const word = z.string().min(1).max(1000);
 
+interface InspectParts {
+  questions: Pick<FilmQuestions, 'inspect' | 'timeline'>;
+  selectionOf: (project: Folder) => Selection | undefined;
+}
+
+interface Selection {
+  currentTime: number;
+  target: { vnaId?: string | null | undefined; selector?: string | null | undefined };
+}
+
 /** From the picture to the lines that make it. */
-export function buildInspectTools({ inspect, timeline }: FilmQuestions): ToolFamily {
+export function buildInspectTools({ questions: { inspect, timeline }, selectionOf }: InspectParts): ToolFamily {
   return {
     about:
       'When something is in the wrong place, has the wrong look or moves at the wrong time, ask preview.inspect and preview.timeline first: they name the element, its real size and the exact lines to change, which guessing from the source does not.',
@@ -16,7 +27,7 @@ export function buildInspectTools({ inspect, timeline }: FilmQuestions): ToolFam
       tool({
         name: 'preview.inspect',
         teaches:
-          'Find out why elements look as they do: where each one really is in the running film, its computed styles, when it is on screen, and the markup, style rules and animation calls that shape it, ready to be used as the old text of an edit. Compare boxes to judge alignment and margins: equal gaps, one left edge, nothing closer than about 5% to the frame. Without `time` you get a moment at which the first one is on screen.',
+          'Find out why elements look as they do: where each one really is in the running film, its computed styles, when it is on screen, and the markup, style rules and animation calls that shape it, ready to be used as the old text of an edit. Compare boxes to judge alignment and margins: equal gaps, one left edge, nothing closer than about 5% to the frame. Without `time` you get a moment at which the first one is on screen. Without selectors you get what the person has chosen on the stage: ask so when they say "this" and do not name it.',
         input: {
           selectors: z.array(word).max(20).default([]).describe('CSS selectors, as in "#title" or ".card h2"'),
           time: z.number().min(0).optional().describe('Second of the film'),
@@ -25,9 +36,13 @@ export function buildInspectTools({ inspect, timeline }: FilmQuestions): ToolFam
           generation: z.string().optional().describe('Of that answer'),
         },
         async use({ selectors, snippets = [], ...query }, { project, signal }) {
-          if (!selectors.length && !snippets.length) throw new Refusal('Name at least one selector.');
-          const targets = selectors.map((selector) => ({ selector }));
-          return inspectText(await inspect(project, { ...query, targets, snippets, maxBytes: 12_000 }, signal));
+          const chosen = selectors.length || snippets.length ? undefined : selectionOf(project);
+          const targets = chosen ? targetsOf(chosen) : selectors.map((selector) => ({ selector }));
+          if (!targets.length && !snippets.length)
+            throw new Refusal('The person has chosen nothing on the stage. Name at least one selector.');
+          const time = query.time ?? chosen?.currentTime;
+          const asked = { ...query, ...(time !== undefined && { time }), targets, snippets, maxBytes: 12_000 };
+          return inspectText(await inspect(project, asked, signal));
         },
       }),
       tool({
@@ -53,3 +68,6 @@ export function buildInspectTools({ inspect, timeline }: FilmQuestions): ToolFam
     ],
   };
 }
+
+const targetsOf = ({ target: { selector, vnaId } }: Selection) =>
+  vnaId ? [{ vnaId }] : selector ? [{ selector }] : [];
