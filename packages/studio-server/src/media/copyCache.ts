@@ -41,6 +41,14 @@ export async function useCopy(project: Folder, copy: ProjectPath): Promise<boole
   return true;
 }
 
+/** How far the copies are that are being made, as a text that changes while anybody gets on with one. */
+export async function unfinishedWork(project: Folder): Promise<string> {
+  const folder = join(project, copiesFolder);
+  const names = (await readdir(folder, { recursive: true })).filter((name) => !name.endsWith('.lock')).toSorted();
+  const sizes = names.map(async (name) => `${name} ${(await unlessMissing(lstat(join(folder, name))))?.size}`);
+  return (await Promise.all(sizes)).join('\n');
+}
+
 /** What was not used for long goes, and the oldest when all of it takes too much room. `kept` is about to be served. */
 export async function sweepCopies(
   project: Folder,

@@ -7,7 +7,7 @@ import { withLockFile } from '@vantora/system/locks/withLockFile.ts';
 import { extname, join } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
 import { copyBox } from './copyBox.ts';
-import { copiesFolder, copyPathOf, sweepCopies, useCopy } from './copyCache.ts';
+import { copiesFolder, copyPathOf, sweepCopies, unfinishedWork, useCopy } from './copyCache.ts';
 import { encodeCopy, type CopyVariant } from './encodeCopy.ts';
 import { createSharedWork } from './sharedWork.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
@@ -16,8 +16,8 @@ import { readVideoPicture } from './videoPicture.ts';
 const atOnce = 2;
 const mostJobs = 32;
 const failureHoldsMs = 60_000;
-/** Another copy of the app may be at the same film; if it has ended, its lock gives way at once. */
-const longestWaitMs = 60 * 60_000;
+/** Another copy of the app may be at the same film. It is waited for as long as it gets on. */
+const longestStandstillMs = 20_000;
 const stalled = `ffmpeg made no progress for ${FFMPEG_SILENCE_MS / 1000}s and was ended; finished pieces are kept for the next attempt`;
 
 /** So many copies are being made that nobody who can do without gets another one just now. */
@@ -95,7 +95,11 @@ export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) 
       );
     };
     await mkdirInside(project, copiesFolder);
-    await withLockFile(`${place}.lock`, encode, { signal, limitMs: longestWaitMs }).catch(async (cause: Error) => {
+    await withLockFile(`${place}.lock`, encode, {
+      signal,
+      limitMs: longestStandstillMs,
+      progress: () => unfinishedWork(project),
+    }).catch(async (cause: Error) => {
       signal.throwIfAborted();
       const hasStalled = cause instanceof MediaFailure && cause.reason === 'silent';
       const words = hasStalled ? stalled : cause.message.replaceAll(project, '<path>').replaceAll(path, '<path>');

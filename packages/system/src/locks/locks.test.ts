@@ -70,3 +70,12 @@ test('several processes that find a dead holder’s lock never work at the same 
   expect(readFileSync(count, 'utf8')).toBe('30');
   expect(await withLockFile(lock, () => withLockFile(lock, () => 'nested'))).toBe('nested');
 });
+
+test('a holder whose work gets on is waited for, and one that stands still is not', async () => {
+  const lock = join(folder, 'copy.lock');
+  writeFileSync(lock, JSON.stringify({ pid: 1, machine: { host: 'elsewhere' } }));
+  const sizes = ['1', '2', '3', '3'];
+  const progress = async () => (sizes.length > 1 ? sizes.shift()! : sizes[0]!);
+  await expect(withLockFile(lock, () => 'taken', { limitMs: 20, progress })).rejects.toThrow('still writing there');
+  expect(sizes).toEqual(['3']);
+});

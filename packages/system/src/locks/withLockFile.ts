@@ -13,6 +13,8 @@ export interface LockOptions {
   signal?: AbortSignal;
   /** How long to wait for a holder that lives. */
   limitMs?: number;
+  /** What the holder's work has come to. As long as the answer changes, the wait begins anew. */
+  progress?: () => Promise<string>;
 }
 
 /** What a lock file says of its holder. */
@@ -53,11 +55,11 @@ const clockSlackMs = 5000;
 export async function withLockFile<Result>(
   lock: string,
   work: () => Result | Promise<Result>,
-  { signal, limitMs = 30_000 }: LockOptions = {},
+  { signal, limitMs = 30_000, progress }: LockOptions = {},
 ): Promise<Result> {
   if (holdsFileLock(lock)) return work();
   return withFileLock(lock, async () => {
-    const release = await take(lock, limitMs, signal);
+    const release = await take(lock, { limitMs, progress, signal });
     try {
       return await work();
     } finally {
@@ -66,8 +68,12 @@ export async function withLockFile<Result>(
   });
 }
 
-async function take(lock: string, limitMs: number, signal?: AbortSignal): Promise<() => Promise<void>> {
-  const began = performance.now();
+async function take(
+  lock: string,
+  { limitMs, progress, signal }: LockOptions & { limitMs: number },
+): Promise<() => Promise<void>> {
+  let began = performance.now();
+  let reached: string | undefined;
   let found: string | undefined;
   let unchangedMs = 0;
   for (let pause = 4; ; pause = Math.min(pause * 2, 200)) {
@@ -77,8 +83,12 @@ async function take(lock: string, limitMs: number, signal?: AbortSignal): Promis
     if (text !== found) unchangedMs = 0;
     found = text;
     if (text !== undefined && (await isLeftBehind(text, unchangedMs)) && (await remove(lock, text))) continue;
-    if (performance.now() - began > limitMs)
-      throw new Refusal('Another program is still writing there. Wait for it, then try again.');
+    reached ??= await progress?.();
+    if (performance.now() - began > limitMs) {
+      const now = await progress?.();
+      if (now === reached) throw new Refusal('Another program is still writing there. Wait for it, then try again.');
+      [began, reached] = [performance.now(), now];
+    }
     await wait(pause, undefined, { signal });
     // Not by the clock: a computer that wakes up would take its sleep for the holder's silence.
     unchangedMs += pause;
