@@ -1,6 +1,6 @@
 import { elementsIn } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES, freshEditId } from '../contract/names.ts';
-import { openSource } from './openSource.ts';
+import { openSource, type OpenSource } from './openSource.ts';
 
 /** What nobody points at: it shows nothing itself, or is a part of how something else is drawn. */
 const NOT_ADDRESSED = new Set(
@@ -11,7 +11,10 @@ const NOT_ADDRESSED = new Set(
 );
 
 /** Gives every element that can be pointed at an edit id, where it has none, or one that an earlier element has. */
-export function assignEditIds(html: string): string {
+export const assignEditIds = (html: string): string => openWithEditIds(html).html;
+
+/** The same, and the page open for edits: reading a long film twice is felt. */
+export function openWithEditIds(html: string): { html: string; source: OpenSource } {
   const source = openSource(html);
   const name = COMPOSITION_ATTRIBUTES.editId;
   const taken = new Set<string>();
@@ -32,5 +35,7 @@ export function assignEditIds(html: string): string {
     taken.add(id);
     source.setAttribute(element, name, id);
   }
-  return without.length === 0 ? html : source.text();
+  if (without.length === 0) return { html, source };
+  const written = source.text();
+  return { html: written, source: openSource(written) };
 }

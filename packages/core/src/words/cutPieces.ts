@@ -27,7 +27,7 @@ export function cutItem(timeline: Timeline, item: Item, at: Seconds, newId?: str
   const { element, source, whole, family } = item;
   const copy = openSource(source.outer(element));
   const piece = copy.page.querySelector('body > *, head > *')!;
-  const id = freshEditId((other) => timeline.items.some((one) => one.id === other));
+  const id = freshEditId((other) => timeline.source.find({ vnaId: other }) !== null);
   const lanes = readLanes(ownText(element, ATTRIBUTE.automation)).map((lane) => laneAfter(lane, at - whole.from));
   const pieceId = newId ?? nextId(timeline, family);
   const room = element.getAttribute(ATTRIBUTE.room) ?? (element.id || pieceId);
@@ -55,6 +55,7 @@ export function cutItem(timeline: Timeline, item: Item, at: Seconds, newId?: str
     element: piece,
     source: copy,
     id,
+    joint: item.id,
     whole: { from: at, to: whole.to },
     media: mediaAt(item, at, timeline.clock),
     wrapper: null,
@@ -62,17 +63,20 @@ export function cutItem(timeline: Timeline, item: Item, at: Seconds, newId?: str
   };
   item.whole = { from: whole.from, to: at };
   // What was cut from the first before is now cut from the second.
-  for (const one of timeline.items)
-    if (one.element.getAttribute(WORD_ATTRIBUTES.joint) === item.id && one !== second)
-      one.source.setAttribute(one.element, WORD_ATTRIBUTES.joint, id);
+  for (const one of timeline.items) if (one.joint === item.id) link(one, id);
   timeline.items.splice(timeline.items.indexOf(item) + 1, 0, second);
   return second;
 }
 
-function nextId({ source, items }: Timeline, family: string): string {
-  const isTaken = (id: string) => source.find({ id }) !== null || items.some(({ element }) => element.id === id);
-  let number = 2;
-  while (isTaken(`${family}-${number}`)) number += 1;
+function link(item: Item, to: string): void {
+  item.joint = to;
+  item.source.setAttribute(item.element, WORD_ATTRIBUTES.joint, to);
+}
+
+function nextId({ source, numbers }: Timeline, family: string): string {
+  let number = (numbers.get(family) ?? 1) + 1;
+  while (source.find({ id: `${family}-${number}` })) number += 1;
+  numbers.set(family, number);
   return `${family}-${number}`;
 }
 
@@ -82,11 +86,11 @@ export function joinItems(timeline: Timeline, clock: Clock): Map<Item, Item> {
   const into = new Map<string, Item>();
   const byId = new Map(timeline.items.map((item) => [item.id, item]));
   for (const second of timeline.items) {
-    const joint = second.element.getAttribute(WORD_ATTRIBUTES.joint);
+    const { joint } = second;
     if (joint === null) continue;
     const first = into.get(joint) ?? byId.get(joint);
     if (!first) continue;
-    if (first.id !== joint) second.source.setAttribute(second.element, WORD_ATTRIBUTES.joint, first.id);
+    if (first.id !== joint) link(second, first.id);
     if (!playsOn(first, second, clock)) continue;
     first.whole.to = second.whole.to;
     lend(first.source, first.element, ATTRIBUTE.fadeOut, undefined);

@@ -22,18 +22,19 @@ const SLIVER = 0.01;
 
 /** What plays some of the stretch, as the film was opened. */
 export function playedIn({ timeline }: Scene, { src, from, to, take }: Asked): PlayingItem[] {
-  const clips = [...placeItems(timeline.items, timeline.clock).values()].flatMap(
-    ({ item, start, end, isOut }): PlayingItem[] => {
-      if (isOut || end === null || item.src === null || item.element.hasAttribute(ATTRIBUTE.hidden)) return [];
-      const { element, family, rate } = item;
-      const begins = timeline.clock.filmStart(item.whole.from).cut?.to ?? item.whole.from;
-      const first = mediaAt(item, begins, timeline.clock);
-      const duration = tidy(end - start);
-      const playsTo = tidy(first + duration * rate);
-      return [{ item, element, src: item.src, family, start, duration, from: first, playsTo, rate }];
-    },
-  );
-  return playingClips(clips, (clip) => clip.src === src, familyOfTake(timeline, take)).filter(
+  const near = timeline.items.filter(({ recordings, whole, media, rate }) => {
+    return recordings.includes(src) && media < to && media + ((whole.to ?? Infinity) - whole.from) * rate > from;
+  });
+  const clips = [...placeItems(near, timeline.clock).values()].flatMap(({ item, start, end, isOut }): PlayingItem[] => {
+    if (isOut || end === null || item.element.hasAttribute(ATTRIBUTE.hidden)) return [];
+    const { element, family, rate } = item;
+    const begins = timeline.clock.filmStart(item.whole.from).cut?.to ?? item.whole.from;
+    const first = mediaAt(item, begins, timeline.clock);
+    const duration = tidy(end - start);
+    const playsTo = tidy(first + duration * rate);
+    return [{ item, element, src, family, start, duration, from: first, playsTo, rate }];
+  });
+  return playingClips(clips, () => true, familyOfTake(timeline, take)).filter(
     (clip): clip is PlayingItem => clip.from < to - SLIVER && clip.playsTo > from + SLIVER,
   );
 }
@@ -88,10 +89,10 @@ function linkedTo({ items }: Timeline, { element, id }: Item): Item[] {
 }
 
 /** Cuts a clip where it would else play on across the stretch; it may have been cut into pieces by now. */
-function cutAround(timeline: Timeline, { family, src }: Item, { from, to }: Stretch): void {
+function cutAround(timeline: Timeline, { family, recordings }: Item, { from, to }: Stretch): void {
   for (const item of [...timeline.items]) {
     const end = item.whole.to ?? Infinity;
-    if (item.family !== family || item.src !== src) continue;
+    if (item.family !== family || item.recordings[0] !== recordings[0]) continue;
     if (item.whole.from < from - SAME_MOMENT && end > to + SAME_MOMENT) cutItem(timeline, item, from);
   }
 }
@@ -117,8 +118,9 @@ export function missingOf(film: Pick<OpenFilm, 'scenes'>, asked: Asked): Missing
     const { timeline } = scene;
     const family = familyOfTake(timeline, asked.take);
     return timeline.items.flatMap((item) => {
-      const { whole, media, rate, src } = item;
-      if (src !== asked.src || whole.to === null || (family !== undefined && item.family !== family)) return [];
+      const { whole, media, rate, recordings } = item;
+      if (!recordings.includes(asked.src) || whole.to === null || (family !== undefined && item.family !== family))
+        return [];
       const from = Math.max(whole.from, whole.from + (asked.from - media) / rate);
       const to = Math.min(whole.to, whole.from + (asked.to - media) / rate);
       const cuts = timeline.hidden.filter((cut) => cut.from < to - SLIVER && cut.to > from + SLIVER);

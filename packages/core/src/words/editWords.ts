@@ -87,6 +87,6 @@ function refusalOf({ scenes }: OpenFilm, asked: Asked): string | null {
 }
 
 function whyNot({ scenes }: OpenFilm, { src }: Asked): string {
-  const isUsed = scenes.some(({ timeline }) => timeline.items.some((item) => item.src === src));
+  const isUsed = scenes.some(({ timeline }) => timeline.items.some((item) => item.recordings.includes(src)));
   return isUsed ? REFUSALS.notPlayed : `The film does not use “${src}”.`;
 }

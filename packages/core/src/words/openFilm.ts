@@ -4,8 +4,8 @@ import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { scenePathOf } from '../references/projectPaths.ts';
-import { assignEditIds } from '../source/editIds.ts';
-import { openSource, type OpenSource } from '../source/openSource.ts';
+import { openWithEditIds } from '../source/editIds.ts';
+import type { OpenSource } from '../source/openSource.ts';
 import { readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { tidy, type Stretch } from './hiddenTime.ts';
@@ -34,14 +34,13 @@ export interface OpenFilm {
 }
 
 export function openFilm({ html, files }: FilmTexts): OpenFilm {
-  const texts = new Map([[FILM_PAGE, assignEditIds(html)]]);
-  const pages = new Map<ProjectPath, OpenSource>();
+  const pages = new Map<ProjectPath, { html: string; source: OpenSource }>();
   const scenes: Scene[] = [];
 
-  const openPage = (path: ProjectPath, host?: Scene['host']) => {
-    const text = texts.get(path)!;
-    const source = openSource(text);
-    pages.set(path, source);
+  const openPage = (path: ProjectPath, written: string, host?: Scene['host']) => {
+    const page = openWithEditIds(written);
+    const { html: text, source } = page;
+    pages.set(path, page);
     const root = source.page.querySelector(`[${ATTRIBUTE.compositionId}]`);
     if (!root?.sourceCodeLocation) return;
     const times = createRuntimeStartTimeResolver({ documentRef: source.page });
@@ -68,20 +67,20 @@ export function openFilm({ html, files }: FilmTexts): OpenFilm {
       for (const scene of scenes) if (scene.timeline.path === path) scene.refusal = shared;
       return;
     }
-    texts.set(path, assignEditIds(files[path]!));
-    openPage(path, host);
+    openPage(path, files[path]!, host);
   }
 
-  openPage(FILM_PAGE);
+  openPage(FILM_PAGE, html);
   return {
     scenes,
     write() {
       let lost = 0;
       for (const { timeline, host } of scenes.toReversed())
         lost += writeTimeline(timeline, { isHosted: host?.item.element === timeline.root });
-      const written = [...pages].map(([path, source]) => [path, source.text()] as const);
-      const changed = written.filter(([path, text]) => path !== FILM_PAGE && text !== texts.get(path));
-      return { html: pages.get(FILM_PAGE)!.text(), files: Object.fromEntries(changed), lost };
+      const written = [...pages].map(([path, page]) => ({ path, before: page.html, after: page.source.text() }));
+      const [film, ...others] = written;
+      const changed = others.filter(({ before, after }) => before !== after);
+      return { html: film!.after, files: Object.fromEntries(changed.map(({ path, after }) => [path, after])), lost };
     },
   };
 }

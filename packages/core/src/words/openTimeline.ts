@@ -10,17 +10,18 @@ import { isMediaElement, readElementPlaybackRate, readMediaStart } from '../timi
 import { isHost, type StartTimeResolver } from '../timing/startTimeResolver.ts';
 import { readHiddenTime } from './hiddenAttribute.ts';
 import { createClock, joinStretches, tidy, type Clock, type Stretch } from './hiddenTime.ts';
-import { familyOf, recordingOf } from './playingClips.ts';
+import { familyOf, recordingsOf } from './playingClips.ts';
 
 export interface Item {
   element: HtmlElement;
   /** That of the page, or a new piece's own. */
   source: OpenSource;
-  /** Its edit id. */
+  /** Its edit id, and that of the piece that it was cut from. */
   id: string;
+  joint: string | null;
   family: string;
-  /** The recording that it plays. */
-  src: ProjectPath | null;
+  /** The recording that it plays, under each name that may be meant. */
+  recordings: readonly ProjectPath[];
   /** Seconds of the film. Null: until the film ends. */
   start: Seconds;
   end: Seconds | null;
@@ -47,6 +48,8 @@ export interface Timeline {
   /** What of it agents have cut. */
   byAgent: Stretch[];
   items: Item[];
+  /** The last one that a new piece was given, by family. */
+  numbers: Map<string, number>;
   /** What tweens remember, by their key: seconds of the whole clock. */
   tweens: Map<string, Seconds>;
   /** Null: the composition does not say how long it is. */
@@ -92,13 +95,14 @@ export function openTimeline(
     const to = isEndKnown ? edges.to!.whole : end === null ? null : clock.wholeEnd(end);
     const rate = isMediaElement(element) ? readElementPlaybackRate(element) : 1;
     const skipped = isOut ? 0 : skippedBy(clock, from);
-    const [src, family] = [recordingOf(element, path), familyOf(element)];
+    const [recordings, family] = [recordingsOf(element, path), familyOf(element)];
     const media = readMediaStart(element) - skipped * rate;
-    return [{ element, source, id, family, src, start, end, whole: { from, to }, media, rate, wrapper }];
+    const joint = element.getAttribute(WORD_ATTRIBUTES.joint);
+    return [{ element, source, id, joint, family, recordings, start, end, whole: { from, to }, media, rate, wrapper }];
   });
   const tweens = new Map([...memory].flatMap(([id, { from }]) => (from ? [[id, from.whole] as const] : [])));
   const duration = parseNumeric(root.getAttribute(ATTRIBUTE.duration));
-  return { path, html, source, root, clock, hidden: stretches, byAgent, items, tweens, duration };
+  return { path, html, source, root, clock, hidden: stretches, byAgent, items, numbers: new Map(), tweens, duration };
 }
 
 const idOf = (element: HtmlElement) => element.getAttribute(ATTRIBUTE.editId) ?? '';

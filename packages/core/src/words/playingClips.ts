@@ -28,17 +28,18 @@ const partnerSeconds = 0.02;
 /** Every video and sound of a page whose time can be told without playing it, in the page's order. */
 export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = FILM_PAGE): PlayingClip[] {
   return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
-    const src = recordingOf(element, path);
-    if (src === null || duration === null) return [];
+    const [src] = recordingsOf(element, path);
+    if (src === undefined || duration === null) return [];
     return [{ element, src, family: familyOf(element), start, duration, from, rate, playsTo: from + duration * rate }];
   });
 }
 
-/** The file that an element plays; null for what is no video or sound, or plays nothing of the project. */
-export function recordingOf(element: HtmlElement, path: ProjectPath): ProjectPath | null {
-  if (!isMediaElement(element)) return null;
+/** The file that an element plays. Scenes name theirs from their own folder or from the project's, so it may be one of two. */
+export function recordingsOf(element: HtmlElement, path: ProjectPath): ProjectPath[] {
+  if (!isMediaElement(element)) return [];
   const address = element.getAttribute('src') ?? element.querySelector('source')?.getAttribute('src') ?? '';
-  return fileOfAddress(address, { folder: folderOf(path) })?.path ?? null;
+  const files = [folderOf(path), ''].flatMap((folder) => fileOfAddress(address, { folder })?.path ?? []);
+  return [...new Set(files)];
 }
 
 export const familyOf = (element: HtmlElement): string =>

@@ -54,7 +54,7 @@ const selectorOf = ({ element }: Item) => idSelector(element.id);
 function clipsIn({ items }: Timeline): Map<string, Item[]> {
   const clips = new Map<string, Item[]>();
   for (const item of items)
-    if (item.src !== null && item.element.id !== '')
+    if (item.recordings.length > 0 && item.element.id !== '')
       clips.set(idSelector(item.family), [...(clips.get(idSelector(item.family)) ?? []), item]);
   for (const pieces of clips.values()) pieces.sort((a, b) => a.whole.from - b.whole.from);
   return clips;

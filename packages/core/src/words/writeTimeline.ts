@@ -184,7 +184,7 @@ function hiddenTimes({ byAgent, tweens }: Timeline, clock: Clock, places: Readon
 /** The clips on both sides of a cut tell where it is, else what it lies in. */
 function neighbours(places: readonly Placed[]): (at: Seconds) => Pick<HiddenTime, 'beside'> {
   const shown = places.filter(({ isOut }) => !isOut);
-  const media = shown.filter(({ item }) => item.src !== null);
+  const media = shown.filter(({ item }) => item.recordings.length > 0);
   const keyOf = (seconds: Seconds) => Math.round(seconds * 1000);
   const ends = new Map(media.flatMap(({ item, end }) => (end === null ? [] : [[keyOf(end), item.id] as const])));
   const starts = new Map(media.map(({ item, start }) => [keyOf(start), item.id]));

@@ -9,8 +9,9 @@ export function setTagAttribute(tagText: string, name: string, change: Attribute
   if (change.kind === 'remove') {
     return found.reduceRight((text, { start, end }) => text.slice(0, start).trimEnd() + text.slice(end), tagText);
   }
-  const written = change.kind === 'boolean' ? name : `${name}="${escapeAttribute(change.value, '"')}"`;
   const first = found[0];
+  const quote = first?.quote || '"';
+  const written = change.kind === 'boolean' ? name : `${name}=${quote}${escapeAttribute(change.value, quote)}${quote}`;
   return first ? tagText.slice(0, first.start) + written + tagText.slice(first.end) : addAttribute(tagText, written);
 }
 
