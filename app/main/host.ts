@@ -26,7 +26,6 @@ export interface Host {
   joints: Joints;
   /** One area's handlers, typed `Handlers<typeof exportsBridge>`. */
   handlers: { add: (table: object) => void } & Pick<Registry, 'onCall'>;
-  /** Slots, admissions and page hosts may be added while installing, not later. */
   server: StudioServer;
   files: ServedFiles;
   /** Addresses under which a page may show a video or picture of the disk. */
@@ -49,7 +48,22 @@ export interface Host {
   log: (line: string) => void;
 }
 
+export type Install = (host: Host) => void | Promise<void>;
+
+/** A concern that Home needs. */
 export interface InstallStep {
   name: string;
-  install: (host: Host) => void | Promise<void>;
+  install: Install;
+}
+
+/** Any other: its code is read and installed once Home is painted, or as soon as somebody wants more than Home. */
+export interface LaterStep {
+  name: string;
+  load: () => Promise<Install>;
+  /** One that has no part in any joint waits for its first use: the first of these calls or requests. */
+  firstUse?: {
+    /** Channels, or how they begin: "fonts:". */
+    calls: string[];
+    paths?: RegExp;
+  };
 }

@@ -35,9 +35,14 @@ function refusalOf(result: unknown): string | undefined {
   return typeof sentence === 'string' ? sentence : undefined;
 }
 
-/** Every call of every page comes through here, whichever bridge brought it. */
-export function createRegistry() {
+/**
+ * Every call of every page comes through here, whichever bridge brought it. `arrive` brings the concern that a channel
+ * belongs to, if it is still to come.
+ */
+export function createRegistry({ arrive }: { arrive?: (channel: string) => Promise<void> } = {}) {
   const handlers = new Map<string, BridgeHandler>();
+  /** Channels that nobody served as the pages opened, and their handlers once they have come. */
+  const later = new Map<string, BridgeHandler>();
   const reporters: ((report: CallReport) => void)[] = [];
 
   function wrap(channel: string, handler: BridgeHandler): BridgeHandler {
@@ -48,6 +53,7 @@ export function createRegistry() {
         ({ fields } = currentApiOperation()!);
         return handler(event, ...args);
       };
+      await arrive?.(channel);
       const report = (outcome: CallReport['outcome'], detail: string | undefined) => {
         const durationMs = Math.round(performance.now() - began);
         for (const hear of reporters)
@@ -70,15 +76,25 @@ export function createRegistry() {
       const added: Record<string, BridgeHandler> = {};
       for (const [channel, handler] of Object.entries(table) as [string, BridgeHandler][]) {
         if (!methods.has(channel)) throw new Error(`No bridge table lists "${channel}".`);
+        if (later.get(channel) === refuseMissing) {
+          later.set(channel, handler);
+          continue;
+        }
         if (handlers.has(channel)) throw new Error(`"${channel}" has two handlers.`);
         handlers.set(channel, (added[channel] = wrap(channel, handler)));
       }
       return added;
     },
-    /** For channels that the table lists and nobody serves: pages hear it in a sentence. */
+    /** For channels that the table lists and nobody serves yet. Where nobody ever does, pages hear it in a sentence. */
     addMissing(): Record<string, BridgeHandler> {
       const missing = [...methods.values()].filter(({ channel, kind }) => kind !== 'event' && !handlers.has(channel));
-      return this.add(Object.fromEntries(missing.map(({ channel }) => [channel, refuseMissing])));
+      const added = missing.map(({ channel }): [string, BridgeHandler] => [
+        channel,
+        (event, ...args) => later.get(channel)!(event, ...args),
+      ]);
+      const served = this.add(Object.fromEntries(added));
+      for (const [channel] of added) later.set(channel, refuseMissing);
+      return served;
     },
     find: (channel: string): BridgeHandler | undefined => handlers.get(channel),
     isForTabs: (channel: string): boolean => methods.get(channel)?.tab ?? false,

@@ -30,7 +30,13 @@ export async function startInHome(files: Record<string, string>, more: InstallSt
     env: process.env,
     createShell: (options) => (shell = createRecordingShell(options)),
     firstSteps: [{ name: 'shell', install: installShell }],
-    steps: async () => [...installSteps, ...more],
+    // All are there at once: tests reach into them without a page that would call them.
+    steps: () =>
+      Promise.all(
+        [...installSteps, ...more].map(async (step) =>
+          'load' in step ? { name: step.name, install: await step.load() } : step,
+        ),
+      ),
     launch: { args: [], folder: home },
     say: () => {},
     exit: () => {},

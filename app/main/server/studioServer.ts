@@ -22,6 +22,8 @@ export interface StudioServerParts {
   keep: (file: string, text: string) => Promise<void>;
   /** Which folder a project's id stands for. */
   folderOf: (projectId: string) => Promise<string | undefined>;
+  /** Brings the concerns whose routes a path may belong to, if they are still to come. */
+  arrive?: (path: string) => Promise<void>;
 }
 
 /** Answers for `http://HOST.page.localhost`, or nothing when the host is not its own. */
@@ -45,13 +47,14 @@ const isPageLoad = (request: Request) =>
 /** The app's one server, on the loopback address only. Without a proof nobody gets anything from it. */
 export function createStudioServer(parts: StudioServerParts) {
   const { folderOf, readKey, tabs } = parts;
-  const slots = new Map<SlotName, InstallRoutes[]>(slotNames.map((name) => [name, []]));
+  const slots = new Map<SlotName, (() => Hono<ServerEnv>)[]>(slotNames.map((name) => [name, []]));
   const pageHosts: PageHost[] = [];
   const admissions: Admission[] = [];
   let bound: { server: Server; asked: AskerParts } | undefined;
-  let openRoutes: (routes: Hono<ServerEnv>) => void = () => undefined;
-  const routes = new Promise<Hono<ServerEnv>>((settle) => (openRoutes = settle));
-  let open = false;
+  let open: () => void = () => undefined;
+  const opened = new Promise<void>((settle) => (open = settle));
+  /** Made with the first request after a slot was filled. */
+  let routes: Hono<ServerEnv> | undefined;
 
   /** Requests that change something and have no answer yet. */
   const changes = new Set<Promise<unknown>>();
@@ -84,7 +87,7 @@ export function createStudioServer(parts: StudioServerParts) {
 
   function buildRoutes() {
     const routes = new Hono<ServerEnv>();
-    for (const name of slotNames) for (const install of slots.get(name)!) install(routes);
+    for (const name of slotNames) for (const made of slots.get(name)!) routes.route('/', made());
     routes.notFound(() => new Response('not found', { status: 404 }));
     routes.onError((failure, context) => {
       const { answer, report } = routeErrorAnswer(failure, context);
@@ -95,7 +98,9 @@ export function createStudioServer(parts: StudioServerParts) {
   }
 
   async function answer(asked: AskerParts, request: Request, env: HttpBindings): Promise<Response> {
-    const { fetch } = await routes;
+    await opened;
+    await parts.arrive?.(getPath(request));
+    const { fetch } = (routes ??= buildRoutes());
     const host = readHost(env.incoming.headers.host ?? null, asked);
     if (!host) return refuse('forbidden host');
     if (host.kind === 'page') {
@@ -122,10 +127,15 @@ export function createStudioServer(parts: StudioServerParts) {
   }
 
   return {
-    /** Before `start` only: the order of the routes is fixed then. */
+    /** `install` is called once, when somebody asks for a page. */
     slot(name: SlotName, install: InstallRoutes) {
-      if (open) throw new Error(`The server has started without "${name}".`);
-      slots.get(name)!.push(install);
+      let made: Hono<ServerEnv> | undefined;
+      const make = () => {
+        if (!made) install((made = new Hono()));
+        return made;
+      };
+      slots.get(name)!.push(make);
+      routes = undefined;
     },
     addPageHost: (host: PageHost) => void pageHosts.push(host),
     admit: (admission: Admission) => void admissions.push(admission),
@@ -155,8 +165,7 @@ export function createStudioServer(parts: StudioServerParts) {
     },
     async start(): Promise<Server> {
       const server = await this.listen();
-      open = true;
-      openRoutes(buildRoutes());
+      open();
       return server;
     },
 

@@ -22,6 +22,7 @@ import { createOpenExternal } from '../shell/openExternal.ts';
 import { keepToAppOrigin } from '../shell/windowGuard.ts';
 import { createJoints } from '../joints.ts';
 import type { Emit, Host } from '../host.ts';
+import type { Arrivals } from './arrivals.ts';
 import type { Launch } from '../launchArguments.ts';
 import type { AppPaths } from '../paths.ts';
 
@@ -36,6 +37,7 @@ export interface HostParts {
   /** What `keepTabs` was given in the launch before. */
   tabsBefore: KeptSession[];
   keepTabs: (sessions: KeptSession[]) => void;
+  arrivals: Pick<Arrivals, 'forCall' | 'forPath'>;
 }
 
 /** Where the desktop shows no dialogs: an app that cannot ask could not be closed while it works. */
@@ -49,7 +51,7 @@ async function askInPage({ menus }: Shell, window: AppWindow, question: string, 
 }
 
 /** Everything that the concerns share, made and bound to each other; nothing of it has started yet. */
-export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keepTabs }: HostParts) {
+export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keepTabs, arrivals }: HostParts) {
   const askHolder = async ({ question, keep }: QuitHolder) => {
     const window = mainWindow.current;
     if (window && !shell.can('dialogs')) return askInPage(shell, window, question, keep);
@@ -70,7 +72,7 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
   const cleanup = createCleanup((failure) => noteError(failure, 'cleanup'));
 
   const joints = createJoints();
-  const registry = createRegistry();
+  const registry = createRegistry({ arrive: arrivals.forCall });
   const tabs = createTabSessions({ before: tabsBefore, keep: keepTabs });
   const tabBridge = createTabBridge({ registry, tabs });
   const server = createStudioServer({
@@ -80,6 +82,7 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
     tabs,
     admitsWindow: (request) => shell.bridge.admits(request),
     keep: writeWhole,
+    arrive: arrivals.forPath,
     folderOf: async (id) => (await joints.ask('projects')?.byId(id))?.dir,
   });
   const port = () => server.port;
@@ -163,7 +166,7 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
   };
   return {
     host,
-    /** After the last install: what nobody serves is refused in a sentence. */
+    /** Before the pages open: what nobody serves yet is served by whoever comes later, or refused in a sentence. */
     serveRest: () => shell.bridge.serve(registry.addMissing()),
     /** The page that shows what the launch was given. */
     async openLaunch(launch: Launch): Promise<string | undefined> {

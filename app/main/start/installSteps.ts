@@ -1,25 +1,16 @@
-import type { InstallStep } from '../host.ts';
+import type { InstallStep, LaterStep } from '../host.ts';
 import { installAgents } from '../agents/installAgents.ts';
 import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
-import { installMedia } from '../media/installMedia.ts';
-import { installRender } from '../exports/installRender.ts';
-import { installComments } from '../comments/installComments.ts';
-import { installFonts } from '../fonts/installFonts.ts';
-import { installHistory } from '../history/installHistory.ts';
-import { installRuns } from '../runs/installRuns.ts';
 import { installStudio } from '../studio/installStudio.ts';
-import { installTools } from '../tools/installTools.ts';
-import { installNotices } from '../surfaces/notices/installNotices.ts';
 import { installUsage } from '../usage/installUsage.ts';
 import { installFlags } from '../flags/installFlags.ts';
-import { installWords } from '../words/installWords.ts';
 import { installLaunch } from './installLaunch.ts';
 
 /**
- * Every concern of the main process, one import and one line each, in the order below; a concern whose code comes
- * later adds its two lines where it stands here. Installing binds handlers, slots and steps of the quit. It starts
- * nothing that the first window would wait for: `host.mainWindow.opened` is the time for that.
+ * Every concern of the main process, a line each, in the order below. Home waits for those with `install`, so only what
+ * it shows is one of them. All others are read and installed when it is painted, and those with `firstUse` when that
+ * comes. Installing binds handlers, slots and steps of the quit.
  *
  * diagnostics, usage, flags, updater            what others report to
  * account                                       who is signed in decides which folders count
@@ -33,21 +24,30 @@ import { installLaunch } from './installLaunch.ts';
  * lessons, guide, onboarding, whatsNew          help
  * notices, tray, launch                         surfaces that show all of this
  */
-export const installSteps: InstallStep[] = [
+export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'usage', install: installUsage },
   { name: 'flags', install: installFlags },
   { name: 'projects', install: installProjects },
-  { name: 'history', install: installHistory },
-  { name: 'studio', install: installStudio },
-  { name: 'fonts', install: installFonts },
-  { name: 'media', install: installMedia },
-  { name: 'words', install: installWords },
-  { name: 'agents', install: installAgents },
-  { name: 'runs', install: installRuns },
-  { name: 'comments', install: installComments },
-  { name: 'tools', install: installTools },
-  { name: 'render', install: installRender },
   { name: 'posters', install: installPosters },
-  { name: 'notices', install: installNotices },
+  { name: 'studio', install: installStudio },
+  { name: 'agents', install: installAgents },
   { name: 'launch', install: installLaunch },
+
+  { name: 'history', load: async () => (await import('../history/installHistory.ts')).installHistory },
+  {
+    name: 'fonts',
+    firstUse: { calls: ['fonts:'], paths: /^\/api\/fonts/ },
+    load: async () => (await import('../fonts/installFonts.ts')).installFonts,
+  },
+  { name: 'media', load: async () => (await import('../media/installMedia.ts')).installMedia },
+  {
+    name: 'words',
+    firstUse: { calls: ['words:'] },
+    load: async () => (await import('../words/installWords.ts')).installWords,
+  },
+  { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },
+  { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
+  { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
+  { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
+  { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
 ];

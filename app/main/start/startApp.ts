@@ -13,9 +13,10 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { parseKeptSessions } from '../server/tabSessions.ts';
 import { createAppEnding } from '../quit/appEnding.ts';
+import { createArrivals } from './arrivals.ts';
 import { createHost } from './createHost.ts';
-import type { Host, InstallStep } from '../host.ts';
-import type { Launch } from '../launchArguments.ts';
+import type { Host, Install, InstallStep, LaterStep } from '../host.ts';
+import { readLaunch, type Launch } from '../launchArguments.ts';
 import { createLaunchMarks } from './launchMarks.ts';
 import { offerTab } from './offerTab.ts';
 import type { AppPaths } from '../paths.ts';
@@ -26,8 +27,8 @@ export interface AppParts {
   createShell: (options: ShellOptions) => Shell;
   /** What the browser of the windows must know as it starts. */
   firstSteps: InstallStep[];
-  /** All other concerns; their code is read while that browser starts. */
-  steps: () => Promise<InstallStep[]>;
+  /** All other concerns; the code of those that Home needs is read while that browser starts. */
+  steps: () => Promise<(InstallStep | LaterStep)[]>;
   /** What this launch was asked to open. */
   launch: Launch;
   /** To whoever started the app in a terminal. */
@@ -46,6 +47,9 @@ export interface App {
 
 /** Whoever started the app with a folder waits so long for it; what takes longer is shown later, behind a splash. */
 const opensSoonMs = { inTab: 3000, inWindow: 200 };
+
+/** Without a page that asks for Home's list the other concerns come after this time. */
+const longestHomeMs = 3000;
 
 /** Puts the app together and opens it: while the browser starts the steps bind their parts, then the window opens. */
 export async function startApp({
@@ -84,7 +88,18 @@ export async function startApp({
   const tabsBefore = parseKeptSessions(await readJsonOr(tabsFile, []).catch(() => []));
   const keepTabs = (sessions: unknown) =>
     void writeJson(tabsFile, sessions, { mode: 0o600 }).catch((failure: unknown) => noteError(failure, 'keepTabs'));
-  const { host, serveRest, openLaunch } = createHost({ paths, env, shell, log, exit: end, say, tabsBefore, keepTabs });
+  const arrivals = createArrivals(install);
+  const { host, serveRest, openLaunch } = createHost({
+    paths,
+    env,
+    shell,
+    log,
+    exit: end,
+    say,
+    tabsBefore,
+    keepTabs,
+    arrivals,
+  });
   const { server, mainWindow, quit, links, tellFailure } = host;
 
   const tabLink = (path?: string) => `within two minutes:
@@ -96,7 +111,8 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
    */
   async function openNamed(asked: Launch, windows: boolean): Promise<{ path?: string | undefined; refused?: string }> {
     let isLate = false;
-    const opening = openLaunch(asked).then(
+    const isMore = Object.keys(readLaunch(asked)).length > 0; // than Home
+    const opening = (isMore ? arrivals.rest().then(() => openLaunch(asked)) : openLaunch(asked)).then(
       (path) => ({ path }),
       (failure: unknown) => {
         const [title, sentence] = [
@@ -119,21 +135,25 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     return soon ?? {};
   }
 
-  async function install(step: InstallStep) {
+  async function install(name: string, bind: Install) {
+    if (quit.begun) return;
     const began = performance.now();
-    await step.install(host);
-    log(`[start] ${step.name} in ${Math.round(performance.now() - began)} ms`);
+    await bind(host);
+    log(`[start] ${name} in ${Math.round(performance.now() - began)} ms`);
   }
 
   async function open(): Promise<{ windows: boolean }> {
-    for (const step of firstSteps) await install(step);
+    for (const step of firstSteps) await install(step.name, step.install);
     shell.bridge.attach(await server.listen());
     let starting = Promise.resolve<Started>({ windows: false, reason: '' });
     await new Promise<void>((begun) => {
       starting = shell.start(begun);
       void starting.then(() => begun());
     });
-    for (const step of await timeRead(steps)) await install(step);
+    for (const step of await timeRead(steps)) {
+      if ('install' in step) await install(step.name, step.install);
+      else arrivals.expect(step);
+    }
     serveRest();
     await server.start();
     const started = await starting;
@@ -153,6 +173,9 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     return started;
   }
 
+  const homeListed = new Promise<void>((settle) =>
+    host.handlers.onCall(({ channel }) => channel === 'projects:list' && settle()),
+  );
   const ending = createAppEnding({ isQuitting: () => quit.begun, onOutsideStop: () => track('desktop_outside_stop') });
   let losses: number[] = [];
   /** A crash of the browser costs the window for a second, not the work behind it; many crashes end the app. */
@@ -169,6 +192,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
     mainWindow.tellOpened();
+    void Promise.race([homeListed, setTimeout(longestHomeMs, undefined, { ref: false })]).then(arrivals.rest);
     if (windows) void mainWindow.opened.then(() => mark('page'));
     return {
       host,

@@ -2,8 +2,8 @@ import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { probe, type MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { basename } from 'node:path';
-import sharp from 'sharp';
 
 /** What a recording holds; nothing for other files, and where it cannot be found out. Refuses what will never play. */
 export async function checkMedia(file: string, signal?: AbortSignal): Promise<MediaFacts | undefined> {
@@ -13,7 +13,7 @@ export async function checkMedia(file: string, signal?: AbortSignal): Promise<Me
     throw new Refusal(`${name} can't be read. It may be damaged, or not finished copying.`, { cause });
   };
   if (/\.(?:jpe?g|png|webp|gif|avif)$/i.test(file))
-    await sharp(file, { limitInputPixels: false }).metadata().catch(refuseBroken);
+    await (await openPicture(file, { limitInputPixels: false })).metadata().catch(refuseBroken);
   if (kind !== 'video' && kind !== 'audio') return undefined;
   let facts: MediaFacts;
   try {

@@ -1,9 +1,9 @@
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import type { Hono } from 'hono';
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import sharp from 'sharp';
 import { filmFonts } from '@vantora/studio-server/films/whatsNewFilm.data.ts';
 import { whatsNewFilmHtml, type WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import { rangedResponse } from '../../server/rangedResponse.ts';
@@ -75,7 +75,9 @@ export function installFilmRoutes(
     body(null, 302, { ...forFrames, location: `/whats-new/fonts/${encodeURIComponent(req.param('file'))}` }),
   );
   routes.get('/install-film/icon.png', async ({ req }) => {
-    const drawn = await sharp(appMark)
+    const drawn = await (
+      await openPicture(appMark)
+    )
       .resize(iconPixels)
       .png()
       .toBuffer()

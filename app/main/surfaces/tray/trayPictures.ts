@@ -1,4 +1,5 @@
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
 const mark =
@@ -6,12 +7,11 @@ const mark =
 
 /** The app's sign; with a dot while something waits for the person. */
 export async function trayIcon(dotted: boolean): Promise<Uint8Array> {
-  const { default: sharp } = await import('sharp');
   const dot = dotted ? '<circle cx="82" cy="18" r="17" fill="#ff7a45"/>' : '';
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64" viewBox="0 0 100 100">
     <linearGradient id="g" x2="1" y2="1"><stop stop-color="#06e3fa"/><stop offset="1" stop-color="#4fdb5e"/></linearGradient>
     <path fill="url(#g)" d="${mark}"/>${dot}</svg>`;
-  return sharp(Buffer.from(svg)).png().toBuffer();
+  return (await openPicture(Buffer.from(svg))).png().toBuffer();
 }
 
 /** Small pictures of projects, made again when their poster has changed. */
@@ -26,8 +26,7 @@ export function createThumbnails(
       const time = await posterTime(id);
       if (time === undefined) return void made.delete(id);
       if (made.get(id)?.time === time) return;
-      const { default: sharp } = await import('sharp');
-      const small = sharp(fileOf(id)).resize(64, 36, { fit: 'cover' }).png();
+      const small = (await openPicture(fileOf(id))).resize(64, 36, { fit: 'cover' }).png();
       const picture = await small.toBuffer().catch((failure: unknown) => noteError(failure, 'trayPoster'));
       made.set(id, { time, picture: picture || undefined });
     },

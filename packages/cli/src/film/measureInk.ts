@@ -1,4 +1,4 @@
-import sharp from 'sharp';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 
 import type { WordBlock } from '../page/readWords.ts';
 import type { Ink } from './judgeWords.ts';
@@ -13,7 +13,7 @@ interface Pixels {
 }
 
 export async function readPixels(picture: Buffer): Promise<Pixels> {
-  const { data, info } = await sharp(picture).removeAlpha().raw().toBuffer({ resolveWithObject: true });
+  const { data, info } = await (await openPicture(picture)).removeAlpha().raw().toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height };
 }
 

@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { rolldown } from 'rolldown';
 
 const isSource = import.meta.url.endsWith('/pageScript.ts');
 
@@ -21,6 +20,7 @@ export async function bundlePageScript(entry: string): Promise<string> {
   const packages = isSource ? '../../..' : '../../packages';
   const address = new URL(`${packages}/${entry}`, import.meta.url);
   const input = decodeURIComponent(address.pathname).replace(/^\/(?=[A-Za-z]:)/, '');
+  const { rolldown } = await import('rolldown'); // a built program needs none
   const bundled = await rolldown({ input, platform: 'browser', logLevel: 'warn' });
   try {
     const { output } = await bundled.generate({ format: 'iife', minify: true, comments: false });

@@ -1,8 +1,8 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { extname, join } from 'node:path';
-import sharp from 'sharp';
 
 import { showSeconds } from './numbers.ts';
 import { quote } from './quote.ts';
@@ -42,7 +42,7 @@ export async function describeFiles(project: Folder, files: readonly ProjectPath
 async function factsOf(file: string, signal: AbortSignal): Promise<string> {
   const ending = extname(file).toLowerCase();
   if (pictures.has(ending)) {
-    const { autoOrient } = await sharp(file).metadata();
+    const { autoOrient } = await (await openPicture(file)).metadata();
     return shape(autoOrient);
   }
   if (!media.has(ending)) return '';

@@ -1,3 +1,4 @@
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import type { Tray, TrayIcon } from '../types.ts';
@@ -134,8 +135,9 @@ export async function showTray(bus: MessageBus | undefined, appName: string, fir
 
 /** Panels want the bytes as alpha, red, green, blue. */
 async function pixmap(png: Uint8Array) {
-  const { default: sharp } = await import('sharp');
-  const { data, info } = await sharp(png)
+  const { data, info } = await (
+    await openPicture(png)
+  )
     .resize(48, 48, { fit: 'inside' })
     .ensureAlpha()
     .raw()

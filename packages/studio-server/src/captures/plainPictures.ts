@@ -1,22 +1,24 @@
-import sharp, { type Sharp } from 'sharp';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
+import type { Sharp } from 'sharp';
 
 /** From 0 to 255: what compression makes of a single colour stays below. */
 const mostDeviation = 2;
 
 async function isNearUniform(picture: Sharp): Promise<boolean> {
   // Statistics are of the input, whatever was cut from it.
-  const { channels } = await sharp(await picture.png({ compressionLevel: 0 }).toBuffer()).stats();
+  const { channels } = await (await openPicture(await picture.png({ compressionLevel: 0 }).toBuffer())).stats();
   return channels.every(({ stdev }) => stdev < mostDeviation);
 }
 
 /** One colour, or nearly: no picture to know a film by. */
-export const isPlainPicture = (picture: Uint8Array): Promise<boolean> => isNearUniform(sharp(picture));
+export const isPlainPicture = async (picture: Uint8Array): Promise<boolean> =>
+  isNearUniform(await openPicture(picture));
 
 /** A line of words at the top and nothing below: what a browser makes of a server's refusal. */
 export async function isRefusalPage(picture: Uint8Array): Promise<boolean> {
-  const { width, height } = await sharp(picture).metadata();
+  const { width, height } = await (await openPicture(picture)).metadata();
   const top = Math.round(height / 10);
-  const isPlain = (from: number, rows: number) =>
-    isNearUniform(sharp(picture).extract({ left: 0, top: from, width, height: rows }));
+  const isPlain = async (from: number, rows: number) =>
+    isNearUniform((await openPicture(picture)).extract({ left: 0, top: from, width, height: rows }));
   return top > 0 && (await isPlain(top, height - top)) && !(await isPlain(0, top));
 }

@@ -1,4 +1,4 @@
-import sharp from 'sharp';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { createRecentlyUsed } from './recentlyUsed.ts';
 import { createSharedWork } from './sharedWork.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
@@ -20,7 +20,7 @@ export function createImageThumbnails() {
     signal.throwIfAborted();
     const bytes = await read();
     signal.throwIfAborted();
-    const picture = sharp(bytes, { limitInputPixels: 40_000_000 });
+    const picture = await openPicture(bytes, { limitInputPixels: 40_000_000 });
     if (bytes[0] !== 0xff || bytes[1] !== 0xd8 || (await picture.metadata()).format !== 'jpeg')
       throw new Error('Unsupported image');
     return picture

@@ -2,7 +2,7 @@ import { type LookupFunction, isIPv4 } from 'node:net';
 
 import { Agent, type RequestInit, type Response, fetch } from 'undici';
 
-import { route } from './dispatcher.ts';
+import { route } from './route.ts';
 import { readBody, request } from './request.ts';
 
 export interface LookupFacts {

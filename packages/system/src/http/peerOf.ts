@@ -2,7 +2,7 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { request } from 'node:https';
 import type { TLSSocket } from 'node:tls';
 
-import { route } from './dispatcher.ts';
+import { route } from './route.ts';
 
 export interface PeerFacts {
   /** Who made its certificate: a firm's or a virus scanner's name tells that the line is tapped. */

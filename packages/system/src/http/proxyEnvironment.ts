@@ -1,4 +1,4 @@
-import { route } from './dispatcher.ts';
+import { route } from './route.ts';
 import { fromEnvironment } from './proxySettings.ts';
 
 /** An agent's program has to reach this computer's own servers directly. */

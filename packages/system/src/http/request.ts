@@ -1,8 +1,7 @@
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
-import { type RequestInit, type Response, fetch } from 'undici';
+import type { RequestInit, Response } from 'undici';
 
 import { currentApiOperation } from '../reports/withApiOperation.ts';
-import { dispatcher } from './dispatcher.ts';
 
 export interface RequestOptions extends Omit<RequestInit, 'dispatcher' | 'signal'> {
   signal?: AbortSignal;
@@ -35,8 +34,9 @@ export async function request(
   const signals = [signal, limit].filter((one) => one !== undefined);
   const operation = currentApiOperation();
   if (operation) operation.requests++;
+  const { send } = await import('./send.ts');
   try {
-    return await fetch(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined, dispatcher });
+    return await send(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined });
   } catch (failure) {
     throw inWords(failure, new URL(address).host, signal);
   }

@@ -1,8 +1,8 @@
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { Bounds, Box, Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import sharp from 'sharp';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import type { FilmPage } from '@vantora/studio-server/captures/filmPages.ts';
 import { cropAround } from '../preview/crop.ts';
@@ -94,9 +94,10 @@ export async function takeStrip(
   return { kind: 'strip', key, dir, ...strip, fps: stripFps };
 }
 
-function framed(picture: Uint8Array, size: Size, part: Bounds, width: number): Promise<Buffer> {
+async function framed(picture: Uint8Array, size: Size, part: Bounds, width: number): Promise<Buffer> {
   // The run may have given the film another size.
   const fits = part.left + part.width <= size.width && part.top + part.height <= size.height;
-  const shown = fits ? sharp(picture).extract(part) : sharp(picture);
+  const whole = await openPicture(picture);
+  const shown = fits ? whole.extract(part) : whole;
   return shown.resize({ width, withoutEnlargement: true }).jpeg().toBuffer();
 }

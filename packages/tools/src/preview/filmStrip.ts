@@ -1,5 +1,5 @@
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import sharp from 'sharp';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import type { ToolPart } from '../tool.ts';
 
 /** Agents see no more than this, and pay for every part of it. */
@@ -15,7 +15,7 @@ const imagePart = (picture: Buffer, type = 'jpeg'): ToolPart => ({
 
 export async function picturePart(picture: Uint8Array, longestSide: number, type: 'jpeg' | 'png'): Promise<ToolPart> {
   const size = { width: longestSide, height: longestSide, fit: 'inside', withoutEnlargement: true } as const;
-  const sized = sharp(picture).resize(size);
+  const sized = (await openPicture(picture)).resize(size);
   return imagePart(await (type === 'png' ? sized.png() : sized.jpeg({ quality: 85 })).toBuffer(), type);
 }
 
@@ -37,7 +37,7 @@ export async function makeStrip(frames: LabelledFrame[], film: Size): Promise<To
       const label = `<svg width="${width}" height="${labelHeight}"><text x="2" y="16" font-family="sans-serif" font-size="15" fill="#fff">${words}</text></svg>`;
       return [
         { input: Buffer.from(label), left, top },
-        { input: await sharp(picture).resize(width, height).toBuffer(), left, top: top + labelHeight },
+        { input: await (await openPicture(picture)).resize(width, height).toBuffer(), left, top: top + labelHeight },
       ];
     }),
   );
@@ -47,5 +47,6 @@ export async function makeStrip(frames: LabelledFrame[], film: Size): Promise<To
     channels: 3 as const,
     background: '#26262b',
   };
-  return imagePart(await sharp({ create: canvas }).composite(cells.flat()).jpeg({ quality: 82 }).toBuffer());
+  const strip = (await openPicture({ create: canvas })).composite(cells.flat());
+  return imagePart(await strip.jpeg({ quality: 82 }).toBuffer());
 }
