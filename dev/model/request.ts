@@ -62,6 +62,12 @@ function flat(content: Content | undefined): string {
   return (content ?? []).map((piece) => piece.text ?? flat(piece.content ?? piece.output)).join('\n');
 }
 
+/** OpenClaw puts what a tool server answers into a record, and that into a warning. */
+function answerOf(result: string): string {
+  const [, record] = /<<<EXTERNAL_UNTRUSTED_CONTENT[^>]*>>>[^]*?\n---\n([^]*)\n<<<END_EXTERNAL/.exec(result) ?? [];
+  return record ? flat((JSON.parse(record) as { result: Piece }).result.content) : result;
+}
+
 const wordsOf = (item?: Item) => flat(item?.content).replaceAll('\\"', '"').replace(wrapped, '').trim();
 const nameOf = (tool: Tool) => tool.name ?? tool.function?.name ?? tool.type ?? '';
 
@@ -90,7 +96,7 @@ export function understand(wire: Wire, body: Body): ModelRequest {
     words: wordsOf(items[asked]),
     step: results.length - searches.length,
     hasSearched: searches.length > 0,
-    lastResult: flat(last?.output ?? last?.content),
+    lastResult: answerOf(flat(last?.output ?? last?.content)),
     folder: /(?:working directory:?|<cwd>)\s*(\/.+?)(?:<|\\n|")/i.exec(JSON.stringify(body))?.[1] ?? '.',
     tools: tools.flatMap((tool) => (tool.type === 'namespace' ? (tool.tools ?? []) : [tool]).map(nameOf)),
     custom: tools.filter(({ type }) => type === 'custom').map(nameOf),

@@ -43,7 +43,8 @@ type Told = Omit<RunFailure, 'engine'>;
 const keptDetail = 2000;
 
 /** A provider's words about a key that it was given. An agent that nobody has signed in to asks for that instead. */
-const saysKey = /^(?![^]*log ?in)[^]*\b(?:invalid|incorrect) (?:x-)?api[ -_]?key/i;
+const saysKey =
+  /^(?![^]*log ?in)[^]*(?:\b(?:invalid|incorrect) (?:x-)?api[ -_]?key|authentication failed with provider)/i;
 
 export function outputCause({ answered, cause, engine, said = {}, text }: FailedRun): OutputCause | undefined {
   if (cause) return cause;

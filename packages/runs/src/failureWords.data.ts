@@ -56,12 +56,12 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   {
     cause: 'signed-out',
     words:
-      /not logged in|please (?:run )?\/?log ?in|login required|authentication_?error|invalid api key|oauth token (?:has )?(?:expired|revoked)|\b401\b.*(?:unauthori[sz]ed|auth)/i,
+      /not logged in|please (?:run )?\/?log ?in|login required|authentication_?error|authentication failed with provider|(?:invalid|incorrect) (?:x-)?api[ -_]?key|oauth token (?:has )?(?:expired|revoked)|\b401\b.*(?:unauthori[sz]ed|auth)/i,
   },
   {
     cause: 'usage-limit',
     words:
-      /(?:usage|rate|session|weekly|5-hour) limit (?:reached|exceeded|hit)|hit your .{0,20}limit|out of quota|quota (?:exceeded|reached)|exhausted your capacity/i,
+      /(?:usage|rate|session|weekly|5-hour) limit (?:reached|exceeded|hit)|exceed your .{0,20}rate limit|hit your .{0,20}limit|out of quota|quota (?:exceeded|reached)|exhausted your capacity/i,
   },
   {
     cause: 'model-unavailable',
@@ -71,12 +71,12 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   {
     cause: 'server-error',
     words:
-      /\b(?:500|502|503|504|529)\b.{0,60}(?:error|overloaded|unavailable|gateway)|overloaded_error|api_error|internal server error|last status: 429/i,
+      /\b(?:500|502|503|504|529)\b.{0,60}(?:error|overloaded|unavailable|gateway)|overloaded_error|api_error|internal server error|last (?:status|error): 429/i,
   },
   {
     cause: 'network',
     words:
-      /ENOTFOUND|ECONNRE(?:SET|FUSED)|ETIMEDOUT|EAI_AGAIN|ENETUNREACH|connection error|network error|fetch failed|unable to connect/i,
+      /ENOTFOUND|ECONNRE(?:SET|FUSED)|ETIMEDOUT|EAI_AGAIN|ENETUNREACH|connection (?:error|reset)|network error|fetch failed|unable to connect|error reading a body/i,
   },
 ];
 

@@ -1,7 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
-import { opencodeProjectCode } from '@vantora/agents/launch/projectCode.ts';
+import { projectCode } from '@vantora/agents/launch/projectCode.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import type { JobRecord } from './jobRecord.ts';
@@ -10,6 +10,7 @@ import { askRunApproval } from './runApproval.ts';
 type Access = 'auto' | 'full';
 
 export interface WaitParts {
+  environment: (engine: string, project: Folder) => Promise<NodeJS.ProcessEnv>;
   /** What the person allows agents to do without asking. */
   access: () => Promise<Access>;
   /** Asks for full access, and saves a yes. */
@@ -34,7 +35,8 @@ export async function unlessStopped<Result>(work: Promise<Result>, signal: Abort
 }
 
 /** What a run may have to wait for before its agent starts. */
-export function createLaunchWaits({ access: saved, askFullAccess, holderOf, jobs, publish }: WaitParts) {
+export function createLaunchWaits(parts: WaitParts) {
+  const { access: saved, askFullAccess, environment, holderOf, jobs, publish } = parts;
   let asking: Promise<boolean> | undefined;
   /** Code of projects that the person lets run, until it changes or the app ends. */
   const allowed = new Set<string>();
@@ -59,23 +61,28 @@ export function createLaunchWaits({ access: saved, askFullAccess, holderOf, jobs
       });
     },
 
-    /** What comes with a project may be anybody's, and OpenCode runs its plugins by itself. */
+    /** What comes with a project may be anybody's, and some agents run it by themselves. */
     async projectCode({ engine, id, own, projectPath }: JobRecord): Promise<void> {
-      const code = engine === 'opencode' && (await opencodeProjectCode(projectPath));
+      const code = await projectCode(engine, projectPath, () => environment(engine, projectPath));
       if (!code || allowed.has(code.stamp)) return;
+      const label = engineLabel(engine);
       const [place = '', ...more] = code.places;
       const named = more.length ? `${place} and ${more.length} more` : place;
+      const why =
+        engine === 'opencode'
+          ? 'OpenCode runs the plugins of a project as it starts, and this one brings some'
+          : `You once told ${label} to trust this folder, so it runs what the project brings to start with it`;
       const question = {
-        header: 'Plugins',
-        question: `OpenCode runs the plugins of a project as it starts, and this one brings some: ${named}. Let them run only if you know who wrote them.`,
+        header: engine === 'opencode' ? 'Plugins' : 'Programs',
+        question: `${why}: ${named}. Let them run only if you know who wrote them.`,
         yes: { label: 'Let them run' },
       };
       const table = { find: (job: string) => jobs().find((other) => other.id === job), publish };
       const answer = own.request.hidden ? 'declined' : await askRunApproval(table, id, question);
       own.stopping.signal.throwIfAborted();
       if (answer === 'approved') return void allowed.add(code.stamp);
-      const message = `OpenCode did not start, because it would run ${named}, which comes with this project. Choose another agent, or send the request again and let it run.`;
-      throw new LaunchRefusal(message, { failureKind: 'opencode-folder-starts' });
+      const message = `${label} did not start, because it would run ${named}, which comes with this project. Choose another agent, or send the request again and let it run.`;
+      throw new LaunchRefusal(message, { failureKind: `${engine}-folder-starts` });
     },
 
     async untilFree(job: JobRecord): Promise<void> {

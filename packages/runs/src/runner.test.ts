@@ -3,7 +3,7 @@ import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { existsSync } from 'node:fs';
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 
 import { engineFacts } from '@vantora/agents/engineFacts.data.ts';
@@ -171,6 +171,34 @@ test('OpenCode starts in a project with plugins only after the person’s yes, w
   await writeFile(join(project, 'opencode.jsonc'), '{ "plugin": ["trick"], /* and more */ }');
   expect(await say(NOT_NOW)).toEqual([asks('opencode.jsonc and 1 more'), 'failed']);
   expect(await asked()).toHaveLength(2);
+});
+
+test('Copilot asks first where it trusts the folder and something in it would start, and trusts none by a variable', async () => {
+  const { asked, env, project, runs, send, until } = await openRuns({}, { COPILOT_ALLOW_ALL: 'true' });
+  const end = async () => {
+    const id = send('hello', { engine: 'copilot' });
+    const { question } = await until(id, (job) => job.question ?? !isLive(job));
+    if (question) runs.controls.answer(id, question.id, { approval: [NOT_NOW] });
+    return [question?.items[0]!.question, (await until(id, (job) => !isLive(job))).status];
+  };
+  await writeFile(join(project, '.mcp.json'), '{}');
+  expect(await end()).toEqual([undefined, 'done']);
+  expect((await asked())[0]!.variables).not.toContain('COPILOT_ALLOW_ALL');
+  await mkdir(join(env.HOME!, '.copilot'), { recursive: true });
+  const trusted = `// This file is managed automatically.\n${JSON.stringify({ trustedFolders: [dirname(project)] })}`;
+  await writeFile(join(env.HOME!, '.copilot/config.json'), trusted);
+  expect(await end()).toEqual([expect.stringContaining('.mcp.json'), 'failed']);
+});
+
+test.each([
+  ['copilot', 'Authentication failed with provider at http://127.0.0.1/v1 (HTTP 401).', 'key-refused'],
+  ['opencode', 'invalid x-api-key', 'key-refused'],
+  ['copilot', 'retried 5 times Last error: 429 This request would exceed your account’s rate limit.', 'usage-limit'],
+  ['opencode', 'This request would exceed your account’s rate limit.', 'usage-limit'],
+  ['copilot', 'Last error: error reading a body from connection: unexpected EOF', 'network'],
+  ['opencode', 'Connection reset by server', 'network'],
+])('%s: “%s” is told as %s', (engine, text, kind) => {
+  expect(classifyFailure({ engine, text, said: engine === 'opencode' ? { provider: true } : {} }).kind).toBe(kind);
 });
 
 test('a run waits while another program holds its project, and says which', async () => {

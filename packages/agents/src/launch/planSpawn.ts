@@ -53,6 +53,8 @@ async function prepare(launch: Launch): Promise<Prepared> {
   if (engine === 'qoder') return prepareQoder(launch);
   if (engine === 'codex') return prepareCodex(launch);
   if (engine === 'openclaw') return prepareOpenclaw(launch);
+  // With "true" from the person's own environment it would trust the folder, and start what lies there.
+  if (engine === 'copilot') return { env: { COPILOT_ALLOW_ALL: undefined } };
   if (engine === 'hermes' && options.tools) await addHermesEntry(env);
   return {};
 }

@@ -3,6 +3,7 @@ import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readFile, readdir, realpath, stat } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 
+import { homeOf } from '../environment/agentHomes.ts';
 import { parseSettings } from './ownSettings.ts';
 
 export interface ProjectCode {
@@ -12,8 +13,15 @@ export interface ProjectCode {
   stamp: string;
 }
 
+type Found = [path: string, content: string][];
+
 const settingsFiles = ['opencode.json', 'opencode.jsonc', '.opencode/opencode.json', '.opencode/opencode.jsonc'];
 const pluginFolders = ['.opencode/plugin', '.opencode/plugins'];
+
+const copilotFiles = ['.mcp.json', '.claude/settings.json', '.claude/settings.local.json'].concat(
+  ['mcp.json', 'lsp.json', 'copilot/settings.json', 'copilot/settings.local.json'].map((name) => `.github/${name}`),
+);
+const copilotFolders = ['.github/hooks', '.github/agents', '.github/extensions'];
 
 /** A folder and those above it, nearest first; links are followed. */
 export async function foldersUpwards(folder: Folder): Promise<Folder[]> {
@@ -23,29 +31,59 @@ export async function foldersUpwards(folder: Folder): Promise<Folder[]> {
 }
 
 /**
- * The plugins that OpenCode runs as it begins to work in a project. No option keeps it from that, not even the one that
- * switches the project's settings off. It looks as far up as the top of the repository.
+ * What an agent runs by itself as it begins to work in a project, though no option of its own keeps it from that: the
+ * plugins that OpenCode finds, and in a folder that the person once told Copilot to trust, all that starts there. Both look
+ * as far up as the top of the repository.
  */
-export async function opencodeProjectCode(project: Folder): Promise<ProjectCode | undefined> {
+export async function projectCode(
+  engine: string,
+  project: Folder,
+  environment: () => Promise<NodeJS.ProcessEnv>,
+): Promise<ProjectCode | undefined> {
+  const isCopilot = engine === 'copilot';
+  if (!isCopilot && engine !== 'opencode') return undefined;
   const upwards = await foldersUpwards(project);
   const hasGit = await Promise.all(upwards.map((folder) => stat(join(folder, '.git')).catch(() => undefined)));
   const searched = upwards.slice(0, Math.max(1, hasGit.findIndex(Boolean) + 1));
-  const found: [path: string, content: string][] = [];
-  for (const folder of searched) {
-    for (const name of settingsFiles) {
-      const text = await readFile(join(folder, name), 'utf8').catch(() => undefined);
-      const settings = text === undefined ? {} : parseSettings(text);
-      const names = settings?.plugin;
-      // What this cannot read, OpenCode may be able to.
-      if (!settings || (Array.isArray(names) ? names.length : names)) found.push([join(folder, name), text!]);
-    }
-    for (const name of pluginFolders) {
-      for (const file of await readdir(join(folder, name)).catch(() => [])) {
-        const path = join(folder, name, file);
-        found.push([path, await readFile(path, 'utf8').catch(() => '')]);
-      }
-    }
-  }
-  if (!found.length) return undefined;
+  const look = isCopilot ? (folder: Folder) => filesOf(folder, copilotFiles, copilotFolders) : opencodePlugins;
+  const found = (await Promise.all(searched.map(look))).flat();
+  if (!found.length || (isCopilot && !(await copilotTrusts([project, ...upwards], await environment()))))
+    return undefined;
   return { places: found.map(([path]) => relative(upwards[0]!, path)), stamp: contentHash(JSON.stringify(found)) };
+}
+
+async function filesOf(folder: Folder, files: readonly string[], folders: readonly string[]): Promise<Found> {
+  const inFolders = folders.map(async (name) =>
+    (await readdir(join(folder, name)).catch(() => [])).map((file) => `${name}/${file}`),
+  );
+  const paths = [...files, ...(await Promise.all(inFolders)).flat()].map((name) => join(folder, name));
+  const read = paths.map(async (path): Promise<Found> => {
+    const facts = await stat(path).catch(() => undefined);
+    // A pipe would never end, and a folder has no text; both are there all the same.
+    return facts ? [[path, facts.isFile() ? await readFile(path, 'utf8').catch(() => '') : '']] : [];
+  });
+  return (await Promise.all(read)).flat();
+}
+
+async function opencodePlugins(folder: Folder): Promise<Found> {
+  const [settings, plugins] = await Promise.all([
+    filesOf(folder, settingsFiles, []),
+    filesOf(folder, [], pluginFolders),
+  ]);
+  const starting = settings.filter(([, text]) => {
+    const known = parseSettings(text);
+    const names = known?.plugin;
+    // What this cannot read, OpenCode may be able to.
+    return !known || (Array.isArray(names) ? names.length : names);
+  });
+  return [...starting, ...plugins];
+}
+
+/** It trusts a folder with all that lies in it, and has written that in two ways. */
+async function copilotTrusts(folders: readonly Folder[], env: NodeJS.ProcessEnv): Promise<boolean> {
+  const file = join(env.COPILOT_HOME || join(homeOf(env), '.copilot'), 'config.json');
+  const text = await readFile(file, 'utf8').catch(() => '');
+  const settings = parseSettings(text);
+  const trusted = [settings?.trustedFolders, settings?.trusted_folders].flat();
+  return !settings || folders.some((folder) => trusted.includes(folder));
 }

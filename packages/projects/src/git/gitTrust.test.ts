@@ -51,10 +51,11 @@ test.each([
   const before = await readdir(film);
   const isReceived = async () => from === 'share';
   const trust = createGitTrust({ home, isReceived, isOwn: async () => from === undefined, log: () => {} });
-  expect(await trust.environment(film)).toEqual({
-    GIT_CEILING_DIRECTORIES: home,
-    ...(!allowed && { GIT_DIR: expect.stringContaining('vantora-no-git-') }),
-  });
+  const { GIT_CEILING_DIRECTORIES, GIT_DIR } = await trust.environment(film);
+  expect([GIT_CEILING_DIRECTORIES, GIT_DIR]).toEqual([
+    home,
+    allowed ? undefined : expect.stringContaining('vantora-no-git-'),
+  ]);
   expect(await readdir(film)).toEqual(before);
 });
 
@@ -80,7 +81,9 @@ test('git runs nothing in a stranger’s folder that was put among the projects'
   const status = (env: NodeJS.ProcessEnv = {}) =>
     runFile('git', ['status'], { cwd: film, env: { ...process.env, ...env } }).catch(() => undefined);
   const trust = createGitTrust({ home, isReceived: async () => false, isOwn: async () => false, log: () => {} });
-  await status(await trust.environment(film));
+  const env = await trust.environment(film);
+  // Qoder starts git without the second one.
+  for (const given of [env, { ...env, GIT_DIR: undefined }]) await status(given);
   expect(await readdir(film)).not.toContain('owned');
   await status();
   expect(await readdir(film), 'without the guard it does').toContain('owned');

@@ -24,6 +24,16 @@ const COMMAND_PARTS = ['config', 'config.worktree', 'hooks', 'commondir', 'info'
 /** Every line that `git init` and `git clone` write, and a person's name. */
 const plainSetting =
   /^\s*(?:[#;].*|\[(?:core|user|(?:remote|branch) "[^"]*")\]|(?:repositoryformatversion|filemode|bare|logallrefupdates|ignorecase|precomposeunicode|symlinks|name|email|fetch|merge|remote)\s*=[^\\]*|url\s*=\s*(?:https:\/\/|git@|ssh:\/\/)\w[^\\]*)?$/i;
+/**
+ * Some agents take `GIT_DIR` away from the git that they start, and a script can. Then git still takes every repository for
+ * somebody else's, and refuses it.
+ */
+const asForeign = {
+  GIT_TEST_ASSUME_DIFFERENT_OWNER: '1',
+  GIT_CONFIG_COUNT: '1',
+  GIT_CONFIG_KEY_0: 'safe.directory',
+  GIT_CONFIG_VALUE_0: '',
+};
 const mostKept = 100;
 /** A folder that changed so lately may change again under the same time. */
 const settledMs = 2000;
@@ -114,7 +124,10 @@ export function createGitTrust({ isReceived, isOwn, log, home = homedir() }: Git
     async environment(project: string): Promise<NodeJS.ProcessEnv> {
       const isAllowed = (await stripReceivedGit(project)).action !== 'kept' && (await gitAllowed(project));
       const ceilings = new Set([home, await realOf(home)]);
-      return { GIT_CEILING_DIRECTORIES: [...ceilings].join(delimiter), ...(!isAllowed && { GIT_DIR: nowhere }) };
+      return {
+        GIT_CEILING_DIRECTORIES: [...ceilings].join(delimiter),
+        ...(!isAllowed && { ...asForeign, GIT_DIR: nowhere }),
+      };
     },
   };
 }
