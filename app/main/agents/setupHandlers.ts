@@ -1,4 +1,4 @@
-import { engineLabel, isEngine } from '@vantora/agents/engines.ts';
+import { engineLabel, factsOf, isEngine } from '@vantora/agents/engines.ts';
 import { createUsageProbe } from '@vantora/agents/limits/usageProbe.ts';
 import type { SetupQuestion } from '@vantora/agents/setup/agentSetup.ts';
 import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
@@ -100,10 +100,13 @@ export function buildSetupHandlers(
     'agent:reinstall': () => commands.prepareAgain().then(() => true),
     async 'agent:usageLimits'() {
       const known = limits.read();
-      if (known.claude?.windows.length) return known;
-      if (!(await engines.rows()).some(({ id, state }) => id === 'claude' && state === 'ready')) return known;
-      const windows = await probeUsage(await terms.apply('claude', await environment.get()), { wait: true });
-      return { ...known, claude: { ...known.claude, windows } };
+      const unknown = (await engines.rows()).find(
+        ({ id, state }) => factsOf(id)?.tellsUsage && state === 'ready' && !known[id]?.windows.length,
+      );
+      if (!unknown) return known;
+      const { id } = unknown;
+      const windows = await probeUsage(await terms.apply(id, await environment.get()), { wait: true });
+      return { ...known, [id]: { ...known[id], windows } };
     },
     'agent:beginAddAccount': (_event, engine) => terms.accounts.begin(engine),
     async 'agent:finishAddAccount'(_event, engine, added) {

@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import { type FolderTime, listClaudeSessions, listQuorSessions } from '@vantora/runs/sessions/listSessions.ts';
 import { isSessionFileId, sessionFoldersOf } from '@vantora/runs/sessions/sessionFiles.ts';
 import type { QuorSession } from '@vantora/runs/sessions/view/quorRecords.ts';
@@ -55,7 +56,7 @@ export function buildInspectorHandlers({
     },
     async 'devtools:session'(event, project, id, agent, engine) {
       const { folders, own, hosted } = await open(event, project);
-      const kept = engine === 'quor' ? hosted.find((session) => session.id === id) : undefined;
+      const kept = factsOf(engine ?? '')?.bundled ? hosted.find((session) => session.id === id) : undefined;
       if (kept) return readQuorSessionView(project, kept);
       if (!isSessionFileId(id) || !own.some((session) => session.id === id)) throw new Refusal('Unknown session.');
       return readClaudeSessionView({ folders, project, id, agent: agent ?? null });

@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import { secretsOf } from '@vantora/runs/trace/secrets.ts';
 import { addAgyEntry } from '@vantora/tools/connect/agyEntry.ts';
 import { prepareMoments } from '@vantora/tools/library/momentFolders.ts';
@@ -50,7 +51,8 @@ export function installTools(host: Host): void {
   }
   joints.provide('agentTools', {
     async open(key, run) {
-      if (run.engine === 'agy') await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
+      if (factsOf(run.engine)?.keepsToolEntry)
+        await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
       const endpoints = rights.open(key, run);
       const { env = {} } = await steps.begin(key, run.projectPath);
       secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);

@@ -23,6 +23,8 @@ export const engineFacts = {
     drivesComputer: true,
     keepsSessions: true,
     sessionsByFolder: true,
+    keepsTranscripts: true,
+    tellsUsage: true,
     keys: ['ANTHROPIC_API_KEY', 'ANTHROPIC_AUTH_TOKEN', 'CLAUDE_CODE_OAUTH_TOKEN'],
     billing: { key: 'ANTHROPIC_API_KEY', choices: ['auto', 'login', 'entered', 'shell'] },
     home: 'CLAUDE_CONFIG_DIR',
@@ -44,6 +46,7 @@ export const engineFacts = {
   codex: {
     label: 'Codex',
     program: 'codex',
+    worksAsServer: true,
     ownSkills: 'codex',
     callsSkills: 'by-full-name',
     notCalls: ['error', 'todo_list'],
@@ -83,6 +86,8 @@ export const engineFacts = {
     program: 'agy',
     ownSkills: 'claude',
     checkedByApp: true,
+    keepsToolEntry: true,
+    approvesCommands: true,
     keepsSessions: true,
     signInCommand: 'agy login',
     docs: 'https://antigravity.google',
@@ -206,6 +211,16 @@ export interface EngineFacts {
   keepsSessions: boolean;
   /** It finds a conversation only from the folder in which it was begun. */
   sessionsByFolder?: true;
+  /** It writes its conversations down, in files that can be read. */
+  keepsTranscripts?: true;
+  /** Asked for it, it tells how much of the person's plan is used, without doing any work. */
+  tellsUsage?: true;
+  /** Its program can be spoken to by calls, and puts its questions as calls too. */
+  worksAsServer?: true;
+  /** The app's tools stand in its own settings, once for all that it does. */
+  keepsToolEntry?: true;
+  /** It can be allowed the one command at which it has stopped. */
+  approvesCommands?: true;
   /** It has no mode in which it works without asking, other than doing whatever it wants. */
   fullAccessOnly?: true;
   /** What the person reads on Windows where it asks for full access; a part of a sentence. */

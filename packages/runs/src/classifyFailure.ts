@@ -126,7 +126,7 @@ function outputFailure(run: FailedRun): Told {
       return { kind: cause, message, ...(said.resetsAt ? { resetsAt: said.resetsAt } : limitReset(text)) };
     }
     case 'needs-access': {
-      const command = askedCommand.exec(text)?.[1];
+      const command = factsOf(engine)?.approvesCommands && askedCommand.exec(text)?.[1];
       const message = `${label} stopped because it may not run a command. Allow it, or choose Full access in Settings.`;
       return { kind: cause, message, needsFullAccess: true, ...(command && { command }) };
     }

@@ -135,7 +135,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     }
   }
 
-  const { home, keys = [], staysForChats = false } = factsOf(engine) ?? {};
+  const { home, keys = [], staysForChats = false, worksAsServer = false } = factsOf(engine) ?? {};
   // Everything but the conversation, which the process holds by itself.
   const terms = JSON.stringify([
     engineArgs(engine, project, { ...planned, resume: undefined, session: '' }),
@@ -150,7 +150,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     resumed: resume,
     rules,
     inChat: staysForChats && takesTurns(args),
-    asServer: engine === 'codex' && usesAppServer(options),
+    asServer: worksAsServer && usesAppServer(options),
     terms,
     planned: { bin: program, args, system },
     spawn,

@@ -1,6 +1,7 @@
 import type { Answers, Ask, QuestionItem, QuestionOption } from '@vantora/studio-contracts/runs/question.ts';
 import { UPLOAD_PREFIX } from '@vantora/studio-contracts/runs/question.ts';
 
+import { factsOf } from '@vantora/agents/engines.ts';
 import { type Fields, fieldsOf, listOf, textOf } from '@vantora/agents/parsers/parser.ts';
 
 /** A question that Claude Code asks through its own tool, on its output. */
@@ -82,7 +83,7 @@ function answersTo(asked: QuestionItem, given: unknown, engine: Ask['engine']): 
 
 /** The line that hands the answers to the agent. */
 export function answerLine(ask: Ask, answers: Answers): object {
-  if (ask.engine === 'codex') {
+  if (factsOf(ask.engine)?.worksAsServer) {
     const all = ask.items.map(({ id }) => [id, { answers: (answers[id] ?? []).map(withoutPrefix) }]);
     return { id: ask.requestId, result: { answers: Object.fromEntries(all) } };
   }

@@ -32,7 +32,7 @@ export function FailureCard({ job, failure, settled }: FailureCardProps) {
   if (copy.limit) return <UsageLimitCard job={job} row={row} copy={copy} />;
   return (
     <FailureFrame data-failure={failure.kind} line={sentence} buttons={<FailureButtons job={job} actions={actions} />}>
-      {failure.kind === 'needs-access' && failure.command && job.engine === 'agy' ? (
+      {failure.kind === 'needs-access' && failure.command ? (
         <ApproveLine command={failure.command} onApprove={() => void resend(job, job.engine, { approves: job.id })} />
       ) : (
         command && <CommandLine command={command} />

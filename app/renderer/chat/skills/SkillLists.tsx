@@ -99,7 +99,7 @@ export function SkillLists({ engine, project }: SkillListsProps) {
           </section>
         )}
         {ways.length > 0 && <Section title="Workflows">{ways.map((row) => line(row))}</Section>}
-        {engine !== 'quor' && (own.length > 0 || yours.length === 0) && (
+        {!rowOf(engine)?.bundled && (own.length > 0 || yours.length === 0) && (
           <Section
             title="Your skills"
             actions={

@@ -1,3 +1,4 @@
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
@@ -64,7 +65,7 @@ export function createRunTraces(parts: RunTraceParts) {
     const env = await parts.envOf(job.engine);
     const secrets = () => parts.secretsOf(job);
     const transcriptOf = async (session?: string) =>
-      job.engine === 'claude' && session
+      factsOf(job.engine)?.keepsTranscripts && session
         ? transcriptEnd(sessionFoldersOf(env), session).catch(without('runTraceTranscript'))
         : undefined;
     const [trace, before] = await Promise.all([
@@ -87,7 +88,7 @@ export function createRunTraces(parts: RunTraceParts) {
       const isSame = start.resumed === sessionId;
       const since = start.resumed && !isSame ? at : undefined;
       if (end) for await (const line of injectedLines(end, isSame ? (before?.bytes ?? 0) : 0, since)) write(line);
-      const hosted = job.engine === 'quor' ? await parts.hostedRecords?.(job.projectPath, sessionId, at) : [];
+      const hosted = factsOf(job.engine)?.bundled ? await parts.hostedRecords?.(job.projectPath, sessionId, at) : [];
       for (const added of hosted?.filter(isInjected) ?? []) write(JSON.stringify(added));
     }
 

@@ -22,6 +22,13 @@ export type ChatApp = 'claude-desktop' | 'codex' | 'claude-code';
 /** The settings with this app's entry in them. Everything else stays as it is. */
 const edits = { 'claude-desktop': withJsonEntry, codex: withTomlTable };
 
+/** Whether this app's entry is in the settings. */
+const entryIn: Record<ChatApp, (text: string, launcher: Launcher) => boolean> = {
+  'claude-desktop': hasJsonEntry,
+  'claude-code': hasJsonEntry,
+  codex: (text, launcher) => withTomlTable(text, launcher) === text,
+};
+
 export class UnreadableSettings extends Refusal {}
 
 const textIn = (file: string) => unlessMissing(readFile(file, 'utf8'));
@@ -59,7 +66,10 @@ function keyIn(address: unknown): string | undefined {
 export async function isConnected(app: ChatApp, file: string, launcher: Launcher, address: string): Promise<boolean> {
   const text = (await textIn(file).catch(() => undefined)) ?? '';
   if (addressesIn(text).includes(address)) return true;
-  if (app === 'codex') return withTomlTable(text, launcher) === text;
+  return entryIn[app](text, launcher);
+}
+
+function hasJsonEntry(text: string, launcher: Launcher): boolean {
   const settings = readSettings(text);
   // Claude Code also keeps servers for each folder.
   return [settings, ...Object.values(fieldsOf(settings?.projects) ?? {})].some(
