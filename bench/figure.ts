@@ -1,4 +1,4 @@
-import type { Studio } from './studio.ts';
+import type { Workbench } from './workbench.ts';
 
 /** One line of the table. */
 export interface Figure {
@@ -15,7 +15,7 @@ export interface Figure {
 }
 
 /** What a file in `rows` exports as `measure`. */
-export type Measure = (studio: Studio) => Promise<Figure[]>;
+export type Measure = (bench: Workbench) => Promise<Figure[]>;
 
 /** The middle one: a pause of the machine in one of the tries does not count. */
 export const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Figure, Measure } from './figure.ts';
-import { createStudio } from './studio.ts';
+import { createWorkbench } from './workbench.ts';
 
 const columns = [44, 11, 11, 11, 7];
 const line = (cells: string[], end = '') =>
@@ -26,16 +26,16 @@ const files = (await readdir(folder)).filter(
 console.log(line(['', 'goal', 'now', 'reference', 'ratio']));
 let failed = false;
 for (const file of files) {
-  const studio = createStudio();
+  const bench = createWorkbench();
   try {
     const { measure } = (await import(join(folder, file))) as { measure: Measure };
-    for (const one of await measure(studio)) show(one);
+    for (const one of await measure(bench)) show(one);
   } catch (failure) {
     failed = true;
     console.log(`${file}: ${failure instanceof Error ? failure.message.split('\n')[0] : String(failure)}`);
     if (process.env.VANTORA_BENCH_DETAILS) console.error(failure);
   } finally {
-    await studio.close();
+    await bench.close();
   }
 }
 process.exit(failed ? 1 : 0);

@@ -7,9 +7,9 @@ import { listProcesses, treeOf } from '@vantora/system/process/processTable.ts';
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createStudio } from '../bench/studio.ts';
+import { createWorkbench } from '../bench/workbench.ts';
 
-const studio = createStudio();
+const bench = createWorkbench();
 const engines = Object.keys(engineFacts).filter((engine) => engine !== 'quor');
 let projects: string;
 let log: string;
@@ -20,10 +20,10 @@ const pageOf = (name: string) => readFile(join(projects, name, 'index.html'), 'u
 
 async function start() {
   // Some agents learn of the app's tools only from files in the home folder.
-  const HOME = join(await studio.place(), 'home');
+  const HOME = join(await bench.place(), 'home');
   await mkdir(HOME, { recursive: true });
   const PATH = `${resolve('dev/agent/bin')}:${dirname(process.execPath)}:/usr/bin:/bin`;
-  const { page, pid } = await studio.openApp({ env: { HOME, PATH, SHELL: '/bin/sh', VNA_STANDIN_LOG: log } });
+  const { page, pid } = await bench.openApp({ env: { HOME, PATH, SHELL: '/bin/sh', VNA_STANDIN_LOG: log } });
   const call = <Answer>(method: string, ...args: unknown[]) =>
     page.evaluate<Answer>(`desktop.agent.${method}(...${JSON.stringify(args)})`);
   const jobs = (name: string) => call<AgentJob[]>('jobs', join(projects, name));
@@ -37,12 +37,12 @@ async function start() {
 }
 
 beforeAll(async () => {
-  projects = await studio.films(engines, 'frames');
-  await writeJson(join(await studio.place(), 'data/agents.json'), { access: 'full' });
-  log = join(await studio.place(), 'agents.jsonl');
+  projects = await bench.films(engines, 'frames');
+  await writeJson(join(await bench.place(), 'data/agents.json'), { access: 'full' });
+  log = join(await bench.place(), 'agents.jsonl');
   app = await start();
 });
-afterAll(() => studio.close());
+afterAll(() => bench.close());
 
 test('one scenario in the form of every agent gives the same card, and each finds the app’s tools by itself', async () => {
   async function tour(engine: string) {

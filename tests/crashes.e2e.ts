@@ -7,19 +7,19 @@ import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createStudio } from '../bench/studio.ts';
+import { createWorkbench } from '../bench/workbench.ts';
 
-let studio = createStudio();
+let bench = createWorkbench();
 afterEach(async () => {
-  await studio.close();
-  studio = createStudio();
+  await bench.close();
+  bench = createWorkbench();
 });
 
 const until = <Answer>(check: () => Promise<Answer>) => vi.waitFor(check, { timeout: 90_000, interval: 100 });
 
 /** The real app in a tab; it is killed as by a power cut, but for what the disk has already been told. */
 async function start(env: NodeJS.ProcessEnv = {}) {
-  const { page, pid } = await studio.openApp({ env });
+  const { page, pid } = await bench.openApp({ env });
   const call = <Answer>(method: string, ...args: unknown[]) =>
     page.evaluate<Answer>(`desktop.projects.${method}(...${JSON.stringify(args)})`);
   return {
@@ -48,12 +48,12 @@ async function start(env: NodeJS.ProcessEnv = {}) {
 // One story, since each start of the app takes seconds: every start finds what the kill before it has left.
 test('a move to another drive, creations and a walk that are cut off, and a damaged list, lose nothing', async () => {
   const names = ['A', 'B', 'C'];
-  const [home, old] = [await studio.place(), await studio.films(names)];
+  const [home, old] = [await bench.place(), await bench.films(names)];
   const data = join(home, 'data');
   // Memory is another drive than the disk, where the system has enough of it as a folder.
   const isRoomy = (await storageState('/dev/shm/none')).state === 'ok';
   const root = await mkdtemp(join(isRoomy ? '/dev/shm' : tmpdir(), 'vantora-drive-'));
-  studio.ends(() => rm(root, { recursive: true, force: true, maxRetries: 5 }));
+  bench.ends(() => rm(root, { recursive: true, force: true, maxRetries: 5 }));
   const env = { HOME: home, VANTORA_PROJECTS_ROOT: '' };
   const records = names.map((name) => ({ name, path: join(old, name), openedAt: new Date().toISOString() }));
   await mkdir(data);
@@ -94,7 +94,7 @@ test('a move to another drive, creations and a walk that are cut off, and a dama
   expect(await allWhole()).toBeGreaterThan(13);
 
   // A second start with a folder hands it to the first, which imports it.
-  const outside = join(await studio.films(['Outside']), 'Outside');
+  const outside = join(await bench.films(['Outside']), 'Outside');
   const { stdout } = await runFile(process.execPath, [join(process.env.VANTORA_PROGRAMS!, 'main.mjs'), outside], {
     env: { ...env, VANTORA_DESKTOP_DATA: data },
   });

@@ -4,8 +4,8 @@ import type { Measure } from '../figure.ts';
 const CALLS = 300;
 
 /** Calls of a tab, which go the longer way: windows have a socket. */
-export const measure: Measure = async (studio) => {
-  const { page } = await studio.openApp();
+export const measure: Measure = async (bench) => {
+  const { page } = await bench.openApp();
   const value = await page.evaluate<number, number>(async (calls) => {
     const { desktop } = globalThis as unknown as { desktop: { projects: { list: () => Promise<unknown> } } };
     const began = performance.now();
@@ -13,11 +13,11 @@ export const measure: Measure = async (studio) => {
     return (calls * 1000) / (performance.now() - began);
   }, CALLS);
 
-  const { address, server } = await studio.serve('<!doctype html>');
+  const { address, server } = await bench.serve('<!doctype html>');
   const sockets = new WebSocketServer({ server });
   sockets.on('connection', (socket) => socket.on('message', (data) => socket.send(data)));
-  studio.ends(() => sockets.clients.forEach((socket) => socket.terminate()));
-  const bare = await studio.page();
+  bench.ends(() => sockets.clients.forEach((socket) => socket.terminate()));
+  const bare = await bench.page();
   await bare.goto(address);
   const reference = await bare.evaluate<number, number>(async (calls) => {
     const socket = new WebSocket(location.href.replace('http', 'ws'));

@@ -5,7 +5,7 @@ import { setImmediate as soon } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { median, timed, type Measure } from '../figure.ts';
 import { pressToPaint, slowFrames } from '../paints.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const [CLIPS, ROWS, SECONDS] = [300, 5, 3600];
 const TRIES = 5;
@@ -43,10 +43,10 @@ async function dragAround(page: Page, x: number, y: number): Promise<number> {
   return slow;
 }
 
-export const measure: Measure = async (studio) => {
-  const file = join(await studio.films(['Long'], 'talk', false), 'Long/index.html');
+export const measure: Measure = async (bench) => {
+  const file = join(await bench.films(['Long'], 'talk', false), 'Long/index.html');
   await writeFile(file, longFilm());
-  const { page } = await studio.openApp();
+  const { page } = await bench.openApp();
   await openFilm(page, 'Long');
   const read = () => readFile(file, 'utf8');
   while (!(await read()).includes('data-vna-id')) await page.waitForTimeout(100);
@@ -77,10 +77,10 @@ export const measure: Measure = async (studio) => {
   const text = await read();
   const writing = await timed(TRIES, () => writeFile(join(file, '../../beside.html'), text));
 
-  const bare = await studio.page();
+  const bare = await bench.page();
   const follows = 'onpointermove = ({ x }) => (box.style.left = x + "px")';
   await bare.goto(
-    (await studio.serve(`<p id="box" style="position: absolute">Clip</p><script>${follows}</script>`)).address,
+    (await bench.serve(`<p id="box" style="position: absolute">Clip</p><script>${follows}</script>`)).address,
   );
   const reference = await dragAround(bare, 700, 700);
 

@@ -3,13 +3,13 @@ import { join } from 'node:path';
 import { setImmediate as soon } from 'node:timers/promises';
 import { median, timed, type Measure } from '../figure.ts';
 import { pressToPaint } from '../paints.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const TRIES = 7;
 
-export const measure: Measure = async (studio) => {
-  const projects = await studio.films(['Ferry']);
-  const { page } = await studio.openApp();
+export const measure: Measure = async (bench) => {
+  const projects = await bench.films(['Ferry']);
+  const { page } = await bench.openApp();
   await openFilm(page, 'Ferry');
   const file = join(projects, 'Ferry/index.html');
   const read = () => readFile(file, 'utf8');

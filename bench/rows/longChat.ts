@@ -2,7 +2,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { median, type Measure } from '../figure.ts';
 import { pressToPaint } from '../paints.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const RUNS = 300;
 
@@ -28,14 +28,14 @@ function logOf(projectPath: string, name: string): string {
   return lines.join('');
 }
 
-export const measure: Measure = async (studio) => {
+export const measure: Measure = async (bench) => {
   const names = ['Ferry', 'Harbour'];
-  const projects = await studio.films(names);
+  const projects = await bench.films(names);
   for (const name of names) {
     await mkdir(join(projects, name, '.vantora'), { recursive: true });
     await writeFile(join(projects, name, '.vantora/agent-runs.jsonl'), logOf(join(projects, name), name));
   }
-  const { page } = await studio.openApp();
+  const { page } = await bench.openApp();
   const last = `[...document.querySelectorAll('[data-run-id]')].at(-1)`;
   const goHome = () => page.getByRole('button', { name: 'Home', exact: true }).click();
   for (const name of names) {

@@ -2,7 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const FILES = 20_000;
 const PER_FOLDER = 200;
@@ -19,15 +19,15 @@ async function usageOf(pid: number) {
 }
 
 /** A film with as many small files as a data film or a game has. */
-export const measure: Measure = async (studio) => {
-  const projects = await studio.films(['Light', 'Heavy']);
+export const measure: Measure = async (bench) => {
+  const projects = await bench.films(['Light', 'Heavy']);
   for (let at = 0; at < FILES; at += PER_FOLDER) {
     const folder = join(projects, 'Heavy/assets', String(at));
     await mkdir(folder, { recursive: true });
     const names = Array.from({ length: PER_FOLDER }, (_, number) => join(folder, `frame-${at + number}.json`));
     await Promise.all(names.map((name) => writeFile(name, JSON.stringify({ name }))));
   }
-  const { page, pid } = await studio.openApp();
+  const { page, pid } = await bench.openApp();
 
   /** Opens a film, edits it once and takes that back; until the main process has nothing left to do. */
   async function work(name: string) {

@@ -1,14 +1,14 @@
 import { readFile } from 'node:fs/promises';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import type { Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const residentMb = (status: string) => Number(/VmRSS:\s+(\d+)/.exec(status)![1]) / 1024;
 
-export const measure: Measure = async (studio) => {
+export const measure: Measure = async (bench) => {
   const names = ['One', 'Two', 'Three'];
-  await studio.films(names);
-  const { page, pid } = await studio.openApp();
+  await bench.films(names);
+  const { page, pid } = await bench.openApp();
   for (const name of names) {
     await openFilm(page, name);
     await page.waitForTimeout(3000);

@@ -1,13 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { median, type Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 /** Films that were never open get ids for their elements and a history; all later openings find them. */
-export const measure: Measure = async (studio) => {
+export const measure: Measure = async (bench) => {
   const names = ['One', 'Two', 'Three'];
-  const projects = await studio.films(names);
-  const { page } = await studio.openApp();
+  const projects = await bench.films(names);
+  const { page } = await bench.openApp();
   async function open(some: string[]) {
     const times = [];
     for (const name of some) {
@@ -18,9 +18,9 @@ export const measure: Measure = async (studio) => {
     return median(times);
   }
   const [first, later, again] = [await open(names), await open(names), await open(['Three', 'Three', 'Three'])];
-  const bare = await studio.page();
+  const bare = await bench.page();
   const film = await readFile(join(projects, 'One/index.html'), 'utf8');
-  const { address } = await studio.serve(film.replace(/<script src=[^>]*><\/script>/, ''));
+  const { address } = await bench.serve(film.replace(/<script src=[^>]*><\/script>/, ''));
   const began = Date.now();
   await bare.goto(address);
   const reference = (await bare.evaluate<number>('painted(() => true)')) - began;

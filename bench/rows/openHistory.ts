@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { Page } from 'playwright-core';
 import type { Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const [TAKES, MEGABYTES] = [8, 256];
 
@@ -22,15 +22,15 @@ async function openAndEdit(page: Page, project: string, name: string) {
   return { paintedMs, editMs };
 }
 
-export const measure: Measure = async (studio) => {
-  const projects = await studio.films(['First', 'Light', 'Heavy']);
+export const measure: Measure = async (bench) => {
+  const projects = await bench.films(['First', 'Light', 'Heavy']);
   for (let take = 0; take < TAKES; take += 1) {
     // With holes: they are as slow to hash, and writing gigabytes would hold up the disk for minutes.
     const file = join(projects, `Heavy/assets/take-${take}.mp4`);
     await writeFile(file, `take ${take}`);
     await truncate(file, MEGABYTES * 2 ** 20);
   }
-  const { page } = await studio.openApp();
+  const { page } = await bench.openApp();
   const open = (name: string) => openAndEdit(page, join(projects, name), name);
   await open('First');
   const [light, heavy] = [await open('Light'), await open('Heavy')];

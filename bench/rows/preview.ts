@@ -2,14 +2,14 @@ import { appendFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { median, type Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const TRIES = 7;
 
 /** What the server takes, as a page that asks it sees it. */
-export const measure: Measure = async (studio) => {
-  const project = join(await studio.films(['Talk'], 'talk'), 'Talk');
-  const { page } = await studio.openApp();
+export const measure: Measure = async (bench) => {
+  const project = join(await bench.films(['Talk'], 'talk'), 'Talk');
+  const { page } = await bench.openApp();
   await openFilm(page, 'Talk');
   await page.waitForTimeout(4000);
   // The page of the film would ask for each change too.

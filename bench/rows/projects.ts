@@ -2,15 +2,15 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { median, timed, type Figure, type Measure } from '../figure.ts';
 
-export const measure: Measure = async (studio) => {
+export const measure: Measure = async (bench) => {
   const names = Array.from({ length: 500 }, (_, at) => `Film ${at + 1}`);
-  const root = await studio.films(names.slice(0, 200), 'launch', false);
-  const list = join(await studio.place(), 'data/recents.json');
-  const { page } = await studio.openApp();
+  const root = await bench.films(names.slice(0, 200), 'launch', false);
+  const list = join(await bench.place(), 'data/recents.json');
+  const { page } = await bench.openApp();
   const figures: Figure[] = [];
 
   for (const count of [200, 500]) {
-    await studio.films(names.slice(200, count), 'launch', false);
+    await bench.films(names.slice(200, count), 'launch', false);
     const openedAt = new Date().toISOString();
     // Posters count as tried, so that no browser captures beside the measuring.
     const poster = { posterRule: 1, posterFailedAt: Date.now() + 3_600_000 };

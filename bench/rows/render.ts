@@ -10,8 +10,8 @@ const size = { width: 1920, height: 1080 };
 const workers = [2, 4, 8];
 
 /** Whole renders, from the call to the finished file. */
-export const measure: Measure = async (studio) => {
-  const place = await studio.place();
+export const measure: Measure = async (bench) => {
+  const place = await bench.place();
   const clip = join(place, 'clip.mp4');
   await runFfmpeg([
     '-f',

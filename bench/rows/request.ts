@@ -3,17 +3,17 @@ import { join } from 'node:path';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { median, timed, type Measure } from '../figure.ts';
 import { pressToPaint } from '../paints.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const TURNS = 4;
 
 /** The agent tells the date at which it spoke, so the rest of the way to the screen can be told. */
 const request = 'run `date +%s%3N`';
 
-export const measure: Measure = async (studio) => {
-  await studio.films(['Ferry']);
-  const log = join(await studio.place(), 'agent.log');
-  const { page } = await studio.openApp({ env: { VNA_STANDIN_LOG: log } });
+export const measure: Measure = async (bench) => {
+  await bench.films(['Ferry']);
+  const log = join(await bench.place(), 'agent.log');
+  const { page } = await bench.openApp({ env: { VNA_STANDIN_LOG: log } });
   await openFilm(page, 'Ferry');
   await page.waitForTimeout(5000);
   const asked = () =>

@@ -3,17 +3,17 @@ import { slowFrames } from '../paints.ts';
 
 const PROJECTS = 500;
 
-export const measure: Measure = async (studio) => {
-  await studio.films(
+export const measure: Measure = async (bench) => {
+  await bench.films(
     Array.from({ length: PROJECTS }, (_, at) => `Film ${at + 1}`),
     'launch',
     false,
   );
-  const { page } = await studio.openApp();
+  const { page } = await bench.openApp();
   await page.getByRole('main').getByRole('listitem').nth(20).waitFor();
   await page.waitForTimeout(3000);
-  const bare = await studio.page();
-  const { address } = await studio.serve(`<div style="height: 60000px; background: linear-gradient(red, blue)"></div>`);
+  const bare = await bench.page();
+  const { address } = await bench.serve(`<div style="height: 60000px; background: linear-gradient(red, blue)"></div>`);
   await bare.goto(address);
 
   const scroll = async (of: typeof page, x: number) => {

@@ -1,13 +1,13 @@
 import { median, type Measure } from '../figure.ts';
 import { pressToPaint } from '../paints.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const STEPS = 15;
 
-export const measure: Measure = async (studio) => {
-  await studio.films(['Plain']);
-  await studio.films(['Footage'], 'frames');
-  const { page } = await studio.openApp();
+export const measure: Measure = async (bench) => {
+  await bench.films(['Plain']);
+  await bench.films(['Footage'], 'frames');
+  const { page } = await bench.openApp();
   const figures = [];
   for (const [name, what] of [
     ['Plain', 'Step through the film, to its picture'],

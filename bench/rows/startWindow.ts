@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { runFile } from '@vantora/system/process/runFile.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
 import type { Measure } from '../figure.ts';
-import type { Studio } from '../studio.ts';
+import type { Workbench } from '../workbench.ts';
 
 const PROJECTS = 200;
 
@@ -26,10 +26,10 @@ async function titleDate(display: string, word: string): Promise<number> {
   return Number(/\d{13}/.exec(stdout)![0]);
 }
 
-async function emptyWindow(studio: Studio, display: string): Promise<number> {
+async function emptyWindow(bench: Workbench, display: string): Promise<number> {
   const page = `<!doctype html><main><ul><li><button>one</button></ul></main><script>${script}</script>`;
-  const { address } = await studio.serve(page);
-  const profile = join(await studio.place(), 'empty');
+  const { address } = await bench.serve(page);
+  const profile = join(await bench.place(), 'empty');
   const args = ['--no-sandbox', '--no-first-run', `--user-data-dir=${profile}`, `--app=${address}`];
   const times = [];
   for (let start = 0; start < 2; start += 1) {
@@ -45,13 +45,13 @@ async function emptyWindow(studio: Studio, display: string): Promise<number> {
   return times[1]!; // the first one makes the profile
 }
 
-export const measure: Measure = async (studio) => {
-  await studio.films(
+export const measure: Measure = async (bench) => {
+  await bench.films(
     Array.from({ length: PROJECTS }, (_, at) => `Film ${at + 1}`),
     'launch',
     false,
   );
-  const pages = join(await studio.place(), 'pages');
+  const pages = join(await bench.place(), 'pages');
   await cp(process.env.VANTORA_PAGES!, pages, { recursive: true });
   await writeFile(join(pages, 'watch.js'), script);
   const index = join(pages, 'index.html');
@@ -60,11 +60,11 @@ export const measure: Measure = async (studio) => {
     (await readFile(index, 'utf8')).replace('</body>', '<script src="/watch.js"></script></body>'),
   );
 
-  const display = await studio.openScreen();
+  const display = await bench.openScreen();
   const times = [];
   for (let start = 0; start < 3; start += 1) {
     const began = Date.now();
-    const app = await studio.startApp({ display, pages });
+    const app = await bench.startApp({ display, pages });
     times.push((await titleDate(display, 'usable')) - began);
     await app.stop();
   }
@@ -74,7 +74,7 @@ export const measure: Measure = async (studio) => {
       unit: 'ms',
       goal: 2000,
       value: Math.min(...times.slice(1)),
-      reference: await emptyWindow(studio, display),
+      reference: await emptyWindow(bench, display),
       beside: 'an empty window of the same browser',
     },
   ];

@@ -1,6 +1,6 @@
 import { median, type Measure } from '../figure.ts';
 import { pressToPaint } from '../paints.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 import { join } from 'node:path';
 
 const SECONDS = 12;
@@ -18,10 +18,10 @@ const delays = `(async () => {
 })()`;
 
 /** Two agents speak thirty times a second into two projects, of which one is on the screen. */
-export const measure: Measure = async (studio) => {
+export const measure: Measure = async (bench) => {
   const names = ['Ferry', 'Harbour'];
-  const projects = await studio.films(names);
-  const { page } = await studio.openApp();
+  const projects = await bench.films(names);
+  const { page } = await bench.openApp();
   await openFilm(page, 'Ferry');
   await page.waitForTimeout(5000);
   const paints = [];

@@ -3,11 +3,11 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { median, type Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
-export const measure: Measure = async (studio) => {
-  const projects = await studio.films(['Ferry']);
-  const { page } = await studio.openApp();
+export const measure: Measure = async (bench) => {
+  const projects = await bench.films(['Ferry']);
+  const { page } = await bench.openApp();
   await openFilm(page, 'Ferry');
   await page.waitForTimeout(4000);
   await page.evaluate(`desktop.watcher.onChange(({ files }) => {
@@ -16,7 +16,7 @@ export const measure: Measure = async (studio) => {
   const file = join(projects, 'Ferry/notes.txt');
   let seenAt = 0;
   const watching = watch(join(projects, 'Ferry'), () => (seenAt ||= Date.now()));
-  studio.ends(() => watching.close());
+  bench.ends(() => watching.close());
   const [heard, seen]: number[][] = [[], []];
   for (let turn = 0; turn < 7; turn += 1) {
     seenAt = 0;

@@ -2,7 +2,7 @@ import { createShell } from '@vantora/shell/shell.ts';
 import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 import { median, type Measure } from '../figure.ts';
-import type { Studio } from '../studio.ts';
+import type { Workbench } from '../workbench.ts';
 
 const CALLS = 500;
 const LARGE = 10 * 2 ** 20;
@@ -30,11 +30,11 @@ async function time(way, what, calls) {
 const largeValue = new Uint8Array(LARGE).fill(7);
 const answerTo = (what: unknown) => (what === 'large' ? largeValue : 'x');
 
-async function openWindow(studio: Studio) {
-  process.env.DISPLAY = await studio.openScreen();
-  studio.ends(() => delete process.env.DISPLAY);
-  const shell = createShell({ appName: 'Bench', dataFolder: join(await studio.place(), 'shell'), log: () => {} });
-  const { server } = await studio.serve(`<!doctype html><script>${script}</script>`);
+async function openWindow(bench: Workbench) {
+  process.env.DISPLAY = await bench.openScreen();
+  bench.ends(() => delete process.env.DISPLAY);
+  const shell = createShell({ appName: 'Bench', dataFolder: join(await bench.place(), 'shell'), log: () => {} });
+  const { server } = await bench.serve(`<!doctype html><script>${script}</script>`);
   shell.bridge.serve({ 'projects:list': (_event, what: unknown) => answerTo(what) });
   shell.bridge.attach(server);
   const echo = new WebSocketServer({ noServer: true });
@@ -44,7 +44,7 @@ async function openWindow(studio: Studio) {
   server.on('upgrade', (request, socket, head) => {
     if (request.url === '/echo') echo.handleUpgrade(request, socket, head, (one) => echo.emit('connection', one));
   });
-  studio.ends(() => shell.quit());
+  bench.ends(() => shell.quit());
   const started = await shell.start();
   if (!started.windows) throw new Error(started.reason);
   const window = await shell.windows.open({ path: '/' });
@@ -52,8 +52,8 @@ async function openWindow(studio: Studio) {
   return window;
 }
 
-export const measure: Measure = async (studio) => {
-  const window = await openWindow(studio);
+export const measure: Measure = async (bench) => {
+  const window = await openWindow(bench);
   /** Milliseconds for each way, in turns, so that whatever else the machine does meets both. */
   async function compare(what: 'small' | 'large' | 'wanted', calls: number) {
     const times = { bridge: [] as number[], echo: [] as number[] };

@@ -6,7 +6,7 @@ import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { createStudio } from '../../bench/studio.ts';
+import { createWorkbench } from '../../bench/workbench.ts';
 import { makeHostile } from './hostileFolder.ts';
 import { cacheFolder, installProgram } from './installPrograms.ts';
 import { realPrograms } from './programs.data.ts';
@@ -60,7 +60,7 @@ const names = Object.keys(realPrograms).filter((name) => !asked.length || asked.
 await mkdir(cacheFolder, { recursive: true });
 const home = await mkdtemp(join(cacheFolder, 'home-'));
 const model = await openModel();
-const studio = createStudio(cacheFolder);
+const bench = createWorkbench(cacheFolder);
 let failed = false;
 
 try {
@@ -77,13 +77,13 @@ try {
     }
   }
   const projectOf = (name: string, row: Row) => `${name}-${rows.indexOf(row)}`;
-  const projects = await studio.films(
+  const projects = await bench.films(
     names.flatMap((name) => rows.map((row) => projectOf(name, row))),
     'frames',
   );
-  await writeJson(join(await studio.place(), 'data/agents.json'), { access: 'full' });
+  await writeJson(join(await bench.place(), 'data/agents.json'), { access: 'full' });
   const PATH = [...bins, dirname(process.execPath), '/usr/local/bin', '/usr/bin', '/bin'].join(':');
-  const { page } = await studio.openApp({ env: { ...env, HOME: home, PATH, SHELL: '/bin/sh' } });
+  const { page } = await bench.openApp({ env: { ...env, HOME: home, PATH, SHELL: '/bin/sh' } });
   const call = <Answer>(method: string, ...args: unknown[]) =>
     page.evaluate<Answer>(`desktop.agent.${method}(...${JSON.stringify(args)})`);
 
@@ -116,7 +116,7 @@ try {
     }
   }
 } finally {
-  await studio.close();
+  await bench.close();
   model.close();
   await rm(home, { recursive: true, force: true, maxRetries: 10 });
 }

@@ -48,7 +48,7 @@ const oldMs = 24 * 60 * 60_000;
 export function createAgentSteps(host: Host, parts: ToolParts) {
   const { runs } = parts;
   const gate = createStepGate();
-  const { factsOf } = parts.studio.media;
+  const { factsOf } = parts.films.media;
   // They lie in the project, where the preview finds them.
   const { copyOf } = createPlayableCopies({ factsOf, onError: (failure) => noteError(failure, 'prepareMedia') });
   const check = (own: StepParts, step: Step) => checkStep({ ...own, preparer: { factsOf, copyOf } }, step);

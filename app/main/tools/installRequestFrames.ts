@@ -6,10 +6,10 @@ import { projectsOf } from '../projects/projectService.ts';
 import type { ToolParts } from './toolParts.ts';
 import { createRequestFrames } from '@vantora/tools/frames/requestFrames.ts';
 
-export function installRequestFrames(host: Host, { runs, studio }: Pick<ToolParts, 'runs' | 'studio'>): void {
+export function installRequestFrames(host: Host, { runs, films }: Pick<ToolParts, 'runs' | 'films'>): void {
   const { cleanup, handlers } = host;
   const ended = new AbortController();
-  const frames = createRequestFrames({ table: runs.table, studio, signal: ended.signal });
+  const frames = createRequestFrames({ table: runs.table, films, signal: ended.signal });
   cleanup.add(() => ended.abort());
   cleanup.add(runs.table.onEvent(({ job }) => frames.follow(job)));
 

@@ -54,7 +54,7 @@ export function createToolParts(host: Host) {
   return {
     runs,
     payer,
-    studio,
+    films: studio,
     lint,
     previews,
     questions: createFilmQuestions(previews),

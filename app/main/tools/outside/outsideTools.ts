@@ -21,7 +21,7 @@ import { buildRenderTools } from '@vantora/tools/outside/renderTools.ts';
 /** What programs of the person's own choice may do. `shared` are the tools that running agents have as well. */
 export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly ToolFamily[]) {
   const { emit, links, mainWindow, paths, server, shell } = host;
-  const { studio } = parts;
+  const { films } = parts;
   const projects = projectsOf(host);
   const { list } = mediaOf(host);
   const linkTo = (dir: Folder, at = 0) => links.toProject(projects.open.register(dir), at);
@@ -40,18 +40,18 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   const comments = commentsOf(host);
   const outside = createOutsideRuns(parts.runs.table);
   host.cleanup.add(outside.endAll);
-  const files = buildProjectTools(projects, studio, outside);
+  const files = buildProjectTools(projects, films, outside);
   const work = buildAgentTools(parts.runs, linkTo);
-  const films = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
-  const anywhere = [files.anywhere, work.anywhere, films.anywhere, buildGuideTools(join(paths.resources, 'skills'))];
+  const renders = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
+  const anywhere = [files.anywhere, work.anywhere, renders.anywhere, buildGuideTools(join(paths.resources, 'skills'))];
   const inProject = [
     files.inProject,
     ...shared,
     buildMediaTools({ media: mediaOf(host), list, shell, projects: () => projects.home.list() }),
     buildCommentTools(comments, linkTo),
     work.inProject,
-    films.inProject,
-    buildPlaceTools(studio, show),
+    renders.inProject,
+    buildPlaceTools(films, show),
   ];
   const atWork = (tool: Tool): Tool => ({
     ...tool,

@@ -1,7 +1,7 @@
 import { type Page, within } from '@vantora/browser/page.ts';
 import { type Pixels, pictureBytes } from '../page/messages.ts';
 import { largestDifference, unpack } from './comparePictures.ts';
-import type { FilmSession, Studio } from './filmSession.ts';
+import type { FilmSession, Recorder } from './filmSession.ts';
 
 /** Right pictures stay below 1, at the edge of a blurred background below 10; a missing word or badge brings 20 and more. */
 const MOST = 12;
@@ -22,17 +22,21 @@ export interface CheckedFilm {
  * Not all that a browser shows can be drawn into a canvas: what comes from another server, for one. So while a film is
  * rendered, two of its pictures are compared with what a browser shows on its own.
  */
-export function checkPictures(session: FilmSession, studio: Studio, { frames, pixels, witness: page }: CheckedFilm) {
+export function checkPictures(
+  session: FilmSession,
+  recorder: Recorder,
+  { frames, pixels, witness: page }: CheckedFilm,
+) {
   const drawn = new Map<number, (picture: Uint8Array) => void>();
   const size = pictureBytes(session.size, pixels);
   const stride = size / session.size.height / (pixels === 'yuv420p' ? 1.5 : 1);
   const chosen = [...new Set([Math.floor(frames / 5), Math.floor(frames * 0.6)])].map((frame) => ({
     frame,
     own: new Promise<Uint8Array>((done) => drawn.set(frame, done)),
-    footage: studio.footage?.keep(frame).catch(() => []), // the render itself fails with that
+    footage: recorder.footage?.keep(frame).catch(() => []), // the render itself fails with that
   }));
   const compare = async () => {
-    const witness = await studio.startWitness(await page);
+    const witness = await recorder.startWitness(await page);
     const taken: Uint8Array[] = [];
     try {
       for (const { frame, footage } of chosen)

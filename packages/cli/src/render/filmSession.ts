@@ -115,7 +115,7 @@ function pictureSize(own: Size, { resolution: word, hdr }: SessionRequest): Size
   return { width: width - (width % 2), height: height - (height % 2) };
 }
 
-export interface Studio {
+export interface Recorder {
   framePages: FramePage[];
   openFramePage: () => Promise<FramePage>;
   /** For a page that shows its frames as a browser does; its pictures are JPEG. */
@@ -125,7 +125,7 @@ export interface Studio {
   close: (options?: { keepsPages?: boolean }) => Promise<void>;
 }
 
-export interface StudioRequest {
+export interface RecorderRequest {
   rate: FrameRate;
   facts: FilmFacts;
   /** Loaded already. */
@@ -152,7 +152,7 @@ export function loadPage({ film, browser, size }: FilmSession, { drawsItself, tr
 }
 
 /** Pages that capture frames, and the pictures of the film's videos for them. */
-export async function openStudio(session: FilmSession, request: StudioRequest): Promise<Studio> {
+export async function openRecorder(session: FilmSession, request: RecorderRequest): Promise<Recorder> {
   const { film, browser, size } = session;
   const ending = new AbortController();
   const signal = AbortSignal.any([session.signal, ending.signal]);

@@ -8,7 +8,7 @@ import { readFacts } from '../film/readFacts.ts';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
 import { PicturesDiffer, checkPictures } from './checkPictures.ts';
-import { type FilmSession, type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
+import { type FilmSession, type SessionRequest, loadPage, openRecorder, withFilm } from './filmSession.ts';
 import { type Encoding, keepsTransparency, pixelsFor } from './formats.ts';
 import { whileAlive } from './framePage.ts';
 import { RenderFailure } from './renderFailure.ts';
@@ -93,17 +93,17 @@ async function capture(
   const pixels = way === 'drawn' ? pixelsFor(encoding) : null;
   const { transparent } = kind;
   const writer = startWriting(session, { output, scratch, encoding, rate, pixels, transparent, facts, tell });
-  const studio = await openStudio(session, { rate, facts, pages, pixels, transparent, ahead: 4 * most + 8 }).catch(
+  const recorder = await openRecorder(session, { rate, facts, pages, pixels, transparent, ahead: 4 * most + 8 }).catch(
     async (failure: unknown) => {
       await writer.end();
       throw failure;
     },
   );
-  const check = pixels && witness ? checkPictures(session, studio, { frames, pixels, witness }) : undefined;
+  const check = pixels && witness ? checkPictures(session, recorder, { frames, pixels, witness }) : undefined;
   const began = performance.now();
   try {
     await captureFrames({
-      ...studio,
+      ...recorder,
       frames,
       rate,
       // A page that is opened later would have to go all the way there first.
@@ -112,19 +112,22 @@ async function capture(
       async write(frame, picture) {
         check?.note(frame, picture.bytes);
         await writer.write(picture.bytes);
-        studio.pictures.release(picture);
+        recorder.pictures.release(picture);
         tell({ code: 'capture', done: frame + 1, total: frames });
       },
       signal,
     });
     for (const words of new Set(
-      (await Promise.all(studio.framePages.map((framePage) => framePage.scriptFailures()))).flat(),
+      (await Promise.all(recorder.framePages.map((framePage) => framePage.scriptFailures()))).flat(),
     ))
       session.note(`A script of the film failed (${words}), so a part of the video may stand still.`);
     tell({ code: 'encode', done: frames, total: frames });
-    await Promise.all([writer.finish(), check?.passed.then(() => studio.close()).then(() => session.browser.close())]);
+    await Promise.all([
+      writer.finish(),
+      check?.passed.then(() => recorder.close()).then(() => session.browser.close()),
+    ]);
   } finally {
-    await Promise.all([writer.end(), studio.close()]);
+    await Promise.all([writer.end(), recorder.close()]);
   }
   return { frames, captureMs: performance.now() - began };
 }

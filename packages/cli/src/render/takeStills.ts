@@ -1,7 +1,7 @@
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { readFacts } from '../film/readFacts.ts';
 import { scriptFailures } from '../page/answers.ts';
-import { type SessionRequest, loadPage, openStudio, withFilm } from './filmSession.ts';
+import { type SessionRequest, loadPage, openRecorder, withFilm } from './filmSession.ts';
 
 /** Stills are counted as films usually are, so that each shows a frame which the film has. */
 const rate: FrameRate = { num: 30, den: 1 };
@@ -30,9 +30,9 @@ export async function takeStills(
     );
     const stills = new Map<number, Uint8Array>();
     for (const frame of [...new Set(frames)].toSorted((one, other) => one - other)) {
-      const studio = await openStudio(session, { rate, facts, pages: [page], pixels: null, from: frame, ahead: 1 });
-      const { bytes } = await studio.framePages[0]!.capture(frame, (await studio.footage?.at(frame)) ?? []);
-      await studio.close({ keepsPages: true });
+      const recorder = await openRecorder(session, { rate, facts, pages: [page], pixels: null, from: frame, ahead: 1 });
+      const { bytes } = await recorder.framePages[0]!.capture(frame, (await recorder.footage?.at(frame)) ?? []);
+      await recorder.close({ keepsPages: true });
       stills.set(frame, bytes);
     }
     if (request.hearFailure)

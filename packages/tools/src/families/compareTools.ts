@@ -6,18 +6,18 @@ import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import { makeStrip } from '../preview/filmStrip.ts';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
-import type { FilmStudio } from '../filmStudio.ts';
+import type { FilmAccess } from '../filmAccess.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 import { cropAround } from '../preview/crop.ts';
 
 interface CompareParts {
   runs: { table: Pick<JobTable, 'find'> };
   previews: Pick<AgentPreviews, 'look'>;
-  studio: Pick<FilmStudio, 'addressOf' | 'histories' | 'past' | 'stills'>;
+  films: Pick<FilmAccess, 'addressOf' | 'histories' | 'past' | 'stills'>;
 }
 
 /** The film before the agent began, beside the film as it is. */
-export function buildCompareTools({ previews, runs, studio }: CompareParts): ToolFamily {
+export function buildCompareTools({ previews, runs, films }: CompareParts): ToolFamily {
   return {
     tools: [
       tool({
@@ -29,7 +29,7 @@ export function buildCompareTools({ previews, runs, studio }: CompareParts): Too
           selector: z.string().min(1).max(1000).optional(),
         },
         async use({ time, selector }, { project, job, signal }) {
-          const history = await studio.histories.historyFor(project);
+          const history = await films.histories.historyFor(project);
           const own = job === undefined ? undefined : runs.table.find(job);
           const point = own && pointBeforeTurn(history.list(), own);
           if (point === undefined) throw new Refusal('What the film was before is not kept.');
@@ -41,9 +41,9 @@ export function buildCompareTools({ previews, runs, studio }: CompareParts): Too
             return { at, size, clip, picture: await page.pictureAt(at, { quality: 90, ...(clip && { clip }) }) };
           });
           const { at, clip, size } = now;
-          const before = await studio.past.show(project, point, ({ id }) =>
-            studio.stills.still({
-              address: studio.addressOf(id),
+          const before = await films.past.show(project, point, ({ id }) =>
+            films.stills.still({
+              address: films.addressOf(id),
               version: point,
               size,
               scale: 1,

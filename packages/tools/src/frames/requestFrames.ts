@@ -12,14 +12,14 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { z } from 'zod';
 import { pointBeforeTurn } from '../check/beforeTurn.ts';
 import { clearlyIn } from '../preview/clearlyIn.ts';
-import type { FilmStudio } from '../filmStudio.ts';
+import type { FilmAccess } from '../filmAccess.ts';
 import { cropAround } from '../preview/crop.ts';
 import { type Film, takeChanges, takeStrip } from './changePictures.ts';
 import { type ChangePlan, changePlans, markedMoments, requestShot, unionOf } from './framePlans.ts';
 
 interface FrameParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
-  studio: Pick<FilmStudio, 'addressOf' | 'filmPages' | 'histories' | 'past' | 'pictures'>;
+  films: Pick<FilmAccess, 'addressOf' | 'filmPages' | 'histories' | 'past' | 'pictures'>;
   signal: AbortSignal;
 }
 
@@ -33,7 +33,7 @@ const whole = ({ width, height }: Size): Bounds => ({ left: 0, top: 0, width, he
  * Pictures of what a request was about, before its run and after it. The history knows the film of both times, so they
  * are taken when the run is over and nobody waits for them.
  */
-export function createRequestFrames({ table, studio, signal }: FrameParts) {
+export function createRequestFrames({ table, films, signal }: FrameParts) {
   const taken = new WeakSet<JobRecord>();
   /** Where the person has asked to see a request's change. */
   const editMoments = new WeakMap<JobRecord, Seconds>();
@@ -47,16 +47,16 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
     queue: 'background' | 'person' = 'background',
   ) {
     const { projectPath: project, historyEntryId } = job;
-    const steps = (await studio.histories.historyFor(project)).list();
+    const steps = (await films.histories.historyFor(project)).list();
     const point = side === 'before' ? job.ranAt && pointBeforeTurn(steps, job) : historyEntryId;
     const open = async ({ id, dir }: { id: string; dir: Folder }) => {
-      const size = await studio.pictures.sizeOf({ dir }, FILM_PAGE);
+      const size = await films.pictures.sizeOf({ dir }, FILM_PAGE);
       if (!size) return undefined;
-      const page = await studio.filmPages.open({ address: studio.addressOf(id), size, queue, signal });
+      const page = await films.filmPages.open({ address: films.addressOf(id), size, queue, signal });
       return work({ page, size }).finally(() => page.close());
     };
     const isNow = !point || (side === 'after' && point === steps.at(-1)?.id);
-    return isNow ? open({ id: projectIdOf(project), dir: project }) : studio.past.show(project, point, open);
+    return isNow ? open({ id: projectIdOf(project), dir: project }) : films.past.show(project, point, open);
   }
 
   async function saveRect(job: JobRecord, { left: x, top: y, width, height }: Bounds) {
@@ -172,7 +172,7 @@ export function createRequestFrames({ table, studio, signal }: FrameParts) {
       const plan = job && changePlans(job).find((one) => one.key === key);
       if (!plan || !job.historyEntryId || job.shipped || !Number.isSafeInteger(job.number)) return false;
       // The history forgets old steps, and with them the film of that time.
-      const steps = (await studio.histories.historyFor(job.projectPath)).list();
+      const steps = (await films.histories.historyFor(job.projectPath)).list();
       return steps.some(({ id }) => id === job.historyEntryId) && inTurn(() => completeChange(job, plan));
     },
     async take(project: Folder, number: number, side: unknown): Promise<boolean> {

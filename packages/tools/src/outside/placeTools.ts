@@ -8,7 +8,7 @@ import { z } from 'zod';
 import { historyRows } from '@vantora/studio-server/history/historyRows.ts';
 import { takeBackStep } from '@vantora/studio-server/history/takeBack.ts';
 import { withSettledHistory } from '@vantora/studio-server/history/withSettledHistory.ts';
-import type { FilmStudio } from '../filmStudio.ts';
+import type { FilmAccess } from '../filmAccess.ts';
 
 const summaryOf = ({ id, who, label, endedAt, files }: HistoryStep) => ({
   id,
@@ -20,7 +20,7 @@ const summaryOf = ({ id, who, label, endedAt, files }: HistoryStep) => ({
 
 /** Places in the film and in its past. */
 export function buildPlaceTools(
-  { histories }: Pick<FilmStudio, 'histories'>,
+  { histories }: Pick<FilmAccess, 'histories'>,
   show: (project: Folder, at: Seconds) => Promise<{ browserUrl: string }>,
 ): ToolFamily {
   return {

@@ -5,7 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import type { FilmPage } from '@vantora/studio-server/captures/filmPages.ts';
-import type { FilmStudio } from '../filmStudio.ts';
+import type { FilmAccess } from '../filmAccess.ts';
 
 const idleMs = 30_000;
 
@@ -27,8 +27,8 @@ interface Entry {
   rest?: NodeJS.Timeout;
 }
 
-export type PreviewParts = Pick<FilmStudio, 'filmPages' | 'signatureOf' | 'addressOf'> & {
-  pictures: Pick<FilmStudio['pictures'], 'sizeOf'>;
+export type PreviewParts = Pick<FilmAccess, 'filmPages' | 'signatureOf' | 'addressOf'> & {
+  pictures: Pick<FilmAccess['pictures'], 'sizeOf'>;
 };
 
 /**

@@ -160,7 +160,7 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
     // The page that the agent's tools look at is open already.
     const picture = await (path === FILM_PAGE
       ? parts.previews.look(project, signal, ({ page }) => page.pictureAt(clearlyIn(at, page.seconds), { type }))
-      : parts.studio.pictures.pictureOf({
+      : parts.films.pictures.pictureOf({
           project: { id: projectIdOf(project), dir: project },
           path,
           at,

@@ -30,7 +30,7 @@ async function beginRun(access: JobRecord['access'] = 'full') {
   const run = await createRunHistory(histories).begin(project);
   const job = { projectPath: project, engine: 'codex', access, own: newOwn() } as JobRecord;
   job.own.turns.set(project, run.turn!);
-  const parts = { studio: { histories } } as unknown as StepParts;
+  const parts = { films: { histories } } as unknown as StepParts;
   const ask = (...args: string[]) => runHistoryStep(parts, job, { step: 'history', args, cwd: project } as never);
   return { ask, end: () => run.end({ who, label: 'Request' }) };
 }

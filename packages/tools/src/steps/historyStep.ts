@@ -11,7 +11,7 @@ import { withSettledHistory } from '@vantora/studio-server/history/withSettledHi
 import { resolve } from 'node:path';
 import { answerWith, readArguments, type StepParts } from './stepArguments.ts';
 
-type Parts = Pick<StepParts, 'studio'>;
+type Parts = Pick<StepParts, 'films'>;
 type Asked = ReturnType<typeof readArguments<typeof options>>;
 
 interface Outcome {
@@ -32,7 +32,7 @@ const options = {
 
 /** What an agent sees of the project's past, and what it may take back of its own. */
 export async function runHistoryStep(
-  { studio }: Parts,
+  { films }: Parts,
   job: JobRecord,
   { args, cwd }: StepRequest,
 ): Promise<StepAnswer> {
@@ -44,7 +44,7 @@ export async function runHistoryStep(
   try {
     if (values.dir !== undefined && (await truePath(resolve(cwd, values.dir))) !== (await truePath(job.projectPath)))
       throw new Refusal(`history ${verb}: only this run's project, ${job.projectPath}, can be changed here`);
-    const { histories } = studio;
+    const { histories } = films;
     const turn = job.own.turns.get(job.projectPath);
     if (verb === 'list' || verb === 'show') {
       const history = await histories.historyFor(job.projectPath);

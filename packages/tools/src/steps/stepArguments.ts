@@ -9,7 +9,7 @@ import type { LintResult } from '@vantora/core/lint/finding.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { CommandRuns } from '../check/commandRuns.ts';
 import type { TurnChecks } from '../check/turnChecks.ts';
-import type { FilmStudio } from '../filmStudio.ts';
+import type { FilmAccess } from '../filmAccess.ts';
 import type { AgentPreviews } from '../preview/agentPreviews.ts';
 
 export interface StepParts {
@@ -17,7 +17,7 @@ export interface StepParts {
   commands: CommandRuns;
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
   previews: Pick<AgentPreviews, 'look'>;
-  studio: Pick<FilmStudio, 'histories' | 'pictures'>;
+  films: Pick<FilmAccess, 'histories' | 'pictures'>;
 }
 
 /** A request that has passed the guards, with the turn that it belongs to. */

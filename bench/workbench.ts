@@ -19,12 +19,12 @@ interface AppOptions {
 }
 
 /** The real app with copies of sample films below `folder`, and all that a row starts beside it; `close` ends everything. */
-export function createStudio(folder = tmpdir()) {
+export function createWorkbench(folder = tmpdir()) {
   const stops: (() => unknown)[] = [];
   let place: Promise<string> | undefined;
   let browser: Promise<Browser> | undefined;
 
-  const studio = {
+  const bench = {
     /** A private folder. */
     place: () =>
       (place ??= mkdtemp(join(folder, 'vantora-bench-')).then((made) => {
@@ -35,7 +35,7 @@ export function createStudio(folder = tmpdir()) {
 
     /** Copies of a sample film as projects; without its media they cost little. Answers the projects' folder. */
     async films(names: string[], film = 'launch', withMedia = true): Promise<string> {
-      const projects = join(await studio.place(), 'projects');
+      const projects = join(await bench.place(), 'projects');
       await mkdir(projects, { recursive: true });
       const filter = (path: string) => withMedia || !/\/(?:assets|fonts)$/.test(path);
       for (const name of names) {
@@ -47,7 +47,7 @@ export function createStudio(folder = tmpdir()) {
 
     /** Starts the main process alone: building is no part of it. */
     async startApp({ display, env, pages = process.env.VANTORA_PAGES }: AppOptions = {}) {
-      const home = await studio.place();
+      const home = await bench.place();
       const child = startChild(
         process.execPath,
         ['--enable-source-maps', join(process.env.VANTORA_PROGRAMS!, 'main.mjs')],
@@ -97,7 +97,7 @@ export function createStudio(folder = tmpdir()) {
     },
 
     async page(): Promise<Page> {
-      const page = await (await studio.browser()).newPage({ viewport: { width: 1440, height: 900 } });
+      const page = await (await bench.browser()).newPage({ viewport: { width: 1440, height: 900 } });
       page.setDefaultTimeout(90_000);
       await page.addInitScript(watchPaints);
       return page;
@@ -105,8 +105,8 @@ export function createStudio(folder = tmpdir()) {
 
     /** The app in a browser tab, on Home. */
     async openApp(options?: AppOptions) {
-      const page = await studio.page();
-      const app = await studio.startApp(options);
+      const page = await bench.page();
+      const app = await bench.startApp(options);
       await page.goto(await app.link);
       await page.getByRole('textbox').first().waitFor();
       return { page, pid: app.pid };
@@ -116,10 +116,10 @@ export function createStudio(folder = tmpdir()) {
       for (const stop of stops.splice(0).toReversed()) await stop();
     },
   };
-  return studio;
+  return bench;
 }
 
-export type Studio = ReturnType<typeof createStudio>;
+export type Workbench = ReturnType<typeof createWorkbench>;
 
 /** The address that the app prints where there is no screen. */
 function linkOf(child: Child): Promise<string> {

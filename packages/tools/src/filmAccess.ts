@@ -6,7 +6,7 @@ import type { PastProjects } from '@vantora/studio-server/history/pastProjects.t
 import type { ProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
 
 /** What tools see of the person's films: as they are now, as they were, and in pictures. */
-export interface FilmStudio {
+export interface FilmAccess {
   histories: Pick<ProjectHistories, 'historyFor' | 'personWritesSettled'>;
   past: Pick<PastProjects, 'show'>;
   signatureOf: SignatureOf;
