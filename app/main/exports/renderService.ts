@@ -12,24 +12,14 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../host.ts';
+import { makersAccount } from '../makersAccount.ts';
 import { oncePerApp } from '../oncePerApp.ts';
-import type { Account } from '../joints.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createFilmPreparation } from './prepareFilm.ts';
 import { createRecordingBrowser } from './recordingBrowser.ts';
 import { APP_VERSION, vantoraCli } from '../vantoraCli.ts';
 
 type ServiceHost = Pick<Host, 'joints' | 'log' | 'paths' | 'cleanup' | 'emit' | 'server' | 'shell'>;
-
-/** A copy that runs from its sources renders at the service that these variables name. */
-function cloudOfDeveloper({
-  VANTORA_CLOUD_URL: address,
-  VANTORA_CLOUD_TOKEN: token,
-}: NodeJS.ProcessEnv): Pick<Account, 'access' | 'offersCloudExport'> | undefined {
-  return address
-    ? { offersCloudExport: async () => true, access: async () => (token ? { address, token } : undefined) }
-    : undefined;
-}
 
 const beside = (name: string) => fileURLToPath(new URL(name, import.meta.url));
 
@@ -39,7 +29,7 @@ function createRenderService(host: ServiceHost, env = process.env) {
   const folder = createExportFolder(join(paths.data, 'export-folder.json'), env);
   const workFolders = createWorkFolders(join(paths.data, 'exports-under-way.json'));
   const endHearers: ((end: RenderEnd) => void)[] = [];
-  const account = () => joints.ask('account') ?? (paths.packaged ? undefined : cloudOfDeveloper(env));
+  const account = () => makersAccount(host, env);
   const browser = createRecordingBrowser(host);
   /** By project, the last film that an agent has exported. */
   const agentVideos = new Map<string, { at: Epoch; fingerprint: string }>();

@@ -21,6 +21,7 @@ export interface TranscriptRecord {
   generatedWordsHash?: string;
   createdAt: string;
   fillerPrompt?: unknown;
+  /** On the speakers, for the person. */
   speakerNote?: string;
 }
 

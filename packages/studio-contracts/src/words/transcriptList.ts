@@ -1,33 +1,70 @@
 import type { ProjectPath } from '../units.ts';
 import type { TranscriptWord } from './transcript.ts';
 
-export interface TranscriptRow {
+/**
+ * A sentence for the person, and what becomes of the recording. `retry`: it is tried again without being asked for.
+ * `stage`: how far it had come when its time was up.
+ */
+export interface TranscriptFailure {
+  code: 'no-words' | 'no-sound' | 'no-engine' | 'cannot-start' | 'changed' | 'failed';
+  reason: string;
+  retry?: boolean;
+  cause?: TranscriptCause;
+  stage?: string;
+}
+
+/**
+ * Asks something of the person: `key` (a service), `limit` (credit), `offline`. About the file: `writing`, `length`,
+ * `invalid_data`, `encode`, `too_long`, `bad_audio`. The others: `timeout`, `save`, `disk`, `vendor` (the service).
+ */
+export type TranscriptCause =
+  | 'key'
+  | 'limit'
+  | 'offline'
+  | 'writing'
+  | 'length'
+  | 'invalid_data'
+  | 'encode'
+  | 'too_long'
+  | 'bad_audio'
+  | 'timeout'
+  | 'save'
+  | 'disk'
+  | 'vendor';
+
+export interface TranscriptRow extends Partial<Pick<TranscriptFailure, 'reason' | 'code' | 'cause'>> {
   src: ProjectPath;
   /** Null: the file cannot be read. */
   sha: string | null;
   state: 'none' | 'queued' | 'running' | 'ready' | 'unavailable';
-  reason?: string;
-  code?: string;
-  cause?: string;
-  progress?: { phase: string; receivedBytes?: number; totalBytes?: number };
+  /** With `ready`: nobody speaks in it. */
+  silent?: true;
+  progress?: TranscriptProgress;
   unreadable?: 'damaged' | 'newer';
   language?: string;
   detectedLanguage?: string;
+  /** There are words, also while new ones are made. */
   readable?: boolean;
   provenance?: 'generated' | 'edited' | 'unknown' | 'missing';
+  /** The words were made or corrected anew with this, and the old ones can be brought back. */
   rewrittenWith?: TranscriptChoice;
 }
 
+export interface TranscriptProgress {
+  phase: 'download' | 'transcription';
+  receivedBytes: number;
+  totalBytes: number | null;
+}
+
 export interface TranscriptChoice {
-  language?: string;
-  engine?: string;
-  model?: string;
+  /** "auto", or a language's code as in "pt". */
+  language: string;
 }
 
 export interface TranscriptOptions {
   choice: TranscriptChoice;
-  languages: { id: string; name: string }[];
-  engines?: { id: string; name: string }[];
+  /** The common ones first. */
+  languages: { id: string; name: string; common?: true }[];
 }
 
 export interface PageWords {

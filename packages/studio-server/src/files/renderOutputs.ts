@@ -11,8 +11,16 @@ import { sideFolder } from './projectFiles.ts';
 const isPlainPath = (path: string) => !/^([/\\]|[a-z]:)/i.test(path) && !/(^|[/\\])\.\.?([/\\]|$)/.test(path);
 const registry = z.object({ version: z.literal(1), paths: z.array(z.string().min(1).refine(isPlainPath)) });
 
-/** Films that were rendered into the project; its history leaves them out. */
-export async function readRenderOutputs(project: Folder): Promise<ReadonlySet<ProjectPath>> {
+/** The copy of a recording's words that lies beside it. */
+const heardWords = /\.(transcript|heard)\.json$/;
+
+/** What the app lays beside a film by itself, exports and heard words: its history leaves that out, so no undo stops at it. */
+export async function ownOutputs(project: Folder): Promise<(path: ProjectPath) => boolean> {
+  const renders = await readRenderOutputs(project);
+  return (path) => renders.has(path) || heardWords.test(path);
+}
+
+async function readRenderOutputs(project: Folder): Promise<ReadonlySet<ProjectPath>> {
   const text = await unlessMissing(readInside(project, `${sideFolder}/render-outputs.json`));
   if (!text) return new Set();
   try {

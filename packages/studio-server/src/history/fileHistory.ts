@@ -10,7 +10,7 @@ import type { FileFacts } from '../files/fileFacts.ts';
 import { areMany } from '../files/manyFiles.ts';
 import { isRecorded, listFiles, removeLeftovers } from '../files/projectFiles.ts';
 import { withProjectLock } from '../files/projectLock.ts';
-import { readRenderOutputs } from '../files/renderOutputs.ts';
+import { ownOutputs } from '../files/renderOutputs.ts';
 import { createAdoption } from './adoption.ts';
 import { isAtOrBelow } from './barredPaths.ts';
 import { openContentStore } from './contentStore.ts';
@@ -131,11 +131,12 @@ export async function openFileHistory(options: HistoryOptions) {
 
     /** `unlisted`: where files may be that are not in the list. */
     async function listRecorded() {
-      const outputs = await readRenderOutputs(project);
+      const isOutput = await ownOutputs(project);
       const unlisted: ProjectPath[] = [];
       const files = await listFiles(project, isRecorded, (path) => unlisted.push(path));
       for (const path of unlisted) recorder.barred.add(path);
-      return { files: outputs.size ? files.filter(({ path }) => !outputs.has(path)) : files, unlisted };
+      const present = new Set(files.map(({ path }) => path));
+      return { files: files.filter(({ path }) => !isOutput(path)), present, unlisted };
     }
 
     /** Finds every change since the last look. */
@@ -146,8 +147,7 @@ export async function openFileHistory(options: HistoryOptions) {
     }
 
     async function lookAtAll(group: Pending): Promise<void> {
-      const { files, unlisted } = await listRecorded();
-      const present = new Set(files.map(({ path }) => path));
+      const { files, present, unlisted } = await listRecorded();
       const gone = [...recorder.seen.keys()].filter((path) => !present.has(path) && !isAtOrBelow(path, unlisted));
       for (const path of gone) await recorder.look(path, undefined, group);
       for (const facts of files)
@@ -297,9 +297,9 @@ export async function openFileHistory(options: HistoryOptions) {
       noteChanged: (paths: readonly ProjectPath[]) =>
         inTurn(async () => {
           if (!(await isOwnFolder())) return;
-          const outputs = await readRenderOutputs(project);
+          const isOutput = await ownOutputs(project);
           for (const path of paths) {
-            if (!isRecorded(path) || outputs.has(path) || adoption.isUnderWay(path)) continue;
+            if (!isRecorded(path) || isOutput(path) || adoption.isUnderWay(path)) continue;
             const facts = await recorder.factsOf(path);
             if (!facts || !isBeingRewritten(facts)) await recorder.look(path, facts, recorder.someone());
           }

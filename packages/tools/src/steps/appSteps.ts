@@ -80,6 +80,7 @@ export async function transcribeStep(
   const language = written?.toLowerCase().split(/[-_]/)[0];
   try {
     const { words, detectedLanguage } = await transcribe(file, {
+      project: step.job.projectPath,
       signal: step.signal,
       tell,
       ...(language !== 'auto' && { language }),

@@ -11,7 +11,7 @@ export interface StepNeighbours {
   move?: (job: JobRecord, project: Folder) => Promise<void>;
   transcribe?: (
     file: string,
-    how: { language?: string; signal: AbortSignal; tell: (notice: string) => void },
+    how: { project: Folder; language?: string; signal: AbortSignal; tell: (notice: string) => void },
   ) => Promise<{ words: { text: string }[]; detectedLanguage?: string }>;
   /** The media tools of a turn, once they are installed. */
   mediaTools?: (job: JobRecord, how: { signal: AbortSignal; tell: (notice: string) => void }) => Promise<object>;

@@ -12,7 +12,7 @@ export const transcriptsBridge = {
   'transcripts:list': call<(project: Folder) => TranscriptRow[]>({ tab: true }),
   'transcripts:changed': event<{ projectPath: Folder; sha: string }>({ tab: true }),
   'transcripts:words': call<(project: Folder, src: ProjectPath) => PageWords | null>({ tab: true }),
-  'transcripts:readOne': call<(project: Folder, src: ProjectPath) => Queued | { kind: 'ready' }>({ tab: true }),
+  'transcripts:readOne': call<(project: Folder, src: ProjectPath) => Queued>({ tab: true }),
   'transcripts:options': call<(project: Folder, src: ProjectPath) => TranscriptOptions>({ tab: true }),
   'transcripts:redo': call<(project: Folder, src: ProjectPath, choice: TranscriptChoice) => Queued>({ tab: true }),
   'transcripts:undoRewrite': call<

@@ -1,0 +1,177 @@
+import type { TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
+import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { cp, mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { openHouse } from '../../../dev/service/house.ts';
+import { speak, spelled } from '../../../dev/speech/speak.ts';
+import { createPageTranscripts } from './pageTranscripts.ts';
+import { createRecordingHashes } from './recordingHashes.ts';
+import { recogniseSpeech } from './speech/recogniseSpeech.ts';
+import { speechFailure } from './speech/speechService.ts';
+import { createSpeechMedia } from './speechMedia.ts';
+import { createTranscripts } from './transcripts.ts';
+import { createTranscriptStore } from './transcriptStore.ts';
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let recordings: string;
+beforeAll(async () => {
+  house = await openHouse();
+  recordings = await mkdtemp(join(tmpdir(), 'vna-recordings-'));
+  await speak(join(recordings, 'talk.mp4'), '1-4 _1 ^5-8');
+  await speak(join(recordings, 'talk.wav'), '9 8 7');
+  await speak(join(recordings, 'silence.wav'), '', { seconds: 1 });
+});
+afterAll(async () => {
+  await house.close();
+  await rm(recordings, { recursive: true });
+});
+
+const route = '/v3/audio/transcriptions';
+const order = (what: object) =>
+  fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify({ path: route, ...what }) });
+const charges = async () => ((await (await fetch(`${house.address}/dev/ledger`)).json()) as unknown[]).length;
+
+/** A project with copies of recordings, in an app that has the service, or none. */
+async function openProject(
+  names: string[],
+  { hasService = true, ...more }: { hasService?: boolean; limitMs?: number } = {},
+) {
+  const project = await mkdtemp(join(tmpdir(), 'vna-words-'));
+  onTestFinished(() => rm(project, { recursive: true }));
+  await mkdir(join(project, 'assets'));
+  const add = (from: string, to = from) => cp(join(recordings, from), join(project, 'assets', to));
+  for (const name of names) await add(name);
+  const is = { on: true, held: false };
+  const store = createTranscriptStore();
+  const hashOf = createRecordingHashes(join(project, '.vantora/hashes.json'));
+  const speech = createSpeechMedia({ hashOf, media: createMediaFacts() });
+  const parts = { store, hashOf, speech, isHeld: () => is.held };
+  const transcripts = createTranscripts({
+    ...parts,
+    ...more,
+    isAutomatic: async () => is.on,
+    recognise: async (file, how) =>
+      hasService ? recogniseSpeech(file, { address: house.address, token: house.token() }, how) : speechFailure('key'),
+    onChange: () => {},
+  });
+  const pages = createPageTranscripts({ ...parts, transcripts, isOn: async () => is.on });
+  const row = async (name: string) => (await pages.list(project)).find(({ src }) => src === `assets/${name}`);
+  return {
+    project,
+    is,
+    add,
+    speech,
+    transcripts,
+    pages,
+    row,
+    said: async (name: string) =>
+      (await pages.words(project, `assets/${name}`))?.words.map(({ text }) => text).join(' '),
+    /** The recording's row, once it is as it is expected to be. */
+    until: (name: string, state: Partial<TranscriptRow>) => expect.poll(() => row(name)).toMatchObject(state),
+    sidecar: async (stem: string) =>
+      JSON.parse(await readFile(join(project, `assets/${stem}.transcript.json`), 'utf8').catch(() => 'null')) as {
+        audio: string;
+        words: { text: string; seat: number }[];
+      } | null,
+  };
+}
+const names = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, at) => spelled(first + at)).join(' ');
+
+test('a recording is written down once, with its speakers, and keeps its words under another name', async () => {
+  const { project, row, said, sidecar, transcripts, until } = await openProject(['talk.mp4']);
+  const before = await charges();
+  await transcripts.scan(project);
+  await until('talk.mp4', { state: 'ready', provenance: 'generated', detectedLanguage: 'en' });
+  expect(await said('talk.mp4')).toBe(names(1, 8));
+  expect((await sidecar('talk'))!.words.map(({ seat }) => seat)).toEqual([0, 0, 0, 0, 1, 1, 1, 1]);
+
+  await rename(join(project, 'assets/talk.mp4'), join(project, 'assets/interview.mp4'));
+  await transcripts.scan(project);
+  expect(await row('interview.mp4')).toMatchObject({ state: 'ready' });
+  expect([await sidecar('talk'), (await sidecar('interview'))?.audio]).toEqual([null, 'assets/interview.mp4']);
+  expect((await charges()) - before).toBe(1);
+});
+
+test.each<{ why: string; how: string; seconds?: number; status?: number; costs: number; ends: Partial<TranscriptRow> }>(
+  [
+    { why: 'busy, then free', how: 'busy', seconds: 0.1, ends: { state: 'ready' }, costs: 1 },
+    { why: 'down for a moment', how: 'refuse', status: 503, ends: { state: 'ready' }, costs: 1 },
+    { why: 'an answer that was lost is paid once', how: 'drop', ends: { state: 'ready' }, costs: 1 },
+    { why: 'nobody signed in', how: 'refuse', status: 401, ends: { code: 'no-engine', cause: 'key' }, costs: 0 },
+    { why: 'no credit left', how: 'refuse', status: 402, ends: { cause: 'limit' }, costs: 0 },
+  ],
+)('the service: $why', async ({ costs, ends, why: _why, ...what }) => {
+  const { project, transcripts, until } = await openProject(['talk.wav']);
+  const before = await charges();
+  await order(what);
+  await transcripts.scan(project);
+  await until('talk.wav', ends);
+  expect((await charges()) - before).toBe(costs);
+});
+
+test('one that hangs is given up with a sentence, and the next recording goes on', async () => {
+  const { project, transcripts, until } = await openProject(['silence.wav', 'talk.wav'], { limitMs: 12_000 });
+  await order({ how: 'delay', seconds: 40 });
+  await transcripts.scan(project);
+  await until('silence.wav', {
+    state: 'unavailable',
+    cause: 'timeout',
+    reason: 'Transcription took too long. Try again.',
+  });
+  await until('talk.wav', { state: 'ready' });
+  await transcripts.scan(project);
+  expect((await transcripts.readOnce(project, 'assets/silence.wav')).kind).toBe('queued');
+  await until('silence.wav', { state: 'ready', silent: true });
+});
+
+test('recordings whose names differ in their ending alone keep each other’s words', async () => {
+  const { add, project, said, sidecar, transcripts, until } = await openProject(['talk.mp4']);
+  await transcripts.scan(project);
+  await until('talk.mp4', { state: 'ready' });
+  await add('silence.wav', 'talk.wav');
+  await transcripts.scan(project);
+  await until('talk.wav', { state: 'ready', silent: true });
+  expect([(await sidecar('talk'))?.audio, await said('talk.mp4')]).toEqual(['assets/talk.mp4', names(1, 8)]);
+});
+
+test('a job waits while its project is moved, and is not lost', async () => {
+  const { is, project, transcripts, until } = await openProject(['talk.wav']);
+  is.held = true;
+  await transcripts.scan(project);
+  await until('talk.wav', { state: 'queued' });
+  is.held = false;
+  await until('talk.wav', { state: 'ready' });
+});
+
+test('without a service a subtitle file gives the words, also in place of others', async () => {
+  const { project, pages, said, transcripts, until } = await openProject(['talk.wav'], { hasService: false });
+  await transcripts.scan(project);
+  await until('talk.wav', { state: 'unavailable', code: 'no-engine' });
+  const drop = async (name: string, text: string) => {
+    await writeFile(join(project, name), text);
+    await transcripts.takeWords(project, [name]);
+  };
+  await drop('subtitles.srt', '1\r\n00:00:00,000 --> 00:00:01,100\r\n<i>Nine</i> eight\r\nseven\r\n');
+  await until('talk.wav', { state: 'ready' });
+  expect(await said('talk.wav')).toBe('Nine eight seven');
+  await drop('talk.en.vtt', 'WEBVTT\n\n00:00.000 --> 00:01.000\n<v Ada>Other words');
+  expect(await said('talk.wav')).toBe('Other words');
+  expect(await pages.undoRewrite(project, 'assets/talk.wav')).toEqual({ kind: 'done' });
+  expect(await said('talk.wav')).toBe('Nine eight seven');
+});
+
+test('nothing is sent by itself while it is off, and music never; who asks for words gets them', async () => {
+  const { is, pages, project, row, speech, transcripts, until } = await openProject(['talk.mp4', 'talk.wav']);
+  is.on = false;
+  await speech.markNotSpeech(project, 'assets/talk.wav');
+  await transcripts.scan(project);
+  expect(await row('talk.mp4')).toMatchObject({ state: 'none' });
+  expect(await row('talk.wav')).toMatchObject({ state: 'unavailable', code: 'no-words' });
+  expect(await pages.redo(project, 'assets/talk.mp4', { language: 'en' })).toMatchObject({ kind: 'unavailable' });
+  const heard = await transcripts.transcribe(project, 'assets/talk.mp4', { signal: new AbortController().signal });
+  expect(heard).toMatchObject({ words: { length: 8 } });
+  await until('talk.mp4', { state: 'ready' });
+});
