@@ -40,6 +40,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../fonts/installFonts.ts')).installFonts,
   },
   { name: 'media', load: async () => (await import('../media/installMedia.ts')).installMedia },
+  { name: 'transcripts', load: async () => (await import('../words/installTranscripts.ts')).installTranscripts },
   {
     name: 'words',
     firstUse: { calls: ['words:'] },

@@ -7,15 +7,10 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import type { Host } from '../host.ts';
-import { installTranscripts } from './installTranscripts.ts';
 
-/**
- * What recordings say, and new texts for edits by words: these come from the caller's text and the film's scenes, and
- * nothing is written here.
- */
-export function installWords(host: Host): void {
-  installTranscripts(host);
-  host.handlers.add({
+/** New texts for edits by words. They come from the caller's text and the film's scenes, and nothing is written here. */
+export function installWords({ handlers }: Host): void {
+  handlers.add({
     async 'words:edit'(_event, project, html, edits) {
       return editWords(await filmTexts(project, html), edits, { by: 'person' });
     },
