@@ -16,6 +16,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
+import { inAndOutKeys } from '../timeline/inAndOut.ts';
 
 const keyMap = studioKeyMap({});
 /** Milliseconds after which a pressed key counts as held. */
@@ -79,6 +80,8 @@ function runAction(event: KeyboardEvent, film: Film): boolean {
   const action = actionOfPress(event, keyMap);
   const run = action && actions[action];
   if (!run || (WRITING.has(action) && film.store.getState().locks.writeLocked)) return false;
+  // Held down, it would flicker.
+  if (action === 'fullscreen' && event.repeat) return true;
   return run(film) !== false;
 }
 
@@ -152,6 +155,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   },
   promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
   razor: () => useStudio.getState().setTool('razor'),
+  ...inAndOutKeys,
   addKeyframe({ animation, edits }) {
     const { stageSelection } = useStudio.getState();
     if (stageSelection) void animation.toggleKeyframe(stageSelection);

@@ -24,6 +24,8 @@ export interface LanesSlice extends Record<Folds, Keys> {
   setOutPoint: (time: Seconds | null) => void;
   setFolded: (folds: Folds, keys: Iterable<string>, isIn: boolean) => void;
   setAutomationSelection: (selection: AutomationSelection | null) => void;
+  /** Brings a clip into sight and gives it the focus. */
+  focusOnTimeline: (key: string) => void;
 }
 
 const nothing: Keys = new Set();
@@ -54,4 +56,6 @@ export const createLanesSlice = (set: SetSlice<LanesSlice>): LanesSlice => ({
       return { [folds]: changed };
     }),
   setAutomationSelection: (automationSelection) => set({ automationSelection }),
+  focusOnTimeline: (id) =>
+    set(({ timelineFocus }) => ({ timelineFocus: { id, nonce: (timelineFocus?.nonce ?? 0) + 1 } })),
 });

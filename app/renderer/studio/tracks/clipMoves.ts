@@ -2,6 +2,7 @@ import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../clipKey.ts';
+import { isInsideGroup } from './audioGroups.ts';
 import { toMillisecond } from './snapping.ts';
 import { isSound } from './clipKind.ts';
 import { rowsOf, type TrackRow } from './trackRows.ts';
@@ -24,7 +25,7 @@ export function rowAtPointer(clip: TimelineElement, rowFloat: number, rows: read
   const own = rows.filter((row) => row.sound === sound).map(({ index }) => index);
   const [first, last] = [own[0] ?? 0, own.at(-1) ?? 0];
   const alone = rows[clip.track]?.clips.length === 1;
-  const insertRow = proposeInsert(rowFloat, first, last);
+  const insertRow = proposeInsert(rowFloat, first, last, rows);
   // Beside its own row a clip that stands there alone would only open the row that it leaves.
   if (insertRow !== null && !(alone && (insertRow === clip.track || insertRow === clip.track + 1))) {
     return { row: clip.track, insertRow };
@@ -32,10 +33,10 @@ export function rowAtPointer(clip: TimelineElement, rowFloat: number, rows: read
   return { row: Math.min(last, Math.max(first, Math.floor(rowFloat))), insertRow: null };
 }
 
-function proposeInsert(rowFloat: number, first: number, last: number): number | null {
+function proposeInsert(rowFloat: number, first: number, last: number, rows: readonly TrackRow[]): number | null {
   if (rowFloat < first + BETWEEN) return first;
   if (rowFloat > last + 1 - BETWEEN) return last + 1;
-  return rowBetween(rowFloat);
+  return rowBetween(rowFloat, rows);
 }
 
 /**
@@ -153,10 +154,10 @@ export function planNewTrackRow(elements: readonly TimelineElement[], insertRow:
   return renumbers.some(({ clip }) => clip.timelineLocked) ? null : { track: numbers.get(-1)!, renumbers };
 }
 
-/** The row above which a new one would open, where the hand is between two. */
-export function rowBetween(rowFloat: number): number | null {
+/** The row above which a new one would open, where the hand is between two. Groups are not torn apart. */
+export function rowBetween(rowFloat: number, rows: readonly TrackRow[]): number | null {
   const boundary = Math.round(rowFloat);
-  return Math.abs(rowFloat - boundary) < BETWEEN / 2 ? boundary : null;
+  return Math.abs(rowFloat - boundary) < BETWEEN / 2 && !isInsideGroup(boundary, rows) ? boundary : null;
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { toMillisecond } from './snapping.ts';
 import { endOf } from './trims.ts';
 
@@ -25,6 +25,26 @@ export function planCloseGap(elements: readonly TimelineElement[], track: number
     element,
     updates: { start: Math.max(0, toMillisecond(element.start - shift)) },
   }));
+}
+
+/** Where anything of them is on, as few stretches as there can be. */
+export function spansOf(clips: readonly TimelineElement[]): Span[] {
+  const spans: Span[] = [];
+  for (const { start, duration } of clips.toSorted((one, other) => one.start - other.start)) {
+    const last = spans.at(-1);
+    if (last && start <= last.end + 0.001) last.end = Math.max(last.end, start + duration);
+    else spans.push({ start, end: start + duration });
+  }
+  return spans;
+}
+
+/** Where a row is empty, up to the film's end. */
+export function gapsOf(clips: readonly TimelineElement[], duration: Seconds): Span[] {
+  const taken = spansOf(clips);
+  return [...taken, { start: duration, end: duration }].flatMap(({ start }, at) => {
+    const end = taken[at - 1]?.end ?? 0;
+    return start - end > 0.01 ? [{ start: end, end: start }] : [];
+  });
 }
 
 /** Closes every gap of a row, from its start on. */

@@ -1,8 +1,10 @@
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
-import type { TrackRow } from './trackRows.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { groupsOf, type TrackGroup } from './audioGroups.ts';
+import { rowsOf, type TrackRow } from './trackRows.ts';
 
 /** Pixels. */
-export const rowHeights: Record<ClipKind, number> = {
+const rowHeights: Record<ClipKind, number> = {
   video: 50,
   picture: 50,
   text: 26,
@@ -10,31 +12,67 @@ export const rowHeights: Record<ClipKind, number> = {
   caption: 22,
   sound: 32,
 };
+const GROUPED_HEIGHT = 26;
+export const GROUP_HEAD = 22;
 export const ROW_GAP = 3;
 
-/** Where rows stand, from the top of the first. Whoever turns a pointer into a row asks here. */
-export function createRowGeometry(rows: readonly Pick<TrackRow, 'kind'>[]) {
-  const heights = rows.map(({ kind }) => rowHeights[kind]);
+interface RowSize {
+  /** 0: its group is folded. */
+  height: number;
+  /** Pixels above it, with the gap, that the head of its group takes. */
+  head: number;
+}
+
+/** Where rows stand, from the top of the first head or row. Whoever turns a pointer into a row asks here. */
+export function createRowGeometry(sizes: readonly RowSize[]) {
   const tops: number[] = [];
   let height = 0;
-  for (const own of heights) {
-    tops.push(height);
-    height += own + ROW_GAP;
+  for (const { height: own, head } of sizes) {
+    tops.push(height + head);
+    height += head + (own && own + ROW_GAP);
   }
 
   return {
     height,
     getRowTop: (index: number) => tops[index] ?? height,
-    getRowHeight: (index: number) => heights[index] ?? 0,
-    /** With the share of the row that lies above: half way down row 3 is 3.5. */
+    /** Where a new row would open above it: above the head of its group. */
+    getPlaceTop: (index: number) => (tops[index] ?? height) - (sizes[index]?.head ?? 0),
+    getRowHeight: (index: number) => sizes[index]?.height ?? 0,
+    /** With the share of the row that lies above: half way down row 3 is 3.5. A group's head belongs to the place above it. */
     getRowFromY(y: number): number {
-      if (y < 0) return y / (heights[0] ?? 1);
-      const after = tops.findIndex((top) => top > y);
-      const index = (after === -1 ? tops.length : after) - 1;
-      if (index < 0) return 0;
-      return index + (y - tops[index]!) / (heights[index]! + ROW_GAP);
+      const seen = sizes.flatMap((size, index) => (size.height > 0 ? [index] : []));
+      const [first] = seen;
+      if (first === undefined) return 0;
+      if (y < tops[first]!) return first + Math.min(0, (y - tops[first]! + sizes[first]!.head) / sizes[first]!.height);
+      const index = seen.findLast((one) => tops[one]! <= y)!;
+      const next = seen.find((one) => one > index);
+      const share = (y - tops[index]!) / (sizes[index]!.height + ROW_GAP);
+      return next !== undefined && share > 1 ? next : index + share;
     },
   };
 }
 
 export type RowGeometry = ReturnType<typeof createRowGeometry>;
+
+export interface TrackLayout {
+  rows: TrackRow[];
+  groups: TrackGroup[];
+  geometry: RowGeometry;
+}
+
+let latest: { elements: readonly TimelineElement[]; folded: ReadonlySet<string>; layout: TrackLayout } | undefined;
+
+/** The rows of these clips, their groups and places. Views and gestures ask for the same ones many times. */
+export function layOutTracks(elements: readonly TimelineElement[], folded: ReadonlySet<string>): TrackLayout {
+  if (latest?.elements !== elements || latest.folded !== folded) {
+    const rows = rowsOf(elements);
+    const groups = groupsOf(rows);
+    const heads = new Set(groups.map((group) => group.rows[0]));
+    const sizes = rows.map(({ index, kind, group }) => ({
+      height: group === undefined ? rowHeights[kind] : folded.has(group) ? 0 : GROUPED_HEIGHT,
+      head: heads.has(index) ? GROUP_HEAD + ROW_GAP : 0,
+    }));
+    latest = { elements, folded, layout: { rows, groups, geometry: createRowGeometry(sizes) } };
+  }
+  return latest.layout;
+}

@@ -2,36 +2,50 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 
 /** Room behind the film's end, as a share of its length. */
-const TAIL = 0.04;
+export const TAIL = 0.04;
 const MOST_PIXELS_PER_SECOND = 600;
+
+/** A moment that stays at its place while the scale changes around it. `x`: pixels from the left edge of the lanes. */
+export interface ZoomAnchor {
+  time: Seconds;
+  x: number;
+}
 
 interface ScaleState {
   /** Pixels for one second of the film; "fit": the whole film in sight. */
   zoom: 'fit' | number;
   /** Pixels that the lanes have in the window. */
   width: number;
+  /** Of the latest change; none: whatever is in the middle of the view. */
+  anchor: ZoomAnchor | null;
 }
 
-export const useScale = create<ScaleState>(() => ({ zoom: 'fit', width: 800 }));
+export const useScale = create<ScaleState>(() => ({ zoom: 'fit', width: 800, anchor: null }));
 
-function fittingScale(width: number, duration: Seconds): number {
+type Scale = Pick<ScaleState, 'zoom' | 'width'>;
+
+export function fittingScale(width: number, duration: Seconds): number {
   return width / Math.max(1, duration * (1 + TAIL));
 }
 
-export function pixelsPerSecond({ zoom, width }: ScaleState, duration: Seconds): number {
-  const fitting = fittingScale(width, duration);
-  return zoom === 'fit' ? fitting : Math.min(Math.max(zoom, fitting), Math.max(MOST_PIXELS_PER_SECOND, fitting));
-}
+export const pixelsPerSecond = ({ zoom, width }: Scale, duration: Seconds): number =>
+  zoom === 'fit' ? fittingScale(width, duration) : zoom;
 
 /** Where the scale stands between the whole film and the closest look: 0 to 1, each step the same factor. */
-export function zoomShare(state: ScaleState, duration: Seconds): number {
+export function zoomShare(state: Scale, duration: Seconds): number {
   const fitting = fittingScale(state.width, duration);
   const whole = Math.log(MOST_PIXELS_PER_SECOND / fitting);
-  return whole > 0 ? Math.log(pixelsPerSecond(state, duration) / fitting) / whole : 0;
+  return whole > 0 ? Math.min(1, Math.max(0, Math.log(pixelsPerSecond(state, duration) / fitting) / whole)) : 0;
 }
 
-export function zoomTo(share: number, duration: Seconds): void {
+export function zoomTo(share: number, duration: Seconds, anchor: ZoomAnchor | null = null): void {
   const fitting = fittingScale(useScale.getState().width, duration);
   const zoom = fitting * (MOST_PIXELS_PER_SECOND / fitting) ** Math.min(1, Math.max(0, share));
-  useScale.setState({ zoom: share <= 0.001 ? 'fit' : zoom });
+  useScale.setState({ zoom: share <= 0.001 ? 'fit' : zoom, anchor });
+}
+
+/** Before an edit that may change the film's length: what the person sees does not shrink or grow by it. */
+export function pinScale(duration: Seconds): void {
+  const state = useScale.getState();
+  if (state.zoom === 'fit') useScale.setState({ zoom: pixelsPerSecond(state, duration), anchor: null });
 }

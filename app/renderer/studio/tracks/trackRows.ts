@@ -10,6 +10,8 @@ export interface TrackRow {
   sound: boolean;
   kind: ClipKind;
   name: string;
+  /** The audio group that its sounds pass through. */
+  group?: string;
   clips: TimelineElement[];
 }
 
@@ -34,7 +36,9 @@ export function rowsOf(elements: readonly TimelineElement[]): TrackRow[] {
     .map((clips, index): TrackRow => {
       const kind = commonKind(clips);
       const [{ authoredTrack }] = clips as [TimelineElement];
-      return { index, authored: authoredTrack, sound: kind === 'sound', kind, name: nameOf(kind, clips), clips };
+      const group = clips.find(({ audioGroup }) => audioGroup)?.audioGroup;
+      const facts = { index, authored: authoredTrack, sound: kind === 'sound', kind, name: nameOf(kind, clips) };
+      return { ...facts, ...(group !== undefined && { group }), clips };
     });
   // In the order in which rows are added: pictures from the bottom up. A new row gives no other one another name.
   const counts = new Map<string, number>();

@@ -21,7 +21,7 @@ export function DragMarks({ geometry }: { geometry: RowGeometry }) {
         <i
           className="absolute inset-x-0 h-0.5 rounded-full bg-(--timeline-accent)"
           data-timeline-insert={insertRow}
-          style={{ top: geometry.getRowTop(insertRow) - ROW_GAP / 2 - 1 }}
+          style={{ top: geometry.getPlaceTop(insertRow) - ROW_GAP / 2 - 1 }}
         />
       )}
     </div>

@@ -1,31 +1,49 @@
 import { useEffect, useRef } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { followPlayhead } from '../../studio/tracks/timelineScroll.ts';
+import { scaleNow, timelineViewport } from './timelineGeometry.ts';
 
-/** Follows the film with every frame, past React. While the film plays the view turns its pages with it. */
-export function PlayheadLine({ scale, headers }: { scale: number; headers: number }) {
+/** Follows the film with every frame, past React. While the film plays it takes the view along. */
+export function PlayheadLine({ headers }: { headers: number }) {
   const { player } = useFilm();
   const line = useRef<HTMLElement>(null);
 
   useEffect(() => {
     const { style } = line.current!;
-    const viewport = line.current!.closest('[data-timeline-scroll-viewport]')!;
-    let x = 0;
+    const viewport = timelineViewport()!;
+    let [time, wasSeen] = [0, true];
     // It lies above the ruler, so the names of the rows cannot cover it.
-    const show = () => (style.visibility = x < viewport.scrollLeft ? 'hidden' : '');
+    const show = () => (style.visibility = time * scaleNow() < viewport.scrollLeft ? 'hidden' : '');
     viewport.addEventListener('scroll', show, { passive: true });
-    const stop = player.playhead.follow((time) => {
-      x = time * scale;
-      style.transform = `translateX(${x}px)`;
+    const stop = player.playhead.follow((now) => {
+      time = now;
+      style.transform = `translateX(calc(var(--pps) * ${time} * 1px))`;
       show();
-      if (!player.store.getState().playing) return;
-      const room = viewport.clientWidth - headers;
-      if (x < viewport.scrollLeft || x > viewport.scrollLeft + room) viewport.scrollLeft = x - room * 0.05;
+      const [x, room] = [time * scaleNow(), viewport.clientWidth - headers];
+      const isSeen = x >= viewport.scrollLeft && x <= viewport.scrollLeft + room;
+      // Who has scrolled away while the film plays is looking at something else.
+      if (player.store.getState().playing && wasSeen) {
+        const most = viewport.scrollWidth - viewport.clientWidth;
+        const left = followPlayhead({ scrollLeft: viewport.scrollLeft, most, room, playhead: x });
+        if (left !== viewport.scrollLeft) viewport.scrollLeft = left;
+        return;
+      }
+      wasSeen = isSeen;
     });
+    const stopPlaying = player.store.subscribe(({ playing }, before) => {
+      if (playing && !before.playing) wasSeen = true;
+    });
+    const leave = (event: WheelEvent) => {
+      if (!event.ctrlKey && !event.metaKey) wasSeen = false;
+    };
+    viewport.addEventListener('wheel', leave, { passive: true });
     return () => {
       stop();
+      stopPlaying();
       viewport.removeEventListener('scroll', show);
+      viewport.removeEventListener('wheel', leave);
     };
-  }, [player, scale, headers]);
+  }, [player, headers]);
 
   return (
     <i

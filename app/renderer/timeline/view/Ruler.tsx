@@ -5,16 +5,17 @@ import { RulerPins } from '../../comments/RulerPins.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { formatRulerTime, rulerTicks } from '../../studio/tracks/ruler.ts';
-import { ChosenRange } from './ChosenRange.tsx';
-import { timeAt } from './clipGestures.ts';
-import { drawRange } from './drawRange.ts';
 import { useScale } from '../../studio/tracks/timelineScale.ts';
-import type { VisibleTime } from './useVisibleTime.ts';
+import { ChosenRange } from './ChosenRange.tsx';
+import { PlayedRange } from './PlayedRange.tsx';
+import { drawRange } from './drawRange.ts';
+import { timeAt } from './timelineGeometry.ts';
+import type { DrawnTime } from './useDrawnTime.ts';
 
 const LABEL_PIXELS = 34;
 
 /** Times above the lanes. A press takes the playhead there, and along with the hand; with Shift it chooses a stretch. */
-export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { scale: number }) {
+export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
   const film = useFilm();
   const { interval, major, minor } = rulerTicks(scale, from, to);
   // A view that cannot be scrolled would show half of the last number.
@@ -29,15 +30,16 @@ export const Ruler = memo(function Ruler({ scale, from, to }: VisibleTime & { sc
         if (press.shiftKey) return drawRange(press, film);
         if (useStudio.getState().activeTool === 'comment')
           return drawStretch(press, film, (clientX) =>
-            Math.min(timeAt({ clientX }, film), film.player.store.getState().duration),
+            Math.min(timeAt({ clientX }), film.player.store.getState().duration),
           );
         const seek = (event: Pick<PointerEvent, 'clientX'>) =>
-          film.player.seek(Math.min(timeAt(event, film), film.player.store.getState().duration));
+          film.player.seek(Math.min(timeAt(event), film.player.store.getState().duration));
         seek(press);
         followPointer(press, { onMove: (_, event) => seek(event), onEnd: () => {} });
       }}
     >
       <ChosenRange className="rounded-[3px] bg-(--timeline-accent)/25" />
+      <PlayedRange />
       <RulerPins />
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />

@@ -6,12 +6,16 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { Span } from '@vantora/studio-contracts/units.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { spansOf } from '../../studio/tracks/gaps.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
+import { zoomToRange } from './zoomToRange.ts';
 
 interface TimelineToolsProps {
   /** The rows are in sight. */
@@ -129,6 +133,21 @@ function Zoom() {
   );
 }
 
+/** The view fills with what is chosen: a stretch, or clips. */
+function ZoomToChosen() {
+  const duration = usePlayer((player) => player.duration);
+  const { elements, selectedElementIds, rangeSelection } = useStudio.getState();
+  const spans = rangeSelection
+    ? [rangeSelection]
+    : spansOf(elements.filter((clip) => selectedElementIds.has(keyOf(clip))));
+  const [first, last] = [spans[0], spans.at(-1)];
+  return (
+    <MenuItem disabled={!first} onClick={() => void zoomToRange(first!.start, last!.end, { duration })}>
+      Zoom to the selection
+    </MenuItem>
+  );
+}
+
 function MoreTools({ open, onOpen }: TimelineToolsProps) {
   const meters = useTimelineDock((dock) => dock.meters);
   const {
@@ -150,6 +169,8 @@ function MoreTools({ open, onOpen }: TimelineToolsProps) {
         </IconButton>
       }
     >
+      <ZoomToChosen />
+      <MenuSeparator />
       <CheckboxMenuItem checked={activeTool === 'razor'} onCheckedChange={(on) => setTool(on ? 'razor' : 'select')}>
         Razor
       </CheckboxMenuItem>

@@ -2,6 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import { memo } from 'react';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { RowVolume } from './RowVolume.tsx';
 
@@ -18,11 +19,48 @@ export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow })
   return (
     <div
       role="rowheader"
-      className="sticky left-0 z-5 flex w-(--headers) flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
+      className="group/head sticky left-0 z-5 flex w-(--headers) flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
     >
-      <Icon name={signs[row.kind]} size={14} className="flex-none text-ink-3" />
-      <span className="flex-1 truncate">{row.name}</span>
+      <RowSwitch row={row} />
+      <span className="flex-1 truncate" title={row.name}>
+        {row.name}
+      </span>
       {row.sound && <RowVolume row={row} />}
     </div>
   );
 });
+
+/** The row's sign. Under the pointer it is the button that hides its pictures or silences its sounds; it stays one while they are. */
+function RowSwitch({ row: { index, kind, sound, group, clips } }: { row: TrackRow }) {
+  const { edits } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const isOff = clips.every(({ hidden }) => hidden);
+  const [turnOn, turnOff] = sound ? ['Unmute', 'Mute'] : ['Show', 'Hide'];
+  const label = `${isOff ? turnOn : turnOff} track ${index + 1}`;
+  const [on, off] = sound ? (['volumeOn', 'volumeMuted'] as const) : (['eye', 'eyeOff'] as const);
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      title={refused ?? label}
+      aria-pressed={isOff}
+      disabled={refused !== null}
+      className="group/switch relative size-3.5 flex-none text-ink-3 enabled:hover:text-ink aria-pressed:text-(--timeline-accent)"
+      onPointerDown={(press) => press.stopPropagation()}
+      onClick={() => edits.onToggleTrackHidden(index, !isOff)}
+    >
+      {group === undefined && !isOff && (
+        <Icon
+          name={signs[kind]}
+          size={14}
+          className="absolute inset-0 group-focus-visible/switch:hidden group-enabled/switch:group-hover/head:hidden"
+        />
+      )}
+      <Icon
+        name={isOff ? off : on}
+        size={14}
+        className="absolute inset-0 not-group-aria-pressed/switch:hidden group-focus-visible/switch:block group-enabled/switch:group-hover/head:block"
+      />
+    </button>
+  );
+}

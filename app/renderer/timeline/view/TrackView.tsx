@@ -1,22 +1,26 @@
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
-import { useEffect, useMemo, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
+import { Fragment, useEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { createRowGeometry } from '../../studio/tracks/rowGeometry.ts';
-import { rowsOf } from '../../studio/tracks/trackRows.ts';
+import { layOutTracks } from '../../studio/tracks/rowGeometry.ts';
+import { TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
-import { snappedTimeAt, timeAt } from './clipGestures.ts';
+import { snappedTimeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
 import { endDrag, showDrag } from './dragPreview.ts';
+import { GroupHead } from './GroupHead.tsx';
 import { Lane } from './Lane.tsx';
 import { beginMarquee } from './marquee.ts';
 import { PlayheadLine } from './PlayheadLine.tsx';
 import { Ruler } from './Ruler.tsx';
-import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
+import { rowAt, timeAt } from './timelineGeometry.ts';
+import { useDrawnTime } from './useDrawnTime.ts';
+import { useScrollReport } from './useScrollReport.ts';
+import { useShiftMark } from './useShiftMark.ts';
 import { useTimelineDrop } from './useTimelineDrop.ts';
+import { useTimelineFocus } from './useTimelineFocus.ts';
 import { useTimelineWheel } from './useTimelineWheel.ts';
-import { useVisibleTime } from './useVisibleTime.ts';
 
 const headerWidth = () => (window.matchMedia('(width < 1240px)').matches ? 98 : 118);
 
@@ -55,37 +59,36 @@ export function TrackView() {
   const inScene = useFilmState((state) => state.scene !== null);
   const atWork = useFilmState((state) => state.atWork);
   const duration = usePlayer((player) => player.duration);
-  const view = useScale();
-  const scale = pixelsPerSecond(view, duration);
+  const isWhole = useScale(({ zoom }) => zoom === 'fit');
+  const folded = useStudio((studio) => studio.collapsedGroupIds);
   const headers = headerWidth();
-  const rows = useMemo(() => rowsOf(elements), [elements]);
-  const geometry = useMemo(() => createRowGeometry(rows), [rows]);
-  const visible = useVisibleTime(viewport, scale, view.width);
-  const laneWidth = view.zoom === 'fit' ? view.width : Math.max(view.width, duration * scale * 1.04);
+  const { rows, groups, geometry } = layOutTracks(elements, folded);
+  const drawn = useDrawnTime(viewport, headers);
   const reachable = selected ?? (elements[0] && keyOf(elements[0]));
-  const drop = useTimelineDrop(geometry);
-  useTimelineWheel(viewport, scale, headers);
+  const drop = useTimelineDrop();
+  useTimelineWheel(viewport, headers);
+  useTimelineFocus(viewport, headers);
+  useShiftMark(viewport);
+  useScrollReport(viewport);
   const [place, setPlace] = useState<TimelinePlace>();
   const openMenu = (event: MouseEvent) => {
     chooseUnder(event);
-    const { top } = event.currentTarget.getBoundingClientRect();
-    setPlace({ track: Math.floor(geometry.getRowFromY(event.clientY - top)), time: timeAt(event, film) });
+    setPlace({ track: Math.floor(rowAt(event)), time: timeAt(event) });
   };
   // The line of a cut goes with the razor.
   useEffect(() => (razor ? endDrag : undefined), [razor]);
   const showCut = (event: PointerEvent<HTMLElement>) => {
     const clip = (event.target as Element).closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
-    if (clip === undefined) endDrag();
+    // With Shift every clip below the line is cut, so it needs none under it.
+    if (clip === undefined && !event.shiftKey) endDrag();
     else showDrag({ snapTime: snappedTimeAt(event, film, clip) });
   };
-
-  useEffect(() => {
-    const observer = new ResizeObserver(([entry]) => {
-      useScale.setState({ width: Math.max(100, entry!.contentRect.width - headerWidth()) });
-    });
-    observer.observe(viewport.current!);
-    return () => observer.disconnect();
-  }, []);
+  const press = (event: PointerEvent<HTMLDivElement>) => {
+    const isHandled = (event.target as Element).closest('[data-clip], [data-timeline-lanes], [role="rowheader"]');
+    if (razor && event.shiftKey && event.button === 0 && !isHandled)
+      void film.edits.onSplitAll(snappedTimeAt(event, film));
+    else beginMarquee(event);
+  };
 
   return (
     <div
@@ -98,34 +101,48 @@ export function TrackView() {
       data-timeline-auto-scroll-left-inset={headers}
       data-timeline-content-origin={headers}
       data-timeline-element-count={elements.length}
-      className="relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none data-fit:overflow-x-hidden data-razor:cursor-crosshair"
-      data-fit={view.zoom === 'fit' ? '' : undefined}
+      className="relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none data-fit:overflow-x-hidden data-razor:cursor-crosshair data-shift-held:cursor-crosshair"
+      data-fit={isWhole ? '' : undefined}
       data-razor={razor ? '' : undefined}
-      style={{ '--pps': scale, '--headers': `${headers}px` } as object}
+      style={{ '--headers': `${headers}px` } as object}
       onPointerMove={razor ? showCut : undefined}
       onPointerLeave={razor ? endDrag : undefined}
-      onPointerDown={(press: PointerEvent<HTMLDivElement>) => beginMarquee(press, geometry)}
+      onPointerDown={press}
       onDoubleClick={({ target }) =>
         inScene && !(target as Element).closest('[data-clip], button, .sticky') && film.leave()
       }
     >
-      <div className={`relative min-h-full ${ready ? '' : 'invisible'}`} style={{ width: headers + laneWidth }}>
+      <div
+        className={`relative min-h-full ${ready ? '' : 'invisible'}`}
+        style={{
+          width: isWhole ? '100%' : `max(100%, calc(var(--headers) + var(--pps) * ${duration * (1 + TAIL)} * 1px))`,
+        }}
+      >
         <div className="sticky top-0 z-6 mb-[3px] flex bg-ground">
           <div className="sticky left-0 z-1 w-(--headers) flex-none bg-ground" />
-          <Ruler scale={scale} {...visible} />
+          <Ruler {...drawn} />
         </div>
         <ClipMenu
           place={place}
           trigger={
             <div className="relative" data-timeline-rows onContextMenu={openMenu}>
-              {rows.map((row) => (
-                <Lane key={`${row.sound} ${row.authored}`} row={row} reachable={reachable} {...visible} />
-              ))}
+              {rows.map((row) => {
+                const head = groups.find((group) => group.rows[0] === row.index);
+                const height = geometry.getRowHeight(row.index);
+                return (
+                  <Fragment key={`${row.sound} ${row.authored}`}>
+                    {head && <GroupHead group={head} folded={folded.has(head.id)} />}
+                    {height > 0 && (
+                      <Lane row={row} height={height} reachable={reachable} from={drawn.from} to={drawn.to} />
+                    )}
+                  </Fragment>
+                );
+              })}
               <DragMarks geometry={geometry} />
             </div>
           }
         />
-        <PlayheadLine scale={scale} headers={headers} />
+        <PlayheadLine headers={headers} />
       </div>
       {!ready && <RowsToCome />}
       {ready && elements.length === 0 && (

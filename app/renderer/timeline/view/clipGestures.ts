@@ -13,9 +13,7 @@ import {
   rowAtPointer,
   type RowTarget,
 } from '../../studio/tracks/clipMoves.ts';
-import { createRowGeometry } from '../../studio/tracks/rowGeometry.ts';
 import { collectSnapTargets, nearestTarget, snapClipStart } from '../../studio/tracks/snapping.ts';
-import { rowsOf } from '../../studio/tracks/trackRows.ts';
 import {
   hasChanged,
   planRippleAfterTrim,
@@ -24,8 +22,9 @@ import {
   type Trim,
   type TrimEdge,
 } from '../../studio/tracks/trims.ts';
+import { pinScale } from '../../studio/tracks/timelineScale.ts';
 import { endDrag, showDrag, type DraggedClip } from './dragPreview.ts';
-import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
+import { forgetPlaces, rowAt, scaleNow, timeAt, timelineViewport, trackLayout } from './timelineGeometry.ts';
 
 /** Pixels that a press may move and still be a press. */
 const DRAG_THRESHOLD = 4;
@@ -93,31 +92,20 @@ interface Drag {
   end: (kept: boolean) => void;
 }
 
-const viewportOf = () => document.querySelector<HTMLElement>('[data-timeline-scroll-viewport]')!;
-
-function scaleOf(film: Film): number {
-  return pixelsPerSecond(useScale.getState(), film.player.store.getState().duration);
-}
-
-export function timeAt({ clientX }: Pick<PointerEvent, 'clientX'>, film: Film): number {
-  const lanes = document.querySelector('[data-timeline-lanes]')!.getBoundingClientRect();
-  return Math.max(0, (clientX - lanes.left) / scaleOf(film));
-}
-
 const beats = (film: Film) => (clip: TimelineElement) => beatsOf(film.id, clip);
 
 /** Jumps onto the playhead, onto beats and the ends of clips, but not of the one that is to be cut. */
 export function snappedTimeAt(pointer: Pick<PointerEvent, 'clientX'>, film: Film, cut?: string): number {
   const { elements, snapping } = useStudio.getState();
-  const time = timeAt(pointer, film);
+  const time = timeAt(pointer);
   const standing = new Set(cut === undefined ? [] : [cut]);
   const targets = snapping ? collectSnapTargets(elements, standing, film.player.playhead.time(), beats(film)) : [];
-  return nearestTarget(time, targets, scaleOf(film)) ?? time;
+  return nearestTarget(time, targets, scaleNow()) ?? time;
 }
 
 /** Calls `follow` with the newest pointer place, once a frame, also while the view scrolls below a resting hand. */
 export function eachFrame(follow: (pointer: PointerEvent) => void) {
-  const viewport = viewportOf();
+  const viewport = timelineViewport()!;
   const { left, right } = viewport.getBoundingClientRect();
   const from = Number(viewport.dataset.timelineAutoScrollLeftInset) + left;
   let pointer: PointerEvent | undefined;
@@ -128,6 +116,7 @@ export function eachFrame(follow: (pointer: PointerEvent) => void) {
     const step = pointer.clientX < from + SCROLL_EDGE ? -1 : pointer.clientX > right - SCROLL_EDGE ? 1 : 0;
     const before = viewport.scrollLeft;
     if (step) viewport.scrollLeft += step * SCROLL_STEP;
+    forgetPlaces();
     follow(pointer);
     if (viewport.scrollLeft !== before) request = requestAnimationFrame(run);
   };
@@ -150,21 +139,19 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
   const moving = group.includes(clip) ? group : [clip];
   const keys = new Set(moving.map(keyOf));
   const standing = elements.filter((element) => !keys.has(keyOf(element)));
-  const rows = rowsOf(elements);
-  const geometry = createRowGeometry(rows);
+  const { rows } = trackLayout();
   const targets = snapping ? collectSnapTargets(standing, keys, film.player.playhead.time(), beats(film)) : [];
-  const grabbed = timeAt(press, film) - clip.start;
+  const grabbed = timeAt(press) - clip.start;
   let delta = 0;
   let target: RowTarget = { row: clip.track, insertRow: null };
   let passing: ReturnType<typeof passNeighbours> = null;
 
   const frames = eachFrame((pointer) => {
-    const lanes = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
     const lift = pointer.clientY - press.clientY;
-    const wanted = Math.max(0, timeAt(pointer, film) - grabbed);
-    const snapped = snapClipStart(wanted, clip.duration, targets, scaleOf(film));
+    const wanted = Math.max(0, timeAt(pointer) - grabbed);
+    const snapped = snapClipStart(wanted, clip.duration, targets, scaleNow());
     // Several clips keep their rows: only their times move.
-    if (moving.length === 1) target = rowAtPointer(clip, geometry.getRowFromY(pointer.clientY - lanes.top), rows);
+    if (moving.length === 1) target = rowAtPointer(clip, rowAt(pointer), rows);
     const by = snapped.start - clip.start;
     const goesIn = target.insertRow === null && target.row !== clip.track;
     const inRow = goesIn ? nearestFreeDelta([{ ...clip, track: target.row }], standing, by, { entersRow: true }) : null;
@@ -197,7 +184,10 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
       frames.stop();
       const moves = kept && planMoves({ dragged: clip, moving, delta, target, elements, rows, passing });
       if (moves === null) film.edits.onNotice('A locked clip would have to make room. Unlock it first.');
-      else if (moves && moves.length > 0) void film.edits.onMoveElements(moves);
+      else if (moves && moves.length > 0) {
+        pinScale(film.player.store.getState().duration);
+        void film.edits.onMoveElements(moves);
+      }
       endDrag();
     },
   };
@@ -212,8 +202,8 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
   let trims: Trim[] = [];
 
   const frames = eachFrame((pointer) => {
-    const wanted = timeAt(pointer, film);
-    const snapTime = nearestTarget(wanted, targets, scaleOf(film));
+    const wanted = timeAt(pointer);
+    const snapTime = nearestTarget(wanted, targets, scaleNow());
     trims = members.map((member) => trimClip(member, edge, (snapTime ?? wanted) - edgeTime, elements));
     const own = trims[members.indexOf(clip)]!;
     const reached = edge === 'start' ? own.start : own.start + own.duration;
@@ -231,6 +221,7 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
       if (kept && changed.length) {
         const closing = rippleEditEnabled ? planRippleAfterTrim(elements, changed) : [];
         const starts = new Map(closing.map(({ element, start }) => [keyOf(element), start]));
+        pinScale(film.player.store.getState().duration);
         const others = closing.filter(({ element }) => !changed.some((trim) => trim.element === element));
         void film.edits.onResizeElements([
           ...changed.map((trim) => ({ ...trim, start: starts.get(keyOf(trim.element)) ?? trim.start })),

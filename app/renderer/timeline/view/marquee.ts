@@ -2,10 +2,13 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
+import { rowAt, timeAt } from './timelineGeometry.ts';
 
-/** A press beside the clips lets go of them; drawn on, it chooses all that its box touches. */
-export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowGeometry): void {
+/**
+ * A press beside the clips lets go of them; drawn on, it chooses all that its box touches. With Shift these come to the
+ * chosen ones, with Alt they leave them.
+ */
+export function beginMarquee(press: PointerEvent<HTMLDivElement>): void {
   const from = press.target as Element;
   const row = from.closest('[data-timeline-rows]');
   // A press in an open menu comes by here too: the menu belongs to the rows, though it is drawn elsewhere.
@@ -15,14 +18,12 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowG
     from.closest('[data-clip], [data-timeline-lanes], [role="rowheader"]')
   )
     return;
-  const { select, elements, selectedElementIds } = useStudio.getState();
-  const before = press.shiftKey ? [...selectedElementIds] : [];
-  select(before);
+  const { select, elements, selectedElementIds, selectedElementId: primary } = useStudio.getState();
+  const before = press.shiftKey || press.altKey ? [...selectedElementIds] : [];
+  select(before, primary);
   if (!row) return;
 
-  const lanes = document.querySelector('[data-timeline-lanes]')!;
   const view = press.currentTarget.getBoundingClientRect();
-  const scale = Number(press.currentTarget.style.getPropertyValue('--pps'));
   const box = document.createElement('i');
   box.className = 'pointer-events-none fixed z-7 rounded-[3px] border border-ink-3 bg-hover';
   followPointer(press, {
@@ -44,20 +45,19 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>, geometry: RowG
         width: `${Math.max(0, seen.right - seen.left)}px`,
         height: `${Math.max(0, seen.bottom - seen.top)}px`,
       });
-      const [origin, upper] = [lanes.getBoundingClientRect().left, row.getBoundingClientRect().top];
-      const [first, last] = [top, bottom].map((edge) => Math.floor(geometry.getRowFromY(edge - upper)));
-      const touched = elements.filter(
-        ({ start, duration, track }) =>
-          track >= first! &&
-          track <= last! &&
-          start < (right - origin) / scale &&
-          start + duration > (left - origin) / scale,
-      );
-      select([...before, ...touched.map(keyOf)]);
+      const [first, last] = [top, bottom].map((clientY) => Math.floor(rowAt({ clientY }))) as [number, number];
+      const [from, to] = [left, right].map((clientX) => timeAt({ clientX })) as [number, number];
+      const touched = elements
+        .filter(
+          ({ start, duration, track }) => track >= first && track <= last && start < to && start + duration > from,
+        )
+        .map(keyOf);
+      const chosen = press.altKey ? before.filter((key) => !touched.includes(key)) : [...before, ...touched];
+      select(chosen, primary);
     },
     onEnd(kept) {
       box.remove();
-      if (!kept) select(before);
+      if (!kept) select(before, primary);
     },
   });
 }

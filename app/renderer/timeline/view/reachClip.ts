@@ -5,7 +5,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 
 /** The arrows up and down reach the clip above or below that is nearest in time; Home and End the row's ends. */
 export function reachClip({ key }: Pick<KeyboardEvent, 'key'>, clip: TimelineElement): boolean {
-  const { elements, select } = useStudio.getState();
+  const { elements, select, focusOnTimeline } = useStudio.getState();
   const inRow = (track: number) => elements.filter((element) => element.track === track);
   const middle = clip.start + clip.duration / 2;
   const distance = ({ start, duration }: TimelineElement) => Math.abs(start + duration / 2 - middle);
@@ -19,12 +19,6 @@ export function reachClip({ key }: Pick<KeyboardEvent, 'key'>, clip: TimelineEle
   const reached = places[key]?.();
   if (!reached) return false;
   select([keyOf(reached)]);
-  requestAnimationFrame(() => focusClip(keyOf(reached)));
+  focusOnTimeline(keyOf(reached));
   return true;
-}
-
-function focusClip(key: string): void {
-  const clip = document.querySelector<HTMLElement>(`[data-timeline-focus-id="${CSS.escape(key)}"]`);
-  clip?.focus({ preventScroll: true });
-  clip?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }

@@ -3,20 +3,20 @@ import type { DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { rowBetween } from '../../studio/tracks/clipMoves.ts';
-import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
+import { pinScale } from '../../studio/tracks/timelineScale.ts';
 import { snappedTimeAt } from './clipGestures.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
+import { rowAt, trackLayout } from './timelineGeometry.ts';
 
 /** Media from the shelf, and files from the computer, become clips where they are dropped. */
-export function useTimelineDrop(geometry: RowGeometry) {
+export function useTimelineDrop() {
   const film = useFilm();
   const takes = ({ dataTransfer }: DragEvent) =>
     isMediaDrag(dataTransfer) || ['Files', PROJECT_DRAG].some((type) => dataTransfer.types.includes(type));
 
   const placeOf = (event: DragEvent) => {
-    const { top } = document.querySelector('[data-timeline-rows]')!.getBoundingClientRect();
-    const row = geometry.getRowFromY(event.clientY - top);
-    const insertRow = rowBetween(row);
+    const row = rowAt(event);
+    const insertRow = rowBetween(row, trackLayout().rows);
     return { start: snappedTimeAt(event, film), track: Math.floor(row), ...(insertRow !== null && { insertRow }) };
   };
 
@@ -35,6 +35,7 @@ export function useTimelineDrop(geometry: RowGeometry) {
       if (!takes(event)) return;
       event.preventDefault();
       const place = placeOf(event);
+      pinScale(film.player.store.getState().duration);
       const media = readMediaDragList(event.dataTransfer);
       const project = event.dataTransfer.getData(PROJECT_DRAG);
       const page = media.find(({ name }) => /\.html?$/i.test(name));

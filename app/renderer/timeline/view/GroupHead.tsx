@@ -1,0 +1,53 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { keyOf } from '../../studio/clipKey.ts';
+import type { TrackGroup } from '../../studio/tracks/audioGroups.ts';
+import { spansOf } from '../../studio/tracks/gaps.ts';
+import { GROUP_HEAD, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
+
+/** Above the rows of an audio group: its name, and a line where anything of it sounds. Folded, only that stays. */
+export function GroupHead({ group, folded }: { group: TrackGroup; folded: boolean }) {
+  const { id, label, rows, clips, hidden } = group;
+  const { select, setFolded } = useStudio.getState();
+  return (
+    <div role="row" data-timeline-group={id} className="flex" style={{ height: GROUP_HEAD, marginBottom: ROW_GAP }}>
+      <div
+        role="rowheader"
+        className="sticky left-0 z-5 flex w-(--headers) flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink"
+      >
+        <button
+          type="button"
+          aria-expanded={!folded}
+          aria-label={`${folded ? 'Show' : 'Hide'} the rows of ${label}`}
+          className="flex-none text-ink-3 hover:text-ink"
+          onClick={() => setFolded('collapsedGroupIds', [id], !folded)}
+        >
+          <Icon name={folded ? 'chevronRight' : 'chevronDown'} size={14} />
+        </button>
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={`Select ${label}`}
+          title="Select group"
+          className="min-w-0 flex-1 truncate text-left font-medium"
+          onClick={() => select(clips.map(keyOf))}
+        >
+          {label}
+        </button>
+        <span className="figures flex-none text-micro text-ink-3" title={`${rows.length} tracks`}>
+          {rows.length}
+        </span>
+      </div>
+      <div className="relative flex-1">
+        {spansOf(clips).map(({ start, end }) => (
+          <i
+            key={start}
+            className="absolute top-1/2 h-1 -translate-y-1/2 rounded-full bg-clip-sound-edge/45 data-muted:opacity-40"
+            data-muted={hidden ? '' : undefined}
+            style={{ left: `calc(var(--pps) * ${start} * 1px)`, width: `calc(var(--pps) * ${end - start} * 1px)` }}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
