@@ -24,7 +24,7 @@ interface RowSize {
 }
 
 /** Where rows stand, from the top of the first head or row. Whoever turns a pointer into a row asks here. */
-export function createRowGeometry(sizes: readonly RowSize[]) {
+function createRowGeometry(sizes: readonly RowSize[]) {
   const tops: number[] = [];
   let height = 0;
   for (const { height: own, head } of sizes) {

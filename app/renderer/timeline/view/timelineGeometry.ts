@@ -47,14 +47,3 @@ export function timeAt({ clientX }: Pick<PointerEvent, 'clientX'>): Seconds {
 export function rowAt({ clientY }: Pick<PointerEvent, 'clientY'>): number {
   return trackLayout().geometry.getRowFromY(clientY - origin().top);
 }
-
-/** Where a stretch of a row is drawn, in sight or not. */
-export function boxOf({ start, duration, track }: { start: Seconds; duration: Seconds; track: number }): DOMRect {
-  const [{ left, top }, { geometry }, scale] = [origin(), trackLayout(), scaleNow()];
-  return new DOMRect(
-    left + start * scale,
-    top + geometry.getRowTop(track),
-    duration * scale,
-    geometry.getRowHeight(track),
-  );
-}

@@ -16,9 +16,11 @@ export function useTimelineFocus(viewport: RefObject<HTMLElement | null>, header
     const element = viewport.current!;
     const [from, top] = [clip.start * scaleNow(), geometry.getRowTop(clip.track)];
     const room = element.clientWidth - headers;
-    element.scrollLeft = scrollToShow(element.scrollLeft, room, from, from + clip.duration * scaleNow());
     const bottom = top + geometry.getRowHeight(clip.track);
-    element.scrollTop = scrollToShow(element.scrollTop, element.clientHeight - RULER, top, bottom);
+    element.scrollTo({
+      left: scrollToShow(element.scrollLeft, room, from, from + clip.duration * scaleNow()),
+      top: scrollToShow(element.scrollTop, element.clientHeight - RULER, top, bottom),
+    });
     // Scrolled there, it is mounted with the next frame.
     const request = requestAnimationFrame(() => revealFocus(element, wish.id));
     return () => cancelAnimationFrame(request);
