@@ -25,6 +25,7 @@ import { createPromptContext } from './promptContext.ts';
 import { installRunRoutes } from './runRoutes.ts';
 import { createAgentSteps } from './agentSteps.ts';
 import { buildRunFamilies, buildToolFamilies } from './toolFamilies.ts';
+import { buildTabEditHandlers } from './tabEditHandlers.ts';
 import { createToolParts } from './toolParts.ts';
 
 /** What agents and other programs get of the app, each only with its own proof. */
@@ -85,6 +86,7 @@ export function installTools(host: Host): void {
   const warned = createPluginWarnings(() => joints.ask('mayTellWords')?.() ?? false);
   const onClient = (name: string) => void state.seen.set(name, Date.now());
   handlers.add(parts.suggestions.handlers);
+  handlers.add(buildTabEditHandlers(host));
   handlers.add(buildMomentHandlers({ paths: host.paths, env: process.env, joints }));
   installRequestFrames(host, parts);
   installRepos(host);

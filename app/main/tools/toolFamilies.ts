@@ -6,6 +6,7 @@ import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
 import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
 import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
+import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
 import type { ToolParts } from './toolParts.ts';
 
 /** What agents and other programs can ask of any film: one file for each family, one line here. */
@@ -21,4 +22,5 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildMessageTools(parts.runs.table),
   buildKitTools(parts.runs.table, parts.kitAssistant),
   buildRepoTools(parts.runs),
+  buildScriptTools(parts),
 ];

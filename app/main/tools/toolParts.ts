@@ -14,6 +14,7 @@ import { lintOf } from '../lint/lintService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { wordEditsOf } from '../words/wordEditService.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
@@ -66,6 +67,7 @@ export function createToolParts(host: Host) {
     /** For tools whose work outlasts the run that began it. */
     notices,
     suggestions: createScriptSuggestions(host.emit),
+    wordEdits: wordEditsOf(host),
   };
 }
 

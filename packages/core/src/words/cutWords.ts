@@ -13,6 +13,13 @@ import { placeItems } from './placeItems.ts';
 
 export type Asked = Pick<WordStretch, 'src' | 'from' | 'to' | 'take'>;
 
+/** How the sound goes over a join, where somebody has listened to the recording. */
+export interface CutSound {
+  fades: readonly [out: Seconds, into: Seconds];
+  /** Second of the recording at which it is quiet. */
+  quietAt?: Seconds;
+}
+
 interface PlayingItem extends PlayingClip {
   item: Item;
 }
@@ -65,7 +72,7 @@ export function stretchOf({ clock, hidden }: Timeline, clip: PlayingItem, { from
 }
 
 /** False where the film does not play the stretch, or not any more. */
-export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person'): boolean {
+export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person', sound?: CutSound): boolean {
   const cuts = film.scenes.flatMap((scene) =>
     playedIn(scene, asked).map((clip) => ({ scene, clip, stretch: stretchOf(scene.timeline, clip, asked) })),
   );
@@ -75,6 +82,11 @@ export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person'): bo
   for (const { scene, clip, stretch } of isNew) {
     for (const item of [clip.item, ...linkedTo(scene.timeline, clip.item)]) cutAround(scene.timeline, item, stretch);
     hide(scene, stretch, by);
+    if (!sound) continue;
+    const { seams } = scene.timeline;
+    const isFirst = !seams.some(({ from }) => Math.abs(from - stretch.from) <= SAME_MOMENT);
+    const tone = isFirst && sound.quietAt !== undefined && { tone: { src: clip.src, from: sound.quietAt } };
+    seams.push({ ...stretch, fades: sound.fades, ...tone });
   }
   return isNew.length > 0;
 }

@@ -1,9 +1,12 @@
 /** Edits of a film by its spoken words: cut, put back, silence, and speak anew. */
 import type { ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import type { WordEdit, WordEditAnswer, WordEditsAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
-import { cutOut, isByPerson, missingOf, playedIn, putBack, type Asked } from './cutWords.ts';
+import { cutOut, isByPerson, missingOf, playedIn, putBack, type Asked, type CutSound } from './cutWords.ts';
 import { openFilm, type FilmTexts, type OpenFilm } from './openFilm.ts';
 import { silence, speakAnew, timesPlayed, unsilence } from './silenceWords.ts';
+
+/** `sound`: as the recording was found to sound there. */
+export type HeardEdit = WordEdit & { sound?: CutSound };
 
 export interface WordEditOptions {
   by: 'agent' | 'person';
@@ -23,7 +26,7 @@ const REFUSALS = {
  * Makes the edits one after another. One that is refused, or changes nothing, holds up no other. The texts are new in the
  * answer only: nothing is written here.
  */
-export function editWords(texts: FilmTexts, edits: readonly WordEdit[], options: WordEditOptions): WordEditsAnswer {
+export function editWords(texts: FilmTexts, edits: readonly HeardEdit[], options: WordEditOptions): WordEditsAnswer {
   const answer: WordEditsAnswer = { html: texts.html, files: {}, was: {}, told: [], made: [] };
   let known = texts;
   // Edits of one kind need to open and write the film only once.
@@ -36,7 +39,10 @@ export function editWords(texts: FilmTexts, edits: readonly WordEdit[], options:
     for (let place = from; place < to; place += 1) {
       const refused = edit(film, edits[place]!, options);
       if (refused === null) made.push(place);
-      else answer.firstRefusal ??= refused;
+      else {
+        answer.firstRefusal ??= refused;
+        answer.refusals = { ...answer.refusals, [place]: refused };
+      }
     }
     from = to;
     if (made.length === 0) continue;
@@ -67,10 +73,10 @@ export function fixWords(
 }
 
 /** Null, or why it is refused. */
-function edit(film: OpenFilm, { kind, ...asked }: WordEdit, { by, wordsOf }: WordEditOptions): string | null {
+function edit(film: OpenFilm, { kind, sound, ...asked }: HeardEdit, { by, wordsOf }: WordEditOptions): string | null {
   const refusal = refusalOf(film, asked);
   if (refusal !== null) return refusal;
-  if (kind === 'cut') return cutOut(film, asked, by) ? null : whyNot(film, asked);
+  if (kind === 'cut') return cutOut(film, asked, by, sound) ? null : whyNot(film, asked);
   if (kind === 'mute') return silence(film, asked) ? null : REFUSALS.notSilenced;
   if (unsilence(film, asked, by === 'person')) return by === 'agent' ? REFUSALS.ofPerson : null;
   if (by === 'agent' && missingOf(film, asked).some(isByPerson)) return REFUSALS.ofPerson;

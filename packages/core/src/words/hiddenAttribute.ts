@@ -8,6 +8,8 @@ const hiddenTime = z.array(
     at: z.number(),
     seconds: z.number().positive(),
     beside: z.object({ id: z.string(), by: z.union([z.number(), z.literal('end')]) }).optional(),
+    fades: z.tuple([z.number(), z.number()]).optional(),
+    tone: z.string().optional(),
     agent: z.array(z.tuple([z.number(), z.number()])).optional(),
     edges: z.record(z.string(), z.tuple([edge, edge])),
   }),

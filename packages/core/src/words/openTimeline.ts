@@ -1,7 +1,7 @@
 /** A composition whose words are edited: everything in it that has a time, on the film's clock and on the whole one. */
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
+import { SEAM_FADES, WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
@@ -47,6 +47,8 @@ export interface Timeline {
   hidden: Stretch[];
   /** What of it agents have cut. */
   byAgent: Stretch[];
+  /** How the sound goes over the joins. */
+  seams: Seam[];
   items: Item[];
   /** The last one that a new piece was given, by family. */
   numbers: Map<string, number>;
@@ -54,6 +56,13 @@ export interface Timeline {
   tweens: Map<string, Seconds>;
   /** Null: the composition does not say how long it is. */
   duration: Seconds | null;
+}
+
+/** A cut as it was made; where the film leaves out other time by now, it no longer says anything of that edge. */
+export interface Seam extends Stretch {
+  fades: readonly [out: Seconds, into: Seconds];
+  /** A clip (edit id), or what a new one is to play. */
+  tone?: string | { src: ProjectPath; from: Seconds };
 }
 
 interface Found {
@@ -68,16 +77,23 @@ export function openTimeline(
   root: HtmlElement,
   { path, html, times }: { path: ProjectPath; html: string; times: StartTimeResolver },
 ): Timeline {
-  const found = timedIn(root);
+  const written = readHiddenTime(root.getAttribute(WORD_ATTRIBUTES.hidden));
+  const tones = new Set(written.map(({ tone }) => tone));
+  const found = timedIn(root).filter(({ element }) => !tones.has(idOf(element)));
   const inFilm = new Map(found.filter(({ isInside }) => !isInside).map(({ element }) => [idOf(element), element]));
   const spanOf = (element: HtmlElement) => {
     const start = tidy(times.resolveMediaStartForElement(element) - times.resolveHostStartForElement(element));
     const duration = times.resolveDurationForElement(element);
     return { start, end: duration === null ? null : tidy(start + duration) };
   };
-  const hidden = placed(readHiddenTime(root.getAttribute(WORD_ATTRIBUTES.hidden)), inFilm, spanOf);
+  const hidden = placed(written, inFilm, spanOf);
   const stretches = stretchesOf(hidden);
   const clock = createClock(joinStretches(stretches));
+  const seams = hidden.flatMap(({ fades = NO_FADES, tone }, number): Seam[] =>
+    tone === undefined && fades === NO_FADES
+      ? []
+      : [{ ...stretches[number]!, fades, ...(tone !== undefined && { tone }) }],
+  );
   const byAgent = hidden.flatMap(({ agent = [] }, number) =>
     agent.map(([from, to]) => ({ from: stretches[number]!.from + from, to: stretches[number]!.from + to })),
   );
@@ -102,9 +118,23 @@ export function openTimeline(
   });
   const tweens = new Map([...memory].flatMap(([id, { from }]) => (from ? [[id, from.whole] as const] : [])));
   const duration = parseNumeric(root.getAttribute(ATTRIBUTE.duration));
-  return { path, html, source, root, clock, hidden: stretches, byAgent, items, numbers: new Map(), tweens, duration };
+  return {
+    path,
+    html,
+    source,
+    root,
+    clock,
+    hidden: stretches,
+    byAgent,
+    seams,
+    items,
+    numbers: new Map(),
+    tweens,
+    duration,
+  };
 }
 
+const NO_FADES = [SEAM_FADES.quiet, SEAM_FADES.quiet] as const;
 const idOf = (element: HtmlElement) => element.getAttribute(ATTRIBUTE.editId) ?? '';
 const isNear = (one: Seconds, other: Seconds | null) => other !== null && Math.abs(one - other) <= 2 * SAME_MOMENT;
 

@@ -59,8 +59,8 @@ interface Texts {
   files: Record<string, string>;
 }
 
-function edit({ html, files }: Texts, change: WordEdit): Texts {
-  const answer = editWords({ html, files }, [change], { by: 'person' });
+function edit({ html, files }: Texts, changes: WordEdit[]): Texts {
+  const answer = editWords({ html, files }, changes, { by: 'person' });
   return { html: answer.html, files: { ...files, ...answer.files } };
 }
 
@@ -90,14 +90,21 @@ test('of 200 random cuts no word is heard, and put back in any order they leave 
       open.some(({ src, from, to }) => words.slice(from, to + 1).some(({ text }) => word === `${src} ${text}`));
     expect(heard(film), why).toEqual(all.filter((word) => !isOut(word)));
   };
-  for (const cut of cuts) {
-    film = edit(film, { ...stretch(cut), kind: 'cut' });
-    open.push(cut);
-    if (open.length % 20 === 0) check(`after ${open.length} cuts`);
+  while (cuts.length > 0) {
+    const some = cuts.splice(0, 1 + next(9));
+    film = edit(
+      film,
+      some.map((cut) => ({ ...stretch(cut), kind: 'cut' })),
+    );
+    open.push(...some);
+    check(`after ${open.length} cuts`);
   }
   while (open.length > 0) {
-    const [cut] = open.splice(next(open.length), 1);
-    film = edit(film, { ...stretch(cut!), kind: 'restore' });
+    const some = Array.from({ length: 1 + next(9) }, () => open.splice(next(open.length), 1)).flat();
+    film = edit(
+      film,
+      some.map((cut) => ({ ...stretch(cut), kind: 'restore' })),
+    );
   }
   expect(film.html).toBe(first.html);
   expect(film.files).toEqual(first.files);

@@ -1,7 +1,7 @@
 /** Writes a composition anew for the time that it now leaves out: only what changes is touched. */
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
+import { SEAM_FADES, WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
@@ -16,12 +16,10 @@ import { lend, ownText } from './attributeMemory.ts';
 import { joinItems } from './cutPieces.ts';
 import { hiddenTimeText } from './hiddenAttribute.ts';
 import { createClock, joinStretches, tidy, type Clock, type Cut } from './hiddenTime.ts';
-import { skippedBy, type Item, type Timeline } from './openTimeline.ts';
+import { skippedBy, type Item, type Seam, type Timeline } from './openTimeline.ts';
 import { placeItems, type Placed } from './placeItems.ts';
+import { writeRoomTones } from './roomTones.ts';
 import { writeAnimations } from './writeAnimations.ts';
-
-/** Seconds: so short that nobody hears it, and long enough that no seam clicks. */
-const SEAM_FADE = 0.01;
 
 /** Answers how many animations were lost. `isHosted`: the composition's length is that of its host, which is written there. */
 export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: boolean }): number {
@@ -34,17 +32,18 @@ export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: bool
   const lost = writeAnimations(timeline, { clock, places, joined: gone.keys() });
   shareStyles(timeline, gone.keys());
   const out = new Set([...places.values()].flatMap(({ item, isOut }) => (isOut ? [item.element] : [])));
+  const fades = fadesAt(timeline.seams);
   for (const place of places.values()) {
     const { item } = place;
     const isCutFrom = parents.has(item.id);
     if (!isCutFrom) forgetPieces(item);
     if (!place.isOut) writeTimes(place, places);
-    if (isMediaElement(item.element)) writeSound(place, clock, isCutFrom);
+    if (isMediaElement(item.element)) writeSound(place, { clock, fades, isCutFrom });
   }
   for (const { item, isOut } of places.values()) writePlace(timeline.source, item, isOut, isOut && !liesIn(item, out));
 
   const { root, source, duration } = timeline;
-  source.setAttribute(root, WORD_ATTRIBUTES.hidden, hiddenTimeText(hiddenTimes(timeline, clock, places)));
+  source.setAttribute(root, WORD_ATTRIBUTES.hidden, hiddenTimeText(hiddenTimes(timeline, clock, places, fades)));
   if (duration !== null && !isHosted)
     writeNumber(source, root, ATTRIBUTE.duration, tidy(duration + timeline.clock.total - clock.total));
   return lost;
@@ -110,7 +109,10 @@ function writeNumber(source: OpenSource, element: HtmlElement, name: string, val
 }
 
 /** What it plays of its file, and how it begins and ends. */
-function writeSound({ item, startCut, endCut, isOut }: Placed, clock: Clock, isCutFrom: boolean): void {
+function writeSound(
+  { item, startCut, endCut, isOut }: Placed,
+  { clock, fades, isCutFrom }: { clock: Clock; fades: Fades; isCutFrom: boolean },
+): void {
   const { source, element, whole, media, rate } = item;
   // What is out of the film waits with all that it has.
   const skipped = isOut ? 0 : skippedBy(clock, whole.from);
@@ -122,22 +124,35 @@ function writeSound({ item, startCut, endCut, isOut }: Placed, clock: Clock, isC
     lend(source, element, ATTRIBUTE.automation, skipped === 0 ? undefined : JSON.stringify({ version: 1, lanes }));
   if (element.hasAttribute('muted')) return;
   const next = isCutFrom && whole.to !== null ? clock.filmStart(whole.to).cut : undefined;
-  fadeSeam(item, ATTRIBUTE.fadeIn, {
-    isSeam: startCut !== undefined,
-    isPiece: element.hasAttribute(WORD_ATTRIBUTES.joint),
-  });
-  fadeSeam(item, ATTRIBUTE.fadeOut, { isSeam: endCut !== undefined || next !== undefined, isPiece: isCutFrom });
+  fadeSeam(item, ATTRIBUTE.fadeIn, startCut && fades(startCut)[1], element.hasAttribute(WORD_ATTRIBUTES.joint));
+  const before = endCut ?? next;
+  fadeSeam(item, ATTRIBUTE.fadeOut, before && fades(before)[0], isCutFrom);
 }
 
-/** A fade that a piece has of its own is at the other end of its clip, so nothing has to be remembered at a seam. */
-function fadeSeam({ source, element }: Item, name: string, { isSeam, isPiece }: { isSeam: boolean; isPiece: boolean }) {
-  const seconds = (text: string | null) => parseNumeric(text) ?? 0;
-  const written = element.getAttribute(name);
-  if (!isPiece)
-    lend(source, element, name, isSeam && seconds(ownText(element, name)) < SEAM_FADE ? String(SEAM_FADE) : undefined);
-  else if (isSeam && seconds(written) < SEAM_FADE) source.setAttribute(element, name, String(SEAM_FADE));
-  else if (!isSeam && seconds(written) === SEAM_FADE) source.setAttribute(element, name, '0');
+/**
+ * Without `seconds` it is no seam. A fade that a piece has of its own is at the other end of its clip, so nothing has to
+ * be remembered where it was cut.
+ */
+function fadeSeam({ source, element }: Item, name: string, seconds: Seconds | undefined, isPiece: boolean): void {
+  const fadeOf = (text: string | null) => parseNumeric(text) ?? 0;
+  const written = fadeOf(element.getAttribute(name));
+  const isShort = seconds !== undefined && fadeOf(ownText(element, name)) < seconds;
+  if (!isPiece) lend(source, element, name, isShort ? String(seconds) : undefined);
+  else if (isShort) source.setAttribute(element, name, String(seconds));
+  else if (seconds === undefined && Object.values<number>(SEAM_FADES).includes(written))
+    source.setAttribute(element, name, '0');
 }
+
+type Fades = (cut: Cut) => readonly [out: Seconds, into: Seconds];
+
+function fadesAt(seams: readonly Seam[]): Fades {
+  return ({ from, to }) => [
+    seams.find((seam) => isSame(seam.from, from))?.fades[0] ?? SEAM_FADES.quiet,
+    seams.find((seam) => isSame(seam.to, to))?.fades[1] ?? SEAM_FADES.quiet,
+  ];
+}
+
+const isSame = (one: Seconds, other: Seconds) => Math.abs(one - other) <= SAME_MOMENT;
 
 /** `isWrapped`: it leaves the film by itself, not with something that it lies in. */
 function writePlace(page: OpenSource, item: Item, isOut: boolean, isWrapped: boolean): void {
@@ -149,7 +164,9 @@ function writePlace(page: OpenSource, item: Item, isOut: boolean, isWrapped: boo
   else if (!item.wrapper && isWrapped) page.wrap(item.element, opening, closing);
 }
 
-function hiddenTimes({ byAgent, tweens }: Timeline, clock: Clock, places: ReadonlyMap<Item, Placed>) {
+function hiddenTimes(timeline: Timeline, clock: Clock, places: ReadonlyMap<Item, Placed>, fadesOf: Fades) {
+  const { byAgent, tweens } = timeline;
+  const toneAt = writeRoomTones(timeline, clock, fadesOf);
   const beside = neighbours([...places.values()]);
   const times = new Map<Cut, HiddenTime>();
   for (const cut of clock.cuts) {
@@ -157,10 +174,13 @@ function hiddenTimes({ byAgent, tweens }: Timeline, clock: Clock, places: Readon
       const [from, to] = [Math.max(one.from, cut.from), Math.min(one.to, cut.to)];
       return to - from > SAME_MOMENT ? [[tidy(from - cut.from), tidy(to - cut.from)]] : [];
     });
+    const [fades, tone] = [fadesOf(cut) as [Seconds, Seconds], toneAt.get(cut)];
     times.set(cut, {
       at: tidy(cut.at),
       seconds: tidy(cut.to - cut.from),
       ...beside(cut.at),
+      ...(fades.some((seconds) => seconds !== SEAM_FADES.quiet) && { fades }),
+      ...(tone !== undefined && { tone }),
       ...(agent.length > 0 && { agent }),
       edges: {},
     });

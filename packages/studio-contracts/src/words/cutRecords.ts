@@ -20,6 +20,9 @@ export const WORD_ATTRIBUTES = {
   pin: 'data-words-pin',
 } as const;
 
+/** Seconds that the sound fades at a join in silence, and at one that had to be made within sound. */
+export const SEAM_FADES = { quiet: 0.01, loud: 0.03 } as const;
+
 /** Begins the id of a silence; other fixes have new speech over them. */
 export const SILENCE = 'mute-';
 
@@ -31,6 +34,10 @@ export interface HiddenTime {
   seconds: Seconds;
   /** The element (edit id) that the moment goes with when somebody moves it: it lies `by` behind its start, or at its end. */
   beside?: { id: string; by: Seconds | 'end' };
+  /** How long the sound fades out before it and in behind it, where that is not the usual moment. */
+  fades?: [out: Seconds, into: Seconds];
+  /** The clip (edit id) that plays a little quiet sound of the recording over the join. */
+  tone?: string;
   /** The parts of it that an agent took out, in seconds behind its beginning. */
   agent?: [from: Seconds, to: Seconds][];
   /** What began or ended within the missing time, by edit id: seconds behind its beginning. Null: outside of it. */

@@ -32,4 +32,6 @@ export interface WordEditsAnswer extends Required<Exclude<WordEditAnswer, { refu
   /** The places, in the list that was given, of those that changed something. */
   made: number[];
   firstRefusal?: string;
+  /** Why the others were refused, by their place. */
+  refusals?: Record<number, string>;
 }

@@ -1,0 +1,168 @@
+import type { FilmMarks, SpeakingClip } from '@vantora/studio-contracts/words/script.ts';
+import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { expect, test } from 'vitest';
+import { assignEditIds } from '../../source/editIds.ts';
+import { mediaClipsOf } from '../playingClips.ts';
+import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { editWords } from '../editWords.ts';
+import { cleanupStretches } from './cleanupStretches.ts';
+import { findRetakes, keptTake, switchTake } from './findRetakes.ts';
+import { NO_MARKS, readFilmMarks } from './readFilmMarks.ts';
+import { scriptSummary } from './scriptSummary.ts';
+import { selectionStretch } from './selectionStretch.ts';
+import { splitSentences } from './splitSentences.ts';
+import { wordsPerClip } from './wordsPerClip.ts';
+
+const spoken = (text: string, src = 'a.mp4') => ({
+  src,
+  engine: 'local',
+  words: text.split(' ').map((word, at) => ({ id: `${at}`, text: word, start: at, end: at + 0.8 })),
+});
+const clip = (key: string, start: number, duration: number, playbackStart = 0, more: Partial<SpeakingClip> = {}) => ({
+  key,
+  start,
+  duration,
+  playbackStart,
+  track: 0,
+  tag: 'video',
+  label: key,
+  src: 'a.mp4',
+  ...more,
+});
+const shown = (blocks: ReturnType<typeof wordsPerClip>) =>
+  blocks.map(
+    ({ key, words, para }) =>
+      `${para ? '¶' : ''}${key}: ${words.map((one) => (one.cut ? `[${one.text}]` : one.text)).join(' ')}`,
+  );
+
+test('words stand in the blocks of the clips that play them', () => {
+  const clips = [
+    clip('late', 10, 2, 3),
+    clip('first', 0, 3),
+    clip('b', 3, 2, 0, { src: 'b.mp4' }),
+    clip('sound', 0, 3, 0, { tag: 'audio' }),
+  ];
+  const marks: FilmMarks = {
+    ...NO_MARKS,
+    cuts: new Map([['late', [{ from: 2, to: 3, by: 'agent' }]]]),
+    gone: [{ ...clip('whole', 3, 0, 5), cuts: [{ from: 5, to: 7, by: 'person' }] }],
+  };
+  const blocks = wordsPerClip(
+    [spoken('one two three four five six seven'), spoken('eins zwei', 'b.mp4')],
+    clips,
+    marks,
+  );
+  expect(shown(blocks)).toEqual([
+    '¶first: one two three',
+    'whole: [six] [seven]',
+    '¶b: eins zwei',
+    '¶late: [three] four five',
+  ]);
+  const [cut] = blocks[3]!.words;
+  expect([cut!.start, cut!.end, cut!.cutBy, blocks[3]!.words[1]!.start]).toEqual([10, 10, 'agent', 10]);
+});
+
+test('what word edits have left in a film is read from its files, and put back by what the Script selects', () => {
+  const film = assignEditIds(`<div data-composition-id="f" data-duration="12">
+    <video id="v" src="a.mp4" data-start="0" data-duration="8"></video>
+    <video id="w" src="b.mp4" data-start="8" data-duration="4"></video></div>`);
+  const edits = [
+    { kind: 'cut', src: 'a.mp4', from: 2, to: 3.8, text: '' },
+    { kind: 'cut', src: 'b.mp4', from: 0, to: 4, text: '' },
+    { kind: 'mute', src: 'a.mp4', from: 5, to: 5.8, text: '' },
+  ] as const;
+  const { html } = editWords({ html: film, files: {} }, edits, { by: 'person' });
+  const clips = mediaClipsOf(new HtmlDocument(html)).map(({ element, start, duration, from, src }) =>
+    clip(element.id, start, duration, from, { vnaId: element.getAttribute('data-vna-id')!, src }),
+  );
+  const marks = readFilmMarks({ html, files: {} }, clips);
+  const blocks = wordsPerClip([spoken('a b c d e f g h'), spoken('x y z', 'b.mp4')], clips, marks);
+  expect(shown(blocks).map((line) => line.split(': ')[1])).toEqual(['a b', '[c] [d] e', 'f', 'g h', '[x] [y] [z]']);
+  expect(blocks.map(({ words }) => words.some(({ silenced }) => silenced))).toEqual([false, false, true, false, false]);
+  expect(scriptSummary(blocks, marks.seconds)).toBe('2 cuts, 1 silenced, 5.8 s shorter');
+
+  const back = blocks.flatMap(
+    ({ words }) =>
+      selectionStretch(
+        words.filter((one) => one.cut || one.silenced),
+        false,
+      ) ?? [],
+  );
+  const restored = editWords(
+    { html, files: {} },
+    back.map(({ kind, stretch }) => ({ ...stretch, kind })),
+    { by: 'person', wordsOf: (src) => spoken(src === 'a.mp4' ? 'a b c d e f g h' : 'x y z').words },
+  );
+  expect([back.map(({ kind }) => kind), restored.html]).toEqual([['restore', 'restore', 'restore'], film]);
+});
+
+test('sentences are told apart from their words', () => {
+  const tokens = splitSentences('“Hello,” she said... [laughs] .'.split(' ').map((text) => ({ text })));
+  expect(tokens.map(({ text, end, unheard }) => `${text}${end}${unheard ? '!' : ''}`)).toEqual([
+    'Hello',
+    'she',
+    'said…',
+    '[laughs].!',
+  ]);
+});
+
+const word = (text: string, index: number, start: number, more: Partial<ScriptWord> = {}): ScriptWord => ({
+  id: `${index}`,
+  text,
+  src: 'a.mp4',
+  index,
+  start,
+  end: start + 0.3,
+  source: { start, end: start + 0.3 },
+  cut: false,
+  silenced: false,
+  ...more,
+});
+/** Words 0.35 s after one another; "_" is a pause of 1.5 s. */
+function said(text: string, more: (at: number) => Partial<ScriptWord> = () => ({})): ScriptWord[] {
+  let at = 0;
+  const words: ScriptWord[] = [];
+  for (const one of text.split(' ')) {
+    if (one !== '_') words.push(word(one, words.length, at, more(words.length)));
+    at = Math.round((at + (one === '_' ? 1.5 : 0.35)) * 1000) / 1000;
+  }
+  return words;
+}
+
+test('a line that was begun again is one group, and another take can be kept', () => {
+  const line = 'We went to the _ We went to the _ We went to the sea. _ It rained.';
+  const words = said(line, (at) => ({ cut: at < 8 }));
+  const [group, ...others] = findRetakes(words);
+  expect([group!.takes.map((take) => take.map(({ text }) => text).join(' ')), others]).toEqual([
+    ['We went to the', 'We went to the', 'We went to the sea.'],
+    [],
+  ]);
+  expect([keptTake(group!), switchTake(group!, 2, () => undefined)]).toEqual([2, null]);
+  const { edits, label } = switchTake(group!, 1, () => 'index.html#talk')!;
+  expect([label, ...edits.map(({ kind, text, take }) => `${kind} ${text} ${take}`)]).toEqual([
+    'Kept take 2 of 3',
+    'restore We went to the index.html#talk',
+    'cut We went to the sea. index.html#talk',
+  ]);
+  expect(findRetakes(said('So [laughs] it is _ So [laughs] it is _ Yes no _ Yes no'))).toEqual([]);
+});
+
+test('fillers and long pauses are offered once', () => {
+  const words = said('So um, uh we _ went there');
+  const all = cleanupStretches(words, new Set());
+  expect([all.stretches.map(({ text }) => text), all.fillers, all.pauses]).toEqual([['um, uh', 'pause'], 2, 1]);
+  expect(
+    cleanupStretches(words, new Set(all.stretches.map(({ src, from, to }) => `${src} ${from} ${to}`))).stretches,
+  ).toEqual([]);
+});
+
+test.each([
+  { why: 'cut words come back', cut: [0, 1, 2], isMuting: false, is: 'restore a b c' },
+  { why: 'of some, the others are cut', cut: [1], isMuting: false, is: 'cut a c' },
+  { why: 'what is cut cannot be silenced', cut: [0, 1, 2], isMuting: true, is: 'null' },
+])('$why', ({ cut, isMuting, is }) => {
+  const words = said('a b c', (at) => ({ cut: cut.includes(at) }));
+  const other = word('d', 3, 9, { src: 'b.mp4' });
+  const selected = selectionStretch([...words, other], isMuting);
+  expect(selected ? `${selected.kind} ${selected.stretch.text}` : 'null').toBe(is);
+});
