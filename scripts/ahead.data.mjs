@@ -41,7 +41,6 @@ export const ahead = {
     'packages/core/src/text/measureText.ts',
     'packages/core/src/text/segments.ts',
     'packages/system/src/packs/packInventory.ts',
-    'packages/words/src/corrections.ts',
   ],
   'the stage, the inspector and the panels': [
     'app/renderer/studio/layers/inspectorSections.ts',

@@ -7,6 +7,7 @@ import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
 import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
+import { buildVoiceTools } from '@vantora/tools/families/voiceTools.ts';
 import type { ToolParts } from './toolParts.ts';
 
 /** What agents and other programs can ask of any film: one file for each family, one line here. */
@@ -23,4 +24,5 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildKitTools(parts.runs.table, parts.kitAssistant),
   buildRepoTools(parts.runs),
   buildScriptTools(parts),
+  buildVoiceTools(parts.transcriber),
 ];

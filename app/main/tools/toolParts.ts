@@ -15,6 +15,7 @@ import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { wordEditsOf } from '../words/wordEditService.ts';
+import { transcriptsOf } from '../words/transcriptService.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
@@ -68,6 +69,7 @@ export function createToolParts(host: Host) {
     notices,
     suggestions: createScriptSuggestions(host.emit),
     wordEdits: wordEditsOf(host),
+    transcriber: transcriptsOf(host).forAgents.transcriber,
   };
 }
 

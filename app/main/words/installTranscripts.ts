@@ -16,7 +16,7 @@ export function installTranscripts(host: Host): void {
   // Nobody waits for words before they see the film.
   const scan = (project: Folder) => void firstPicture.shown().then(() => transcripts.scan(project));
   joints.provide('transcribeProject', scan);
-  joints.provide('transcribeFile', transcripts.transcribeFile);
+  joints.provide('transcribeFile', transcripts.forAgents.transcribeFile);
   mediaOf(host).onImported((project, { files }) => {
     const paths = files.map(({ relPath }) => relPath);
     void transcripts.takeWords(project, paths).then(() => transcripts.scan(project));

@@ -6,6 +6,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
 import { speak, spelled } from '../../../dev/speech/speak.ts';
+import { type Correction, correctWords, createCorrections } from './corrections.ts';
+import { keepHeardWords } from './heardWords.ts';
 import { createPageTranscripts } from './pageTranscripts.ts';
 import { createRecordingHashes } from './recordingHashes.ts';
 import { recogniseSpeech } from './speech/recogniseSpeech.ts';
@@ -64,6 +66,7 @@ async function openProject(
     add,
     speech,
     transcripts,
+    corrections: createCorrections({ ...parts, transcripts }),
     pages,
     row,
     said: async (name: string) =>
@@ -174,4 +177,91 @@ test('nothing is sent by itself while it is off, and music never; who asks for w
   const heard = await transcripts.transcribe(project, 'assets/talk.mp4', { signal: new AbortController().signal });
   expect(heard).toMatchObject({ words: { length: 8 } });
   await until('talk.mp4', { state: 'ready' });
+});
+
+test('a stretch is corrected, and only what nobody has touched is heard anew', async () => {
+  const { project, corrections, pages, row, said, transcripts, until } = await openProject(['talk.mp4']);
+  const src = 'assets/talk.mp4';
+  await expect(corrections.correct(project, src, { from: 0, to: 1, text: 'a' })).rejects.toThrow(
+    'talk.mp4 has no transcript to correct yet: transcribe it first. Nothing was changed.',
+  );
+  await transcripts.scan(project);
+  await until('talk.mp4', { state: 'ready' });
+  await corrections.keepRange(project, src, { from: 0, to: 0.35, words: [{ word: ' won ', start: -0.1, end: 0.3 }] });
+  expect(await row('talk.mp4')).toMatchObject({ provenance: 'generated', rewrittenWith: { language: 'auto' } });
+
+  expect(await corrections.correct(project, src, { from: 0.4, to: 1.1, text: 'to free' })).toEqual({
+    replaced: 2,
+    words: 2,
+  });
+  expect(await said('talk.mp4')).toBe(`won to free ${names(4, 8)}`);
+  expect(await row('talk.mp4')).toMatchObject({ provenance: 'edited' });
+  await corrections.keepRange(project, src, { from: 0, to: 0.35, words: [{ word: 'one', start: 0, end: 0.3 }] });
+  expect(await said('talk.mp4')).toMatch(/^won/);
+  await pages.undoRewrite(project, src);
+  expect(await said('talk.mp4')).toBe(`won ${names(2, 8)}`);
+});
+
+const stored = [
+  { id: 'w0', text: 'so', start: 1, end: 2.2, speaker: 'a', seat: 1 },
+  { id: 'w1', text: 'then', start: 3, end: 3.5 },
+];
+test.each<{ why: string; asked: Correction; words?: [string, number, number][]; refused?: string }>([
+  {
+    why: 'letters share the time',
+    asked: { from: 1, to: 2.2, text: 'one two three' },
+    words: [
+      ['one', 1, 1.327],
+      ['two', 1.327, 1.655],
+      ['three', 1.655, 2.2],
+      ['then', 3, 3.5],
+    ],
+  },
+  {
+    why: 'no words',
+    asked: { from: 1, to: 2, text: '  ' },
+    refused: 'Give the words to put there. Nothing was changed.',
+  },
+  {
+    why: 'a little outside',
+    asked: { from: 1, to: 2, words: [{ text: 'a', start: 1, end: 2.04 }] },
+    words: [
+      ['a', 1, 2.04],
+      ['then', 3, 3.5],
+    ],
+  },
+  {
+    why: 'too far outside',
+    asked: { from: 1, to: 2, words: [{ text: 'a', start: 1, end: 2.06 }] },
+    refused: 'Every word must lie between 1 and 2 s. Nothing was changed.',
+  },
+])('a correction: $why', ({ asked, refused, words }) => {
+  if (refused) return expect(() => correctWords(stored, asked)).toThrow(refused);
+  const { words: now } = correctWords(stored, asked);
+  expect(
+    now.map(({ text, start, end }) => [text, Math.round(start * 1000) / 1000, Math.round(end * 1000) / 1000]),
+  ).toEqual(words);
+  expect(new Set(now.map(({ id }) => id)).size).toBe(now.length);
+});
+
+test('an agent gets a few words and the file that holds the others', async () => {
+  const { project } = await openProject([]);
+  const text = names(1, 60);
+  const words = text.split(' ').map((word, at) => ({ word, start: at, end: at + 0.5, speaker: 'a' }));
+  const answer = { model: 'm', language: 'en', segments: [{ text, words }] };
+  const asked = { project, file: 'assets/talk.take2.mp4' };
+  expect(await keepHeardWords(answer, asked)).toMatchObject({
+    model: 'm',
+    wordCount: 60,
+    preview: expect.stringMatching(/^one .* forty …$/),
+    wordsFile: 'assets/talk.take2.heard.json',
+  });
+  const kept = JSON.parse(await readFile(join(project, 'assets/talk.take2.heard.json'), 'utf8')) as object;
+  expect(kept).toMatchObject({
+    audio: 'assets/talk.take2.mp4',
+    language: 'en',
+    words: { 59: { text: 'sixty', start: 59 } },
+  });
+  for (const how of [{ detail: 'full' as const }, { range: { from: 0, to: 1 } }, { file: '../talk.mp4' }])
+    expect(await keepHeardWords(answer, { ...asked, ...how })).toBe(answer);
 });

@@ -248,6 +248,7 @@ export function createTranscripts(parts: TranscriptParts) {
 
   return {
     scan,
+    wordsOf: async (project: Folder, src: ProjectPath) => store.readable(project, await hashOf(project, src)),
     readOnce,
     rewrites,
     jobOf: queue.jobOf,

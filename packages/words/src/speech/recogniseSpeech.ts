@@ -1,4 +1,5 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptCause, TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { isBeingWritten } from '@vantora/system/files/isBeingWritten.ts';
 import type { ReportFields } from '@vantora/system/reports/record.ts';
@@ -16,6 +17,8 @@ import { askSpeechService, type SpeechAccess } from './speechService.ts';
 export interface Listening {
   /** "auto" or a code. */
   language: string;
+  /** Only this stretch. */
+  range?: { from: Seconds; to: Seconds } | undefined;
   signal: AbortSignal;
   /** How far the work has come, for whoever gives it up. */
   at: (stage: string) => void;
@@ -41,12 +44,13 @@ const stillWritten: TranscriptFailure = {
 export async function recogniseSpeech(
   file: string,
   access: SpeechAccess,
-  { at, language, observe, signal }: Listening,
+  { at, language, observe, range, signal }: Listening,
 ): Promise<HeardSpeech | TranscriptFailure | undefined> {
   try {
     at('duration');
     const { energies, seconds } = await mixEnergies([file], [windowSeconds * rate], { sr: rate, signal });
-    const parts = planParts(energies[0]!, seconds);
+    const stretch = range && { start: range.from, seconds: Math.min(range.to, seconds) - range.from };
+    const parts = stretch ? [stretch].filter((one) => one.seconds > 0) : planParts(energies[0]!, seconds);
     const heard: Omit<HeardSpeech, 'words'> = { engine: 'zentrik', model: 'scribe-v2' };
     const words: Parameters<typeof withIds>[0][number][] = [];
     for (const [number, part] of parts.entries()) {
