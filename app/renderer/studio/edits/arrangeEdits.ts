@@ -53,7 +53,10 @@ export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' 
       styleChanges({ ...(isStatic && { position: 'relative' }), 'z-index': String(zIndex) });
     const step = editOfLayers(label, moved, (html, own) => changeLayers(html, own, changesOf));
     useStudio.setState(({ zEditVersion }) => ({ zEditVersion: zEditVersion + 1 }));
-    return { saved: await edit({ ...step, ...(coalesceKey && { coalesceKey }) }), changed: moved.length > 0 };
+    return {
+      saved: await edit({ ...step, ...(coalesceKey && { coalesceKey, coalesceMs: null }) }),
+      changed: moved.length > 0,
+    };
   }
   const gone = () => refuse(tell, 'That is not in the picture any more.');
 

@@ -47,7 +47,11 @@ export function createTimelineEdits({
       ...(persistTrack !== undefined && { track: persistTrack }),
     }));
     const label = nameStep('Move', clipsOf(changes));
-    return edit({ ...editOfTimes(label, changes), ...(coalesceKey && { coalesceKey }), about: { kind: 'move' } });
+    return edit({
+      ...editOfTimes(label, changes),
+      ...(coalesceKey && { coalesceKey, coalesceMs: null }),
+      about: { kind: 'move' },
+    });
   }
 
   function resize(trims: readonly (ClipTiming & { element: TimelineElement })[], coalesceKey?: string) {

@@ -14,6 +14,7 @@ import {
   type RowTarget,
 } from '../../studio/tracks/clipMoves.ts';
 import { collectSnapTargets, nearestTarget, snapClipStart } from '../../studio/tracks/snapping.ts';
+import { stackingAfterMove } from '../../studio/tracks/stacking.ts';
 import {
   hasChanged,
   planRippleAfterTrim,
@@ -35,6 +36,9 @@ const SCROLL_EDGE = 28;
 const SCROLL_STEP = 14;
 
 type Press = ReactPointerEvent<HTMLElement>;
+
+/** The row and what lies in front of what change as one step of the history. */
+let laneMoves = 0;
 
 export function edgeAt(clientX: number, { left, width }: DOMRect): TrimEdge | null {
   const handle = Math.min(HANDLE_WIDTH, width / 4);
@@ -186,7 +190,11 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
       if (moves === null) film.edits.onNotice('A locked clip would have to make room. Unlock it first.');
       else if (moves && moves.length > 0) {
         pinScale(film.player.store.getState().duration);
-        void film.edits.onMoveElements(moves);
+        const order =
+          moving.length === 1 ? stackingAfterMove(elements, clip, { start: clip.start + delta, target }) : [];
+        const together = order.length > 0 ? `clip-lane-move:${(laneMoves += 1)}` : undefined;
+        void film.edits.onMoveElements(moves, together);
+        if (together) void film.edits.onStackingPatches(order, together);
       }
       endDrag();
     },
