@@ -43,7 +43,7 @@ export interface Account {
   signedIn: () => Promise<boolean>;
   /** The refusal for tabs and agents while nobody is signed in. */
   signInFirst: string;
-  /** By what the person knows the account that work is paid from. Nothing while nobody is signed in. */
+  /** The name of the account that work is paid from, as the person knows it. Nothing while nobody is signed in. */
   payer: () => string | undefined;
   /** The service, and the proof of who asks; nothing while nobody is signed in. The address ends without a slash. */
   access: () => Promise<{ address: string; token: string } | undefined>;

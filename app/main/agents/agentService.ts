@@ -45,7 +45,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
   const choice = createAgentChoice(join(paths.data, 'agents.json'));
   const sealer = createSealer({ folder: paths.data, service: `Vantora ${paths.data}` });
   const terms = createEngineTerms({ folder, sealer });
-  /** With its account, and whoever pays. */
+  /** What an agent is started with: the person's environment, the account in use, and the key of whoever pays. */
   const envOf = async (engine: string) => terms.apply(engine, await environment.get());
   const plugins = createKeptPlugins({
     folder: join(paths.data, 'plugins'),

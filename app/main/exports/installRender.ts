@@ -69,7 +69,7 @@ export function installRender(host: Host): void {
     };
   });
   void host.mainWindow.opened.then(() => {
-    // Both read much of the disk: the first window has had its time by then.
+    // Both read much of the disk, so they wait until the first window has been drawn.
     const later = setTimeout(() => {
       Promise.all([service.browser.fetch(), counts.catchUp()]).catch((failure: unknown) =>
         noteError(failure, 'exportsCatchUp'),

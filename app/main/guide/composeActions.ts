@@ -19,7 +19,7 @@ type ComposeAnswer =
   | { kind: 'files'; files: { token: string; name: string; picture: string | null }[] };
 
 export interface ComposeParts {
-  /** With its page loaded. */
+  /** The overlay's window, once its page is loaded; nothing where none can open. */
   window: () => Promise<Pick<AppWindow, 'on' | 'closed'> | undefined>;
   emit: (...told: Parameters<Emit>) => void;
   /** The project that the overlay was opened for. */

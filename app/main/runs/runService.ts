@@ -36,7 +36,7 @@ function createRunService(host: Host) {
   const records = createRunRecords(host, agents, (id) => runs.table.find(id));
   const receivedRuns = createReceivedRuns({ rootsOf: received.roots, checkGit: git.stripReceivedGit });
 
-  /** By what names the folder wherever it is moved. */
+  /** Named after the folder's identity on its drive, so that a project keeps its answers when it is moved. */
   async function answersFile(project: Folder) {
     const name = contentHash((await folderIdentity(project)) ?? project).slice(0, 32);
     return join(paths.data, 'agents', 'answers', `${name}.jsonl`);

@@ -33,7 +33,7 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
       const half = chip.offsetWidth / 2;
       chip.style.left = `${Math.max(half, Math.min((at / duration) * width, width - half))}px`;
     };
-    // By then the stretch has heard of the same movement.
+    // Drawn with the next frame: the stretch under the pointer hears of the same movement and changes first.
     const follow = (event: PointerEvent) => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(() => draw(event));

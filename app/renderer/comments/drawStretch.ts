@@ -18,7 +18,10 @@ export function snapToEdges(clientX: number, timeAt: (clientX: number) => Second
   return near.toSorted((one, other) => Math.abs(one - time) - Math.abs(other - time))[0] ?? time;
 }
 
-/** With the comment tool on the film's length: a press is about that moment, a movement about the stretch under it. */
+/**
+ * A press with the comment tool on the seek bar. It comments on that moment, or, when the pointer moves on, on the
+ * stretch.
+ */
 export function drawStretch(press: PointerEvent<Element>, film: Film, timeAt: (clientX: number) => Seconds): void {
   const { selectRange } = useStudio.getState();
   const [pressed, from] = [timeAt(press.clientX), snapToEdges(press.clientX, timeAt)];

@@ -67,7 +67,7 @@ export function commentOnStretch(film: Film, { start, end }: Span): void {
   beginComment(film, { time: start, end });
 }
 
-/** With the keyboard alone: about what is chosen, else about this moment. */
+/** A comment by the keyboard alone: on what is chosen, or else on the moment that is shown. */
 export function commentOnChosen(film: Film): void {
   const { elements, rangeSelection, stageClip, stageSelection } = useStudio.getState();
   if (rangeSelection) return commentOnStretch(film, rangeSelection);

@@ -36,7 +36,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const isEmpty = useNoVideoYet(project.id, works);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
-  // By Tab, the whole chat and the stage lie between the panel and its button.
+  // Opened by the keyboard it takes the focus: with Tab, the whole chat and the stage would lie on the way to it.
   const [cameByKey] = useState(() => document.querySelector('[data-folds="export"]:focus-visible') !== null);
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
   const { failed, finished, line, unreadable } = exports;

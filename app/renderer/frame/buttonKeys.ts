@@ -1,4 +1,7 @@
-/** By the time that a key is heard, the browser counts whatever has the focus as reached by keys. */
+/**
+ * Whether a button got its focus by keys, noted when it did: as soon as any key is pressed, `:focus-visible` holds for
+ * buttons that were clicked too.
+ */
 let reachedByKeys: EventTarget | null = null;
 document.addEventListener(
   'focusin',

@@ -9,7 +9,7 @@ interface MediaRenameBoxProps {
   path: ProjectPath;
   /** Given for a folder: the files in it. */
   below?: readonly ProjectPath[];
-  /** With the path that it has now. `byKey`: the focus was here, and belongs to the file again. */
+  /** Gets the file's path, new or old. `byKey`: the keyboard was used, so the focus goes back to the file. */
   onDone: (path: ProjectPath, byKey: boolean) => void;
 }
 

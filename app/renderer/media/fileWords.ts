@@ -5,7 +5,7 @@ export const fileName = (path: ProjectPath): string => path.slice(path.lastIndex
 
 export const isPage = (path: ProjectPath): boolean => /\.html?$/i.test(path);
 
-/** By its place, a page that is there to be looked at: scenes lie in folders of their own. */
+/** Whether a page is a document of its own, not a scene of the film: scenes lie in folders. */
 export const isLoosePage = (path: ProjectPath): boolean =>
   /^(?:pages\/)?[^/]+\.html?$/i.test(path) && !/^(?:index|storyboard)\./i.test(path);
 

@@ -4,7 +4,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 const nameOf = (path: ProjectPath) => path.slice(path.lastIndexOf('/') + 1);
 
-/** With its dot; empty for a name without one. */
+/** ".mov", with the dot; empty for a name without an ending. */
 export const endingOf = (path: ProjectPath): string => /(?<=.)\.[^.]+$/.exec(nameOf(path))?.[0] ?? '';
 
 /** Where a file or folder would lie under the typed name. A file keeps its ending. `below`: the files of a folder. */

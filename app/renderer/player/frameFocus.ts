@@ -24,7 +24,7 @@ export function guardFocus(frame: HTMLIFrameElement, onThief: () => void) {
     before.focus({ preventScroll: true });
     if (before.closest(WRITTEN_IN) && (thefts += 1) === MOST_THEFTS) onThief();
   }
-  /** By a timer rather than the clock: a page that is held up still comes to `check` first. */
+  /** Forgotten by a timer, not by comparing times: when the page is held up, `check` still runs before the timer. */
   function remember({ target }: Event) {
     left = target;
     clearTimeout(forgetting);

@@ -98,7 +98,9 @@ const WRITING = new Set<KeyActionId>([
   'deleteLinked',
 ]);
 
-/** The chosen clip; where none is, the one that the keys have reached. No clip gets the focus by the loss of another. */
+/**
+ * The chosen clip; where none is, the one that the keys have reached. No clip gets the focus by the loss of another.
+ */
 function clipMeant(): TimelineElement | undefined {
   const { elements, selectedElementId } = useStudio.getState();
   const focused = document.activeElement?.closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
@@ -138,7 +140,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   paste: pasteIntoFilm,
   duplicate: ({ edits }) => edits.onDuplicateClip(),
   select: () => useStudio.getState().setTool('select'),
-  /** With something chosen, or pressed again, it needs no pointer. */
+  /** Takes the comment tool. With something chosen, or at a second press, it comments at once, without the pointer. */
   comment(film) {
     const { activeTool, rangeSelection, setTool, stageSelection } = useStudio.getState();
     setTool('comment');

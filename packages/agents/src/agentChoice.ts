@@ -61,7 +61,9 @@ export function createAgentChoice(file: string) {
       const [id = '', { projects }] = await Promise.all([folderIdentity(project), withFileLock(file, read)]);
       return typeof projects[id] === 'string' ? projects[id] : undefined;
     },
-    /** With `expected`, only while the person has not chosen otherwise. */
+    /**
+     * `expected`: what the caller took the choice to be. Where the person has chosen otherwise since, nothing changes.
+     */
     async setPickIn(project: Folder, engine: string, expected?: { engine: string | undefined }): Promise<void> {
       const id = await folderIdentity(project);
       if (!id) return;

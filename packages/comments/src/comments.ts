@@ -21,7 +21,7 @@ import { createCommentRuns } from './commentRuns.ts';
 export interface CommentParts {
   log: CommentLog;
   table: JobTable;
-  /** Which agent works, and with what; refuses when there is none. */
+  /** The agent that answers a comment, with its model and effort; refuses when there is none. */
   resolveRun: (project: Folder, asked: Pick<NewComment, 'engine' | 'model' | 'effort'>) => Promise<CommentRun>;
   /** A run's last words, without the secrets that its agent may have printed. */
   wordsOf: (job: AgentJob) => string;

@@ -70,14 +70,16 @@ export const PAGE_DEVICE_SCALE_GLOBAL = '__vnaDeviceScale';
 
 export const CODEC_MAP_ATTR = 'data-vna-media-codec-map';
 
-/** What the preview plays in place of a file that Chromium cannot decode, or only too slowly. By path in the project. */
+/**
+ * What the preview plays in place of a file that Chromium cannot decode, or only too slowly. By path in the project.
+ */
 export interface CodecMapEntry {
   variant: 'h264' | 'vp8';
   why: 'codec' | 'hdr' | 'heavy';
 }
 export type CodecMap = Record<string, CodecMapEntry>;
 
-/** By path in the project. */
+/** What the player knows of one of the project's media files before it has loaded it. */
 export interface MediaSourceFacts {
   /** Seconds. */
   duration: number | null;

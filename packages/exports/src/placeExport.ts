@@ -7,14 +7,17 @@ import { join } from 'node:path';
 
 export type PlaceOperation = 'link' | 'copy' | 'probe';
 
-/** Gives a file a second name, or copies it whole; both fail with `EEXIST` rather than replace a file. A probe makes `to` and removes it. */
+/**
+ * Gives a file a second name, or copies it whole; both fail with `EEXIST` rather than replace a file. A probe makes
+ * `to` and removes it.
+ */
 export type PlaceFile = (operation: PlaceOperation, from: string, to: string, signal: AbortSignal) => Promise<void>;
 
 export interface Placement {
   folder: Folder;
   /** "First boat to Holm" */
   name: string;
-  /** With the dot. */
+  /** ".mp4", with the dot. */
   ending: string;
   signal: AbortSignal;
   /** Hears each path before it is tried. */

@@ -25,7 +25,7 @@ export async function toneMap(file: string, video: VideoFacts | null): Promise<s
     !frames.transfer && `color_trc=${transfer}`,
   ].filter(Boolean);
   const ranges = new Set(frames.keyframeTransfers?.map((one) => wideTransfers.has(one ?? transfer)));
-  // With colours at half the resolution it also refuses an odd width or height, as a thumbnail often has.
+  // Full colour resolution: with half of it, zscale refuses an odd width or height, as a thumbnail often has.
   const prepared = ['format=yuv444p10le|yuva444p10le', ...(tags.length ? [`setparams=${tags.join(':')}`] : [])];
   // Wide colours at an ordinary brightness: pressing the light together as well would only make the picture dim.
   if (!wideTransfers.has(transfer) && !ranges.has(true)) return [...prepared, 'zscale=p=bt709:t=bt709:m=bt709:r=tv'];

@@ -6,7 +6,7 @@ import type { PhotoAnswer, PhotoRequest } from './photo.worker.ts';
 
 const heifBrands = new Set(['heic', 'heix', 'heim', 'heis', 'hevc', 'hevx', 'mif1', 'msf1']);
 
-/** By its content: telephones and chat programs give such photographs the names of others. */
+/** Looks into the file: telephones and chat programs name such photographs ".jpg" too. */
 async function isHeif(file: string): Promise<boolean> {
   const opened = await open(file);
   try {

@@ -31,7 +31,7 @@ export function createKeptDrafts(folder: Folder) {
         if (((await read(file))?.at ?? 0) <= draft.at) await writeJson(file, draft, { mode: 0o600 });
       });
     },
-    /** That a message was sent must be known only until the browser has written it down itself. */
+    /** Removes drafts that were sent: the browser has long written down by itself that they are empty. */
     async sweep(): Promise<void> {
       for (const name of await readdir(folder).catch(() => [])) {
         const file = join(folder, name);

@@ -40,7 +40,10 @@ async function checkSceneSource(project: Folder, dropped: Folder) {
   return { source, size: { width: facts.width, height: facts.height }, hostHtml: await readPage(dir) };
 }
 
-/** Also the scene's id, which scripts and selectors spell without escapes. */
+/**
+ * A file name that is free. It is the scene's id too, so it has only letters that scripts and selectors need not
+ * escape.
+ */
 function freeSceneName(wanted: string, taken: readonly string[]): string {
   const letters = wanted.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase();
   const slug = (letters.match(/[a-z\d]+/g) ?? []).join('-').slice(0, 48);

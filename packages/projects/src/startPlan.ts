@@ -16,11 +16,14 @@ export interface PlanParts<Job> {
   make: (job: Job, entry: PlanEntry, copy: boolean) => Promise<string>;
   /** Whether a project that was made is still in the list. */
   isListed: (project: string) => Promise<boolean>;
-  /** With the job's agent, model and effort. Answers the new job's id. */
+  /** Starts an agent like that of `job`, with its model and effort. Answers the new job's id. */
   run: (job: Job, project: string, brief: string) => Promise<string>;
 }
 
-/** An agent's answer can propose projects. Starting makes those that the person ticked, and sets an agent to work in each. */
+/**
+ * An agent's answer can propose projects. Starting makes those that the person ticked, and sets an agent to work in
+ * each.
+ */
 export function createPlanStarter<Job extends JobFacts>({ checkStart, keep, make, isListed, run }: PlanParts<Job>) {
   /** Projects that were made and whose run did not begin: the next start takes them, instead of making them again. */
   const unused = new WeakMap<PlanEntry, string>();

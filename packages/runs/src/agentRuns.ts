@@ -141,7 +141,7 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
       const opening = restored.get(from);
       restored.delete(from);
       if (to === undefined) {
-        // Also what still waits for the person's word: there is nothing left that it could be about.
+        // Requests that wait for the person's word end as well: the project that they are about is gone.
         void end(from)
           .catch((failure: unknown) => noteError(failure, 'projectRemoved'))
           .then(() => table.forget(from));

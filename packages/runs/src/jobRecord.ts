@@ -55,7 +55,7 @@ interface JobAgent {
   turn?: LiveTurn;
   /** Its last turn is over; only its changes are still being noted. It takes no more corrections. */
   isDone?: true;
-  /** By which the app's tools know it. */
+  /** Tells the app's tools which run calls them. */
   toolsKey?: string;
   /** When it first asked for them. */
   toolsListedAt?: Epoch;
@@ -67,7 +67,7 @@ interface JobAgent {
   features?: string[];
   /** Why it may not use the computer. */
   computerOff?: string;
-  /** That it has not taken up the app's tools. */
+  /** A sentence, where the agent has not taken up the app's tools. */
   toolsOff?: string;
   /** Characters of its command line: systems refuse one that is too long. */
   commandSize?: number;
@@ -100,7 +100,7 @@ export interface OwnJob {
   /** What the app or the model's gateway does for it now, each with the time until which that may take. */
   serving: Set<{ until: Epoch }>;
   startWaits: StartWaits;
-  /** By the folders that it may change: what its steps in their histories have in common. */
+  /** For each folder that it may change, the turn in that folder's history to which its steps belong. */
   turns: Map<Folder, string>;
   /** Lets the turn that works now go on in another project. */
   moveTo?: (project: Folder, chatStart: AgentJob['chatStart']) => Promise<void>;

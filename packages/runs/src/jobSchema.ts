@@ -192,7 +192,7 @@ const fileEdit = z.object({
   to: z.unknown().optional(),
 });
 
-/** By names, of which a damaged one costs itself alone. */
+/** A record of entries by name. A damaged entry is left out, and the others stay. */
 function byName<Schema extends z.ZodType>(value: Schema) {
   return fields.transform((all) => {
     const sound = Object.entries(all).flatMap(([name, one]) => {

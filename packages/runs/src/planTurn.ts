@@ -141,7 +141,7 @@ export function planTurn(job: PlannedJob, facts: TurnFacts): TurnPlan {
     engineArgs(engine, project, { ...planned, resume: undefined, session: '' }),
     facts.features?.stamp,
     harness?.profileOn() && [options.abilities, guides?.features],
-    // Also another account, another one who pays, or another way to the service.
+    // Another account, another key or another way to the service also needs a new process.
     ...[home, ...keys].map((name) => name && facts.env[name]),
     ...Object.entries(facts.env).filter(([name]) => startTerms.test(name)),
   ]);

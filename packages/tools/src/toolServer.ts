@@ -17,7 +17,7 @@ import type { Tool, ToolAnswer, ToolCall, ToolPart } from './tool.ts';
 /** Facts that a program may read without a tool. */
 interface Resource {
   name: string;
-  /** With "{id}" in it, one for each project. */
+  /** An address. Where it holds "{id}", there is one of it for each project. */
   uri: string;
   description: string;
   read: (id: string) => Promise<unknown>;

@@ -19,7 +19,7 @@ export interface HelperParts {
   fork: () => Helper<unknown, unknown>;
   /** What the main process does for the helper. */
   operations: Operations;
-  /** With the secret, the first thing that each helper hears. */
+  /** Sent to each new helper process before anything else; it holds the secret of the previews. */
   startData: object;
   log: (line: string) => void;
   answerMs?: number;

@@ -116,7 +116,7 @@ export function createConnections(
 
   return {
     handlers,
-    /** Also makes the key, which `vantora mcp` reads from its file. */
+    /** Makes the key of the endpoint where there is none yet; `vantora mcp` reads it from its file. */
     async atLaunch(): Promise<void> {
       track('desktop_chat_apps', detectChatApps());
       const old = await key.replaced();

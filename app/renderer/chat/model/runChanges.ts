@@ -61,7 +61,9 @@ const mostElements = 4;
 export const entriesOf = <Kind extends LogEntry['kind']>(log: readonly LogEntry[], kind: Kind): Entry<Kind>[] =>
   log.filter((entry): entry is Entry<Kind> => entry.kind === kind);
 
-/** What a run has changed, as the person knows it: the film and its scenes before files, each kind in the order of time. */
+/**
+ * What a run has changed, as the person knows it: the film and its scenes before files, each kind in the order of time.
+ */
 export function runChanges(job: Changed, film?: FilmNames): RunChange[] {
   const { changedFiles = [], log } = job;
   const paths = new Set([...entriesOf(log, 'write').map(({ path }) => path), ...changedFiles]);
@@ -122,7 +124,7 @@ function fateOf(path: ProjectPath, { lineCounts = {}, log, step, video }: Change
 
 const newWords = { image: 'picture', video: 'video', audio: 'sound', font: 'font', other: 'file' };
 
-/** By its name and what it is: "Timetable card", "New scene, 9.6 s". */
+/** The two lines of a new file: its name, and what it is, as in "Timetable card" and "New scene, 9.6 s". */
 function toldAsNew(path: ProjectPath, film?: FilmNames): Pick<RunChange, 'meta' | 'title'> {
   const clip = film?.clipOf(path);
   const lasting = (what: string, seconds = 0) => `New ${what}${seconds > 0 ? `, ${lengthWords(seconds)}` : ''}`;

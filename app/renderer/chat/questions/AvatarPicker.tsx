@@ -12,7 +12,7 @@ interface AvatarPickerProps {
   onSet: (value: string) => void;
 }
 
-/** With nobody to choose, the question is answered in words. */
+/** Whether there is an avatar to choose. Without one, the question is answered in words. */
 export const canPickAvatar = (): boolean =>
   'avatars' in chatHost &&
   chatHost.avatars.models().length > 0 &&

@@ -13,7 +13,7 @@ interface Reviews {
   /** What reviewers say of the project on the screen, once it is shared. */
   feed: ReviewFeed | null;
   tab: 'zibbo' | 'comments';
-  /** By real path: the reviewers' marks are not drawn on the preview. */
+  /** Projects, by their real path, whose preview does not show the reviewers' marks. */
   notesHidden: Record<Folder, boolean>;
 }
 

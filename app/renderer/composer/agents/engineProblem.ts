@@ -16,7 +16,7 @@ function engineProblemPhrases({ homeMissing, startCrashed, startError, state }: 
   return { problem: 'is not signed in', fix: 'Sign in to it' };
 }
 
-/** Both in two sentences; nothing for an agent that is ready. */
+/** What is wrong with an agent and what to do about it, in two sentences; nothing for one that is ready. */
 export function engineProblem(row: EngineRow): string | undefined {
   if (row.runnable && row.state !== 'signed-out' && !row.lastRunSignedOut) return undefined;
   const { fix, problem } = engineProblemPhrases(row);

@@ -31,7 +31,7 @@ export interface CommentDraft {
   point?: Points[number];
   strokes: Points[];
   element?: PointedElement;
-  /** With the tokens of what they name. */
+  /** As typed; files, people and moments in it are tokens. */
   words: string;
 }
 

@@ -29,7 +29,10 @@ export function stageComment(film: OpenFilm): void {
   finishComments(film);
 }
 
-/** Also what an earlier page has left half done. A comment has its row's id in the log, so doing it twice does no harm. */
+/**
+ * Gives new comments their pictures and their place in the project's log, also those that a closed page has left half
+ * done. Each has its row's id in the log, so doing it twice does no harm.
+ */
 export function finishComments(film: OpenFilm): void {
   const store = commentDraftOf(film.path);
   const rows = draftOf(film.path).getState().rows;

@@ -6,7 +6,7 @@ import { updateCopies } from './fileCopies.ts';
 import { storedByPath } from './storedByPath.ts';
 
 export interface Draft {
-  /** With the tokens of what it names, and of its tools. */
+  /** As typed; files, moments and tools in it are tokens. */
   words: string;
   /** What the person has picked, drawn or cut for the next message. */
   rows: EditRow[];

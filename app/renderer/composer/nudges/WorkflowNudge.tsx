@@ -12,7 +12,7 @@ import { startReferenceVideo } from '../tools/referenceVideoStart.ts';
 import { heldVideo } from './recipeAsk.ts';
 
 const pauseMs = 900;
-/** By tool: words for which the person has said no to it. */
+/** For each tool, the words at which the person has declined it: it is not proposed for them again. */
 const declined = new Map<string, string>();
 
 const report = (tool: string, action: 'shown' | 'used' | 'sent' | 'declined') =>

@@ -41,7 +41,7 @@ export interface PromptHandle {
   /** The line that the person writes in, in the window. */
   lineBox(): DOMRect;
   focus(): void;
-  /** With the caret at the words nearest to a place in the window. */
+  /** Puts the caret where a press at this place of the window would put it. */
   focusAt(place: { x: number; y: number }): void;
 }
 

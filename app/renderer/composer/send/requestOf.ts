@@ -29,7 +29,7 @@ export function requestOf(message: string, rows: readonly EditRow[]): Instructio
       ask,
       ...Object.fromEntries(Object.entries(lists).filter(([, list]) => list.length > 0)),
       ...(formatSkill && { formatSkill }),
-      // With its pills; only the chat reads them.
+      // The message as it was written, with its pills: the agent gets plain words, the chat shows these.
       ...((rows.length > 0 || ask !== message.trim()) && { sent: { rows: rows.map(sentRow), words: message.trim() } }),
     },
   };

@@ -19,7 +19,7 @@ import { startRun, whereaboutsOf, type RunRequest } from './startRun.ts';
 
 export interface ChatRequest {
   project: Folder;
-  /** With the tokens of what they name. */
+  /** As typed; files, people and moments in it are tokens. */
   words: string;
   rows?: readonly EditRow[];
   more?: Pick<

@@ -16,7 +16,7 @@ export type ChosenThing = {
 /** What is chosen on the picture or the timeline: "make it bigger" is about that. */
 export function chosenThing(studio: Studio): ChosenThing | undefined {
   const { elements, selectedElementId, stageSelection, rangeSelection } = studio;
-  // With the comment tool it is a stretch that is still being drawn.
+  // While the comment tool is in hand, a range is a comment that is still being drawn, and not chosen.
   if (rangeSelection && studio.activeTool !== 'comment') {
     const label = `${filmTime(rangeSelection.start)} to ${filmTime(rangeSelection.end)}`;
     return { label, ...rangeSelection };

@@ -30,7 +30,7 @@ interface AttachmentStripProps {
 }
 
 const sizes = { chat: 48, home: 64 };
-/** With more files than these the row may be longer than its room. */
+/** With more files than these, the row may have to scroll, so there is also a list of all. */
 const FEW = 4;
 const restMs = 350;
 

@@ -21,7 +21,7 @@ interface PaletteInput {
   projects: RecentProject[];
   commands: PaletteCommand[];
   inProject: boolean;
-  /** Else in a browser tab, which has no pickers and keeps Ctrl+Tab for itself. */
+  /** False in a browser tab, which has no file pickers and keeps Ctrl+Tab for itself. */
   inWindow: boolean;
 }
 

@@ -7,7 +7,7 @@ import { withTokens } from '../../composer/references/promptReference.ts';
 interface StartState {
   /** Id of one of `startWays`. */
   way: string;
-  /** With the tokens of the files that the film may use. */
+  /** As typed; files that the film may use are tokens in it. */
   words: string;
   starting: boolean;
   error: string | null;

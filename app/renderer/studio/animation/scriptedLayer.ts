@@ -62,7 +62,10 @@ function freeId(element: HtmlElement, isTaken: (id: string) => boolean): string 
   return id;
 }
 
-/** By their starts; and where the text cannot tell those, as after a stagger, by being the only two that are left. */
+/**
+ * Finds the written call of each running tween: the one that starts when it does. Where the text does not tell a start, as
+ * after a stagger, the last tween and the last call that are left over belong together.
+ */
 function pairTweens(tweens: readonly LiveTween[], written: readonly LayerTween[]): RunningTween[] {
   const all = tweens
     .filter(({ duration }) => duration > 0)

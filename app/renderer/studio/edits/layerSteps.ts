@@ -10,7 +10,7 @@ import { fileOf } from '../clipKey.ts';
 import { useStudio } from '../store/studioStore.ts';
 import type { Edit } from './editRoad.ts';
 
-/** Also what nobody can choose, such as the film itself. */
+/** What an edit is written to: an element, or something that cannot be selected, such as the film itself. */
 export type Layer = PatchTarget & { label: string };
 
 export const madeByScript = ({ label }: Pick<Layer, 'label'>): Refusal =>

@@ -47,7 +47,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
   const isSamePage = page === copied.page;
-  /** With the seconds that each one's tweens come later. */
+  /** Each copied element's old and new id, and by how many seconds its tweens move. */
   const renamed: [old: string, id: string, later: Seconds][] = [];
   const links = new Map<string, string>();
   const taken = new Set<string>();

@@ -126,7 +126,10 @@ export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit
   return { ...editOfClips(label, clipsOf(changes), write), clips, ahead: changes.flatMap(timesAhead) };
 }
 
-/** Both halves as the film will tell them. A clip that is not cut, or is so already, stays. */
+/**
+ * The two clips that a cut makes of one, shown until the film has loaded them. A clip that the cut does not touch
+ * stays.
+ */
 function halvesOf(clip: TimelineElement, time: Seconds, newId: string | undefined): TimelineElement[] {
   const first = time - clip.start;
   if (newId === undefined || first <= 0 || first >= clip.duration) return [clip];

@@ -1,4 +1,7 @@
-/** How the page fetches byte ranges of a media file: one switch ends them all, a stalled one fails, a failed one is tried again. */
+/**
+ * How the page fetches byte ranges of a media file: one switch ends them all, a stalled one fails, a failed one is
+ * tried again.
+ */
 
 /** `probe` reads facts alone; `thumbnail` reads pictures that somebody waits for. */
 export type ReadKind = 'probe' | 'thumbnail';
@@ -19,7 +22,7 @@ class MediaReadError extends Error {
 
 export function mediaSourceOptions(kind: ReadKind) {
   const cancel = new AbortController();
-  /** By where a range begins. */
+  /** Tries for each range of the file, by its first byte. */
   const retries = new Map<number | null, number>();
   let etag: string | undefined;
 

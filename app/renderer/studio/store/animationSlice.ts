@@ -12,9 +12,9 @@ export interface AnimationSlice {
   autoKeyframeEnabled: boolean;
   /** The keyframe that an edit is meant for, rather than the playhead; in per cent of its tween. */
   activeKeyframePct: number | null;
-  /** By their clip's key, a colon and their place in per cent of the clip. */
+  /** Names of keyframes: the clip's key, a colon, and the place in per cent of the clip. */
   selectedKeyframes: ReadonlySet<string>;
-  /** Whose ease the inspector is to show. */
+  /** The keyframe whose ease the inspector shows. */
   focusedEaseSegment: KeyframePlace | null;
   /** The next press on the picture draws a path; and whether what is chosen could have one. */
   motionPathArmed: boolean;

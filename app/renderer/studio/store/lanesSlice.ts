@@ -12,7 +12,9 @@ export interface LanesSlice extends Record<Folds, Keys> {
   inPoint: Seconds | null;
   outPoint: Seconds | null;
   automationSelection: AutomationSelection | null;
-  /** Whose effects are to be shown. The number tells two wishes for one clip apart. */
+  /**
+   * The clip whose sound effects are to be scrolled into view. `nonce` is new for each wish, also for the same clip.
+   */
   revealedAudioFxTarget: { elementKey: string; nonce: number } | null;
   /** The part of the timeline that is to get the focus. */
   timelineFocus: { id: string; nonce: number } | null;

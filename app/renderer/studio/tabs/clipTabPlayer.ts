@@ -42,7 +42,7 @@ export function createClipTabPlayer() {
 
   return {
     read,
-    /** With every frame while they play: each began when it could, and runs on a clock of its own. */
+    /** Called with every frame while the clips play: each has started when it could, and drifts by its own clock. */
     keepInStep() {
       const first = leader();
       if (!first || first.paused || first.seeking) return;

@@ -108,7 +108,7 @@ interface MovePlan {
   target: RowTarget;
   elements: readonly TimelineElement[];
   rows: readonly TrackRow[];
-  /** With whom the dragged clip changes places. */
+  /** The clip with which the dragged one changes places. */
   passing?: Passing | null;
 }
 
@@ -145,7 +145,10 @@ export function planMoves({ dragged, moving, delta, target, elements, rows, pass
   return moves.filter(({ updates }) => Object.keys(updates).length > 0);
 }
 
-/** The number of a new row for something that is dropped, and the clips that make room; null where a locked one would have to. */
+/**
+ * The number of a new row for something that is dropped, and the clips that make room; null where a locked one would
+ * have to.
+ */
 export function planNewTrackRow(elements: readonly TimelineElement[], insertRow: number, sound: boolean) {
   const numbers = openRow(insertRow, sound, rowsOf(elements));
   const renumbers = elements.flatMap((clip) =>

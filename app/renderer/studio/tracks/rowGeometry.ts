@@ -38,7 +38,7 @@ function createRowGeometry(sizes: readonly RowSize[]) {
     /** Where a new row would open above it: above the head of its group. */
     getPlaceTop: (index: number) => (tops[index] ?? height) - (sizes[index]?.head ?? 0),
     getRowHeight: (index: number) => sizes[index]?.height ?? 0,
-    /** With the share of the row that lies above: half way down row 3 is 3.5. A group's head belongs to the place above it. */
+    /** The row at a height, with a fraction: half way down row 3 is 3.5. A group's head belongs to the place above it. */
     getRowFromY(y: number): number {
       const seen = sizes.flatMap((size, index) => (size.height > 0 ? [index] : []));
       const [first] = seen;

@@ -6,7 +6,7 @@ export interface ProgramAnswer {
   code: number | null;
   stdout: string;
   stderr: string;
-  /** Both. */
+  /** `stdout` and `stderr`, one after the other. */
   text: string;
   stalled: boolean;
   signal: NodeJS.Signals | null;

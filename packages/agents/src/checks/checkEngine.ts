@@ -23,7 +23,7 @@ interface Started {
 export interface EngineCheck extends Started, SignInCheck {}
 
 const limits = { versionMs: 15_000, signInMs: 10_000, signInBeforeSendMs: 4000 };
-/** By which a shell and the command processor say that what a launcher names is not there. */
+/** Exit codes of a launcher whose program is not there: of a Unix shell, and of the Windows command processor. */
 const notFound = new Set([127, 9009]);
 /** What a program gets from outside, as when memory runs short; its next start may well work. */
 const stops = new Set(['SIGHUP', 'SIGINT', 'SIGKILL', 'SIGTERM']);

@@ -65,7 +65,7 @@ const openclawEfforts = ['off', 'minimal', 'low', 'medium', 'high', 'xhigh', 'ad
 export function openclawArgs(project: string, options: RunOptions): string[] {
   const effort = openclawEfforts.find((known) => known === options.effort);
   return [
-    // Of itself it ends after ten minutes; here the app looks after that.
+    // Its own limit of ten minutes is switched off: the app ends agents that hang.
     ...['agent', 'exec', '--json', '--timeout', '0', '--message-file', '-', '--cwd', project],
     ...option('--model', options.model),
     ...option('--thinking', effort),

@@ -20,7 +20,10 @@ export interface WarmUp {
   env: NodeJS.ProcessEnv;
 }
 
-/** Starts the app's own agent once for each build, with a model that nobody answers for, so that its first run starts fast. */
+/**
+ * Starts the app's own agent once for each build, with a model that nobody answers for, so that its first run starts
+ * fast.
+ */
 export async function warmQuor({ build, home, launcher, vantora, env }: WarmUp): Promise<void> {
   const marker = join(home, 'warm.json');
   const known = (await readJsonOr(marker, null).catch(() => null)) as { build?: unknown } | null;
@@ -46,7 +49,7 @@ export async function warmQuor({ build, home, launcher, vantora, env }: WarmUp):
   }
 }
 
-/** By its first words all of it has been loaded. */
+/** Starts the agent and waits for its first words: by then the system has read all of its files once. */
 async function speaks(launcher: string, cwd: Folder, env: NodeJS.ProcessEnv): Promise<boolean> {
   const child = startChild(process.execPath, [launcher, 'run', '--'], {
     cwd,

@@ -65,7 +65,8 @@ export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
     throw new Refusal("Hermes' config.yaml has an mcp_servers that is not a mapping.");
   }
   if (JSON.stringify(fieldsOf(servers)?.[toolServerName]) === JSON.stringify(hermesEntry)) return false;
-  // With every value read as words: as numbers, long ids would be rounded, and "+49" and "007" lose their first signs.
+  // Every value is read as text. As numbers, long ids would be rounded, and "+49" and "007" would lose their first
+  // signs.
   const asWritten = parseDocument(text, { schema: 'failsafe' });
   const entry = asWritten.createNode({ ...hermesEntry, timeout: String(hermesEntry.timeout) });
   asWritten.setIn(['mcp_servers', toolServerName], entry);

@@ -53,7 +53,7 @@ async function prepare(launch: Launch): Promise<Prepared> {
   if (engine === 'qoder') return prepareQoder(launch);
   if (engine === 'codex') return prepareCodex(launch);
   if (engine === 'openclaw') return prepareOpenclaw(launch);
-  // With "true" from the person's own environment it would trust the folder, and start what lies there.
+  // Where the person's environment sets this to "true", Copilot trusts every folder and starts what lies in it.
   if (engine === 'copilot') return { env: { COPILOT_ALLOW_ALL: undefined } };
   if (engine === 'hermes' && options.tools) await addHermesEntry(env);
   return {};

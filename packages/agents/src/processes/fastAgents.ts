@@ -9,7 +9,7 @@ import { createWarmPool } from './warmPool.ts';
 export type FastTask = Parameters<typeof shortTaskArgs>[0];
 
 interface FastParts {
-  /** That of Claude Code, with its account and whoever pays. */
+  /** What Claude Code is started with: the account in use, and the key of whoever pays. */
   env: () => Promise<NodeJS.ProcessEnv>;
   /** Waits until its program is not being updated, and keeps updates away until the answer is called. */
   use?: (engine: string) => Promise<() => void>;

@@ -19,7 +19,7 @@ export interface SpawnPlan {
   harness?: { features: string[]; tools: string[] };
   /** Why it may not use the computer. */
   computerOff?: string;
-  /** By which the app's tools know who calls; absent where it was given none. */
+  /** Tells the app's tools which run calls them; absent for an agent without these tools. */
   toolsKey?: string;
   /** Ends all that only this process needs: private files, its right to the tools. */
   release: () => Promise<void>;

@@ -40,7 +40,7 @@ export function createAgentBilling({ folder, sealer }: { folder: string; sealer:
       if (has) plans.add(engine);
       else plans.delete(engine);
     },
-    /** By the last check that could tell. */
+    /** Whether the person's sign-in has a plan, as far as the last check that could tell knows. */
     hasPlan: (engine: string) => plans.has(engine),
     async state(engine: string) {
       const billing = factsOf(engine)?.billing;

@@ -13,7 +13,7 @@ export interface SetupEnd {
   lines: readonly string[];
 }
 
-/** With a word and facts for the log, which no page sees. */
+/** What the page gets, and for the log alone a word for how the step ended, with facts. */
 export type StepResult = SetupResult & { outcome: string; facts?: Record<string, string | number> };
 
 interface Step {

@@ -39,7 +39,10 @@ export interface CloudRender {
   tell: (event: RenderEvent) => void;
 }
 
-/** Sends a project, has it rendered, and saves the film. Called off, it stops the render there too, or says that it could not. */
+/**
+ * Sends a project, has it rendered, and saves the film. Called off, it stops the render there too, or says that it
+ * could not.
+ */
 export async function renderInCloud(asked: CloudRender): Promise<void> {
   const { entry, settings, key, output, service, signal, tell } = asked;
   const assetId = await sendFiles(asked);
@@ -108,7 +111,7 @@ async function sendFiles({ folder, files, service, signal, tell }: CloudRender):
   return id;
 }
 
-/** With a body it is a POST. Answers the answer's `data`. */
+/** A request to the service: a POST where there is a body. Answers the `data` of what comes back. */
 function ask(
   { address, token }: CloudRender['service'],
   path: string,

@@ -130,7 +130,7 @@ export async function openGround(film?: string) {
     diary,
     program: `http://127.0.0.1:${(program.address() as AddressInfo).port}/`,
 
-    /** Of a picture, or of a film's first one. */
+    /** Whether a picture, or the first one of a video, is red: the mark of a film that has done harm. */
     async isRed(picture: Uint8Array): Promise<'the picture' | false> {
       const file = join(place, 'picture');
       await writeFile(file, picture);

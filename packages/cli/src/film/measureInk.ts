@@ -3,7 +3,7 @@ import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import type { WordBlock } from '../page/readWords.ts';
 import type { Ink } from './judgeWords.ts';
 
-/** By how much a channel must change to count, of 255: less is the noise of drawing. */
+/** The least change of a colour channel that counts, of 255. Less is the noise of drawing. */
 const leastChange = 10;
 
 interface Pixels {

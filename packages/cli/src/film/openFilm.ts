@@ -98,7 +98,7 @@ function refuseBroken(problems: readonly FilmProblem[]) {
   }
 }
 
-/** By the addresses that the page names its videos with. */
+/** The size of each video, by the address under which the page names it. */
 async function videoSizes(html: string, factsOf: (path: string) => Promise<MediaFacts | null>) {
   const sources = new Set(new HtmlDocument(html).querySelectorAll('video').map(sourceOf));
   const sizes = new Map<string, Size>();

@@ -42,7 +42,7 @@ export function createCanvasFits(scale: number) {
   };
 }
 
-/** Else what is drawn by the graphics card is gone as soon as it was shown. */
+/** Canvases drawn by the graphics card forget their picture once it was shown; recording reads it after that. */
 export function keepDrawings() {
   const { getContext } = HTMLCanvasElement.prototype;
   HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: string, options?: object) {

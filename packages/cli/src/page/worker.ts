@@ -39,7 +39,7 @@ const FREE_MEMORY = 1024;
 
 type Convert = (from: number, to: number, width: number, height: number) => void;
 
-/** Both directions work in one memory, one after the other. */
+/** Turns the frames of videos into what pages draw, and drawn pictures into frames. Both use one memory, in turns. */
 async function createConverters(setup: FramePageSetup) {
   const areas = [setup, ...(setup.footage?.clips ?? [])].map(({ width, height }) => width * height * 5.5);
   const memory = new WebAssembly.Memory({ initial: Math.ceil((FREE_MEMORY + Math.max(...areas)) / 65_536) });

@@ -29,7 +29,10 @@ const SILENCE_MS = 30_000;
 /** One that goes through the film from its start has more to do, the first time. */
 const LONGEST_WAY_MS = 600_000;
 const LOOK_MS = 300;
-/** Opening pages holds up those at work, and each brings only about half of what they do: less time saved is not worth it. */
+/**
+ * Opening pages holds up those at work, and each brings only about half of what they do: less time saved is not worth
+ * it.
+ */
 const WORTH_MS = 3000;
 
 /** Hands frames out to whichever page is free, and puts the pictures back in order. */
@@ -109,7 +112,7 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     changed();
   }
 
-  /** Both hands of a page notice that it is gone; the first to do so opens another. */
+  /** Several frames of a page are under way at once, and each finds it gone; the first to do so opens another page. */
   async function replace(framePage: FramePage) {
     const place = framePages.indexOf(framePage);
     if (place === -1) return;

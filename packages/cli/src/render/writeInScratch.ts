@@ -9,7 +9,10 @@ import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Format } from './formats.ts';
 
-/** Named as all that is still being written, so listings and watches leave it out; then where its process runs, and its id. */
+/**
+ * Named as all that is still being written, so listings and watches leave it out; then where its process runs, and its
+ * id.
+ */
 const scratchName = /^\.[\da-f-]{36}\.tmp\.render-([\da-f]{8})-(\d+)$/;
 /** Whether a process of another computer or sandbox lives cannot be asked. */
 const abandonedMs = 24 * 60 * 60_000;
@@ -34,7 +37,8 @@ export async function writeInScratch(
     await mkdir(format === 'png' ? film : scratch, { recursive: true });
     await make(scratch, format === 'png' ? join(film, 'frame-%06d.png') : film);
     if (format === 'png') return await rename(film, target);
-    // That takes seconds, which it shall spend where a kill leaves nothing for good.
+    // Writing it to the disk for good takes seconds. Meanwhile it stays in the scratch folder, which is cleared after a
+    // kill.
     const file = await open(film, 'r+');
     await file.sync().finally(() => file.close());
     await replaceWhole(target, (temporary) => rename(film, temporary));

@@ -54,7 +54,7 @@ window.${PAGE_GLOBALS.scriptsRun} = new Promise((read) => addEventListener('DOMC
 const MEASURES =
   /\b(?:SplitText|measureText|getBoundingClientRect|getClientRects|getBBox|getComputedTextLength|(?:offset|scroll|client)(?:Width|Height))\b/;
 
-/** Such a script would else find the letters of one font or of another, as fast as the files happen to come. */
+/** Whether a page's scripts measure text. They have to wait for its fonts, or they measure whichever has arrived. */
 export function measuresText(page: HtmlDocument): boolean {
   const scripts = page.body?.querySelectorAll('script').map(({ textContent }) => textContent) ?? [];
   // What is written into a page after it has been read takes the place of the page.

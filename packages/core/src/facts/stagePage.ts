@@ -107,7 +107,7 @@ export function documentResolutionOf({ documentElement }: HtmlDocument): CanvasR
 
 const pixelsOf = (element: HtmlElement, name: string) => Number.parseInt(element.getAttribute(name) ?? '', 10);
 
-/** By its shape, and by the size that is nearer. */
+/** The preset of the same shape whose size is nearest. */
 function presetFor(width: number, height: number): CanvasResolution {
   const shape = orientationOf(width, height);
   const [usual, large] = [CANVAS_DIMENSIONS[shape], CANVAS_DIMENSIONS[`${shape}-4k`]];

@@ -155,7 +155,7 @@ export function offerInspection(page: CompositionPage, runtime: Runtime): void {
   Object.defineProperty(page, PAGE_GLOBALS.inspection, { value: inspection, configurable: true });
 }
 
-/** Also of what is not seen at the moment, which `innerText` leaves out. */
+/** The text of an element, also of one that is not seen at the moment, for which `innerText` is empty. */
 function textOf(node: Node): string {
   if (node instanceof Text) return node.data;
   return node instanceof HTMLBRElement ? ' ' : [...node.childNodes].map(textOf).join('');

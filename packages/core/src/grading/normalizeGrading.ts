@@ -67,7 +67,9 @@ const USUAL_KEY: SecondaryKey = {
   luma: { min: 0, max: 1, softness: 0 },
 };
 
-/** Takes the attribute's text, the name of a preset, or the value itself. Null for no grade, and for one that is off. */
+/**
+ * Takes the attribute's text, the name of a preset, or the value itself. Null for no grade, and for one that is off.
+ */
 export function normalizeVnaColorGrading(value: unknown): ColorGrading | null {
   const grade = readGrade(value);
   if (!grade || grade.enabled === false) return null;
@@ -164,7 +166,7 @@ function hueCurve(given: unknown, range: Range): CurvePoint[] {
   return whole.length < 3 || points.every(([, delta]) => !counts(delta)) ? [] : whole;
 }
 
-/** Both ends stay. */
+/** Leaves out points before the last one where there are too many: the two ends of a curve stay. */
 function atMost(points: CurvePoint[]): CurvePoint[] {
   return points.length > CURVE_POINT_LIMIT ? [...points.slice(0, CURVE_POINT_LIMIT - 1), points.at(-1)!] : points;
 }

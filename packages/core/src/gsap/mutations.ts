@@ -197,7 +197,10 @@ export function applyGsapMutations(script: string, mutations: readonly GsapMutat
   return syncStartHolds(onlyRetimes ? trimmed : script, trimmed, page);
 }
 
-/** With the page, tweens inside a clip move with it. The script itself where nothing applies. */
+/**
+ * Answers the changed script, or the same one where nothing applies. `page`: lets the tweens inside a clip move with
+ * it.
+ */
 export function applyGsapMutation(script: string, mutation: GsapMutation, page?: DocumentView): string {
   switch (mutation.type) {
     case 'add':

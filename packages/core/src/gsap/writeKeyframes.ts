@@ -101,7 +101,7 @@ export function updateKeyframe(
   return setKeyframe(convertTweenToKeyframes(script, id), id, percentage, values, ease);
 }
 
-/** With a single keyframe left, the tween goes straight to its values. */
+/** When a single keyframe is left, the tween becomes a plain one that goes to its values. */
 export function removeKeyframe(script: string, id: string, percentage: number): string {
   return rearrangeFrames(script, id, (patch, { record, frames, vars }) => {
     const gone = frameAt(frames, percentage);
@@ -260,7 +260,10 @@ interface KeyframedTween {
   easeEach?: string;
 }
 
-/** Puts another motion in a tween's place. Its settings stay, and so does a relative place that still means the same time. */
+/**
+ * Puts another motion in a tween's place. Its settings stay, and so does a relative place that still means the same
+ * time.
+ */
 export function replaceWithKeyframes(script: string, id: string, spec: KeyframedTween): string {
   const { targetSelector, position, duration, keyframes, ease, easeEach } = spec;
   return patchTween(script, id, (patch, { call, animation }) => {

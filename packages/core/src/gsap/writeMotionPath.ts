@@ -78,7 +78,7 @@ export function insertArcWaypoint(script: string, id: string, index: number, poi
   });
 }
 
-/** Both ends stay. */
+/** Takes out a point on the way; the first and the last one cannot be removed. */
 export function removeArcWaypoint(script: string, id: string, index: number): string {
   return editArc(script, id, ({ waypoints, segments }) => {
     if (index < 1 || index >= waypoints.length - 1 || segments.some((segment) => segment.cp1)) return null;

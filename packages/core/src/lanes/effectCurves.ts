@@ -13,7 +13,7 @@ export interface EffectCurve {
   paramsAt: (time: number) => Params;
 }
 
-/** With these an effect does nothing. Less of a preset lies on the way from here to what its nodes say. */
+/** The values at which each effect does nothing. A preset at half strength lies half way from these to its own. */
 const AT_REST: Record<EffectType, Params> = {
   gain: { gain: 0 },
   lowshelf: { gain: 0 },

@@ -14,7 +14,7 @@ export interface Declared {
   rule?: StyleRule;
   node?: Declaration;
   block?: StyleBlock;
-  /** Whose inline style it stands in. */
+  /** The element in whose inline style it stands. */
   element?: HtmlElement;
 }
 

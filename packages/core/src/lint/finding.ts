@@ -13,7 +13,7 @@ export interface LintFinding {
   /** A piece of the source, blanks drawn together. */
   snippet?: string;
   file?: string;
-  /** Both from 1. */
+  /** Line and column count from 1. */
   line?: number;
   column?: number;
   /** The page to open instead, as a project path. */

@@ -10,7 +10,7 @@ export function snippetOf(text: string): string {
 }
 
 export interface Place {
-  /** Both from 1. */
+  /** Line and column count from 1. */
   line: number;
   column: number;
 }

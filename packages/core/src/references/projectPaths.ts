@@ -32,7 +32,7 @@ export function decodePath(path: string): string {
 }
 
 export interface AddressBase {
-  /** That of the file which names the address. */
+  /** The folder of the file in which the address stands. */
   folder: string;
   /** Whether the project has such a file. Without it every address leads where it leads first. */
   has?: ((path: string) => boolean) | undefined;

@@ -62,7 +62,7 @@ export function createPlaying({ state, media, duration, begin, show, stand, post
       return pause();
     }
     draw();
-    // By the next frame of the screen it would be too late.
+    // Told now if the next frame of the screen would be later than the page may wait for word.
     if (now + 1000 / 60 - state.bridgeLastPostedAt >= state.bridgeMaxPostIntervalMs) postState();
   };
 

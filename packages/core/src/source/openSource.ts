@@ -137,7 +137,7 @@ export function openSource(html: string) {
       text.overwrite(start, end, written);
     },
 
-    /** With its line, where nothing else stands on that. */
+    /** Takes out an element, and its whole line where nothing else stands on it. */
     remove(element: HtmlElement): void {
       const { startOffset, endOffset } = element.sourceCodeLocation!;
       const lineStart = html.lastIndexOf('\n', startOffset - 1);

@@ -14,7 +14,7 @@ import { familyOf, recordingsOf } from './playingClips.ts';
 
 export interface Item {
   element: HtmlElement;
-  /** That of the page, or a new piece's own. */
+  /** The text that the element stands in: the page, or, for a new piece, a text of its own. */
   source: OpenSource;
   /** Its edit id, and that of the piece that it was cut from. */
   id: string;

@@ -109,7 +109,7 @@ function windowOf(
 
 export interface RepinParts {
   speech: FilmSpeech;
-  /** By recording; missing where nobody has written its words down yet. */
+  /** The words of each recording; one without a transcript is missing. */
   words: ReadonlyMap<ProjectPath, readonly SpokenWord[]>;
   /** Nothing at the first look. */
   before: PinStamps | undefined;

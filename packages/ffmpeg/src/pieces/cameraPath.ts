@@ -21,7 +21,9 @@ export interface CameraPath {
 
 const LEAST_AGREEMENT = 0.25;
 
-/** By middle values, so that what moves by itself in the picture does not count. */
+/**
+ * The movement of the whole picture. It is taken from medians, so that things that move in the picture do not count.
+ */
 function fitMotion(vectors: readonly MotionVector[], width: number, height: number): Motion {
   const around = vectors.map(({ x, y, dx, dy }) => ({ x: x - width / 2, y: y - height / 2, dx, dy }));
   let tx = median(around.map(({ dx }) => dx));

@@ -68,7 +68,8 @@ export function Button(props: ButtonProps) {
       {children}
     </BaseButton>
   );
-  // Also while nothing blocks it: put into a tooltip later, it would be another button and lose the focus.
+  // The tooltip is there also while nothing blocks the button: added later, it would mount a new button, without the
+  // focus.
   return 'blocked' in props ? (
     <Tooltip label={blocked} disabled={!blocked}>
       {button}

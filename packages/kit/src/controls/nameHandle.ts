@@ -1,4 +1,7 @@
 import { createContext, type PointerEvent } from 'react';
 
-/** By it a number whose name stands outside of its field hands out what drags it. Answers how to take that back. */
+/**
+ * Dragging a property's name changes its number. The number's field calls this with what a press on the name shall do, and
+ * gets the function that takes that back. Null: the name does not stand outside of the field.
+ */
 export const NameHandle = createContext<((press: (event: PointerEvent<Element>) => void) => () => void) | null>(null);

@@ -24,7 +24,7 @@ export function TypingOption({
   useEffect(() => {
     // A row under the pointer is in view already, and the list must not move beneath it.
     if (!highlighted || option.current!.matches(':hover')) return;
-    // With the next picture: a list that has only just been made is not laid out twice for it.
+    // With the next frame, so that a list that has just been made is not laid out twice.
     const frame = requestAnimationFrame(() => option.current?.scrollIntoView({ block: 'nearest' }));
     return () => cancelAnimationFrame(frame);
   }, [highlighted]);

@@ -41,7 +41,9 @@ async function readRecord<Shape>(project: Folder, path: ProjectPath, shape: z.Zo
   }
 }
 
-/** Tells of each file whether the project's own record names it. Where that cannot be read, all may have been received. */
+/**
+ * Tells of each file whether the project's own record names it. Where that cannot be read, all may have been received.
+ */
 export async function readReceived(project: Folder): Promise<(path: ProjectPath) => boolean> {
   const own = await readRecord(project, record, recordShape);
   return (path) => own === null || (own?.files.includes(path) ?? false);
@@ -135,7 +137,7 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
     /** Call it when files have arrived, before anybody can change them. */
     record: recordReceived,
     followStep: (project: Folder, step: HistoryStep) => update(project, (received) => followStep(received, step)),
-    /** Also for what no history records, such as finished films. */
+    /** After a move that no history records, as of a finished film. */
     followMove: (project: Folder, from: ProjectPath, to: ProjectPath) =>
       update(project, (received) => followMove(received, from, to)),
 

@@ -124,7 +124,7 @@ export class HtmlElement implements DefaultTreeAdapterTypes.Element {
     defaultTreeAdapter.detachNode(this);
   }
 
-  /** With everything in it; the copy stands in no document. */
+  /** A copy of the element and all that is in it. It stands in no document. */
   clone(): HtmlElement {
     const copy = new HtmlElement(
       this.tagName,

@@ -19,7 +19,7 @@ export function createStills(root: string) {
       ),
 
     remove: (id: string) => rm(folderOf(id), { recursive: true, force: true }),
-    /** With a project that moves or is copied, so that nothing is captured twice. */
+    /** Takes the pictures along when a project is moved or copied, so that nothing is captured twice. */
     async carry(from: string, to: string, { copy = false } = {}): Promise<void> {
       await rm(folderOf(to), { recursive: true, force: true });
       const carry = copy ? cp(folderOf(from), folderOf(to), { recursive: true }) : rename(folderOf(from), folderOf(to));

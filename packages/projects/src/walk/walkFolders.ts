@@ -133,7 +133,7 @@ function createPacer(share: number) {
     pace(): Promise<void> | undefined {
       if (resting || ++calls % 64) return resting;
       const owedMs = share > 0 ? cpuMs() / share - wallMs() : 0;
-      // Also without a rest the watches and the app are heard.
+      // Where no rest is due, the walk still lets the app's other work have a turn.
       return (resting = (owedMs > 10 ? wait(owedMs) : nextTurn()).then(() => (resting = undefined)));
     },
   };

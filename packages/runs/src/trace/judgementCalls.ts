@@ -7,7 +7,7 @@ import { fieldsOf, parseObject, textOf } from '@vantora/agents/parsers/parser.ts
 import { scrubbedCode } from '../usage/scrubbed.ts';
 import { appendJudgement } from './judgementLog.ts';
 
-/** Whose call it is. */
+/** The project and the run that a call belongs to. */
 interface Place {
   projectPath?: Folder;
   jobId?: string;

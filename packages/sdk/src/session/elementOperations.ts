@@ -23,7 +23,7 @@ export interface ElementOperations {
   setAttribute: Targeted<{ name: string; value: string | null }>;
   setHold: Targeted<{ hold: { start: number; end: number; fill: string } }>;
   moveElement: Targeted<{ x: number; y: number }>;
-  /** With the tweens that moved nothing else. */
+  /** Tweens that moved nothing but the element go too. */
   removeElement: Targeted<object>;
   addElement: { parent: string | null; index: number; html: string };
   /** One after another, each to its place among its siblings. */

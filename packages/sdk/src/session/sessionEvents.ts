@@ -35,7 +35,10 @@ export interface SessionEvents {
 export interface SessionCore {
   on: <Name extends keyof SessionEvents>(name: Name, handler: (event: SessionEvents[Name]) => void) => () => void;
   serialize: () => string;
-  /** With `letters` that begin at the text of now, these are applied in their place. */
+  /**
+   * `letters` is the same change as a text edit. It is used instead where the text is still the one that it was made
+   * for.
+   */
   applyPatches: (
     patches: readonly SessionPatch[],
     options?: { origin?: string; letters?: Letters | undefined },

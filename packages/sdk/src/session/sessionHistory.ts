@@ -34,7 +34,7 @@ export function createSessionHistory(
     undone.length = 0;
   });
 
-  /** Both as one, seen from the text before the first. */
+  /** Two text edits that follow each other, as one edit of the text before the first. */
   function join(first: Letters | undefined, second: Letters | undefined): Letters | undefined {
     if (!first || first.to !== second?.from) return undefined;
     const text = session.serialize();

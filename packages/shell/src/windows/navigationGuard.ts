@@ -31,7 +31,7 @@ export async function guardNavigation(
       : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     answer.catch(() => {}); // the frame is gone
   });
-  // Such a frame alone tells where it goes next.
+  // A frame in a process of its own tells its navigations only to its own session.
   session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const child = childSession(sessionId);
     if (targetInfo.type !== 'iframe') return;

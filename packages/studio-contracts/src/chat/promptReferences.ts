@@ -49,7 +49,7 @@ export interface Slot {
   copy?: string;
   /** What it holds again if that file does not arrive. */
   was?: Pick<Slot, 'v' | 'paths'>;
-  /** Which of its gap's choices was taken. */
+  /** The choice that was taken, where the slot offers some. */
   choice?: string;
 }
 

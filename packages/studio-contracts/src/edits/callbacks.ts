@@ -53,7 +53,7 @@ interface TimelineCallbacks {
   onSplitElement(clip: TimelineElement, time: Seconds): Saved;
   onFreezeFrame(clip: TimelineElement, time: Seconds): Saved;
   onLinkEdit(edit: LinkEdit): Saved;
-  /** With what is linked to the clip; `onDeleteElementOnly` leaves that. */
+  /** Clips that are linked to it go too; `onDeleteElementOnly` leaves them. */
   onDeleteElement(clip: TimelineElement): Saved;
   onDeleteElementOnly(clip: TimelineElement): Saved;
   /** False: nothing was selected. */

@@ -57,7 +57,7 @@ export interface FinishedExport {
   durationMs?: number;
   copyOf?: string;
   cloud?: true;
-  /** By this much its sound was lowered to the usual loudness. */
+  /** Decibels by which the sound was lowered to the usual loudness. */
   audioLoweredDb?: number;
 }
 

@@ -100,7 +100,7 @@ export interface LiveTween {
   /** Seconds on the clock of the timeline that it stands on. */
   start: Seconds;
   duration: Seconds;
-  /** With all its repetitions. */
+  /** When its last repetition is over. */
   end: Seconds;
   /** Null: a curve without a name. */
   ease: string | null;

@@ -59,7 +59,7 @@ export async function readFacts(project: Folder, path: ProjectPath): Promise<Fil
   return facts?.isFile() ? factsOf(path, facts) : undefined;
 }
 
-/** By the person, who wants it to stay as it is. */
+/** Whether the person has made the file read-only: it is to stay as it is. */
 export const isLocked = async (project: Folder, path: ProjectPath) =>
   ((await stat(join(project, path))).mode & 0o222) === 0;
 
@@ -79,7 +79,10 @@ export const listReadablePaths = (project: Folder, takes = isListed) => listPath
 
 export const byName = (a: string, b: string) => (a < b ? -1 : 1);
 
-/** The paths of every file of the project, sorted. What may not be looked into fails the list, unless `onBarred` hears of it. */
+/**
+ * The paths of every file of the project, sorted. What may not be looked into fails the list, unless `onBarred` hears
+ * of it.
+ */
 export async function listPaths(
   project: Folder,
   takes: (path: ProjectPath) => boolean = isListed,

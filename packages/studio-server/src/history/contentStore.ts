@@ -82,8 +82,9 @@ export async function openContentStore(home: string) {
 
   async function takeAside(temporary: string, size?: number) {
     const hash = await hashFile(temporary, size);
-    // Also where the content is kept already: the project may have it as another file by now, and twice it would be in
-    // the budget's way for good.
+    // Also where the content is kept already: this link shares its disk space with the project's file of now. The older
+    // one
+    // may share it with none any more, and would count against the history's budget for good.
     await rename(temporary, join(aside, hash));
     note(hash, 0, { changedAtMs: (await stat(join(aside, hash))).mtimeMs });
     return hash;

@@ -44,7 +44,8 @@ function listWords(words: readonly string[]): string {
 }
 
 function whyNot({ files, newer }: Conflict, history: FileHistory, direction: Direction): string {
-  // Of those in the person's list: what was taken back stands in nobody's way.
+  // The change that stands in the way, as the person's list shows it. Changes that were taken back stand in nobody's
+  // way.
   const later = historyRows(history.list()).find(
     ({ id, out, files: touched }) => !out && newer.includes(id) && touched.some(({ path }) => files.includes(path)),
   );

@@ -121,7 +121,7 @@ export async function mirrorHistory({ project, historyId, log, recorder, content
   const last = log.steps.at(-1)?.id ?? null;
   const then = stateAt(log, last ?? 'start')!;
   const now = [...recorder.seen];
-  // Of a film with very many files, those that anybody has changed: the others are as they were at the start.
+  // A film with very many files is told by those that anybody has changed; the others are as they were at the start.
   const touched = new Set(log.steps.flatMap(({ files }) => files.map(({ path }) => path)));
   const told = now.length > mostFiles ? now.filter(([path]) => touched.has(path)) : now;
   const own = {

@@ -30,7 +30,7 @@ export class ProxyCapacityError extends Error {
 
 export interface CopyOptions {
   box?: Size;
-  /** Also when it has failed a moment ago. */
+  /** Tries once more though it has failed a moment ago. */
   again?: boolean;
   /** Nothing can be shown without it: it passes the others, and is never refused. */
   priority?: boolean;

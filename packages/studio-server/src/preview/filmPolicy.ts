@@ -17,7 +17,8 @@ export function filmPolicy(own: readonly string[], { sealed }: { sealed: boolean
     `frame-src ${sealed ? "'none'" : from}`,
     "form-action 'none'",
     `base-uri ${from}`,
-    // Then the browser also keeps it from https addresses of this computer and its network. A sealed page would lose its own.
+    // Keeps the film from https addresses of this computer and its network. A sealed page could not load its own files
+    // so.
     ...(sealed ? [] : ['treat-as-public-address']),
     `sandbox allow-scripts${sealed ? '' : ' allow-same-origin'}`,
   ].join('; ');

@@ -49,7 +49,9 @@ export async function insistOnFonts(html: string, { cacheFolder, fetch, warn }: 
 export function createPreviewFonts(parts: FontStepParts, addFonts: FontStep = createFontStep(parts)) {
   const sheets = createRecentlyUsed<Promise<string>>({ count: keptSheets });
 
-  /** By the page's digest, while they are under way: who asks again waits neither for the fonts nor for the notice anew. */
+  /**
+   * Pages whose fonts are being fetched, by digest. Whoever asks for the same page joins the work that is under way.
+   */
   const steps = new Map<string, { fonted: Promise<FontedPage>; slow: Promise<undefined> }>();
 
   /** A film without its fonts is better than none. */

@@ -11,7 +11,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { clipEdits } from '../changes/clipEdits.ts';
 import { pageChanges } from '../changes/pageChanges.ts';
 
-/** By a list of files: many texts are asked about the same one. */
+/** Lists of files as sets. Many texts are read against the same list. */
 const lookUps = new WeakMap<readonly ProjectPath[], ReadonlySet<ProjectPath>>();
 
 function lookUpIn(files: readonly ProjectPath[]) {

@@ -71,7 +71,7 @@ export function createProjectRoutes(parts: ProjectRouteParts): Hono {
     return context.json({ signature: await parts.signatureOf(dir) });
   });
 
-  /** With it in its address, a sealed frame reaches this project's preview. */
+  /** The token in the address under which a sealed frame loads this project's preview. */
   routes.get('/projects/:id/frame-token', async (context) => {
     const { id } = await projectOf(context, parts);
     const token = parts.tokens.tokenOf(id);

@@ -44,7 +44,7 @@ export async function createViewAsUser({ file, isStaff, askFlags, flagsAreOrdina
   }
 
   return {
-    /** Also for whoever hears that the flags have changed. */
+    /** How it stands now. Where that has changed, those who listen hear of it. */
     read: publish,
     async signedInAs(account: string | undefined): Promise<void> {
       email = account;

@@ -31,7 +31,7 @@ export interface CheckedDownload {
   resume?: boolean;
   stallMs?: number;
   signal?: AbortSignal;
-  /** With each whole percent. */
+  /** Called at each whole per cent. */
   onProgress?: (progress: PackProgress) => void;
 }
 

@@ -1,6 +1,6 @@
 import { win32 } from 'node:path';
 
-/** By their full path, so that no program of the same name takes their place. */
+/** Full paths of the system's own programs, so that no other program of the same name is started. */
 export function system32Tool(name: string, env: NodeJS.ProcessEnv = process.env): string {
   return win32.join(env.SystemRoot ?? 'C:\\Windows', 'System32', name);
 }

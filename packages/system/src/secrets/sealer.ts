@@ -40,7 +40,10 @@ export function createSealer({ folder, service }: { folder: string; service?: st
     }));
 
   return {
-    /** Else whoever can read the person's files can open what is sealed. */
+    /**
+     * Whether the key lies in the system's keychain. Where it does not, whoever reads the person's files can open what
+     * is sealed.
+     */
     async usesKeychain(): Promise<boolean> {
       await theKey();
       return (await readFile(join(folder, 'secrets.key'), 'utf8')).trim() === inKeychain;

@@ -26,7 +26,7 @@ export interface TurnCheckParts {
   table: Pick<JobTable, 'all' | 'find' | 'keep' | 'publish'>;
   /** Reads the film's code, which takes a moment. */
   lint: (project: Folder, signal: AbortSignal) => Promise<LintResult>;
-  /** Also plays it, which takes seconds. */
+  /** Reads the code and plays the film in a hidden page, which takes seconds. */
   play: (project: Folder, signal: AbortSignal, options?: { page?: ProjectPath }) => Promise<CheckReport>;
   /** Another one when a file has changed that the person does not keep out of the app's work. */
   stateOf: (project: Folder) => Promise<string>;
@@ -226,7 +226,9 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
       if (shown.status === 'done' && shown.changedFiles?.length) void finish(entry);
       else drop(entry);
     },
-    /** Says of each error of an agent's own check whether its turn has brought it in. `page`: it was of that page alone. */
+    /**
+     * Says of each error of an agent's own check whether its turn has brought it in. `page`: it was of that page alone.
+     */
     async mark(id: string | undefined, report: CheckReport, page?: ProjectPath): Promise<CheckReport> {
       const entry = open.get(id ?? '');
       if (!entry) return markTurn({ unknown: 'different turn' }, report, []);

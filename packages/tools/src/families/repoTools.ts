@@ -70,7 +70,7 @@ export function buildRepoTools({ table }: { table: Pick<JobTable, 'all' | 'find'
   return {
     about:
       'Where the person has attached code to this chat, read it with repo_list, repo_search and repo_read to get facts, names and looks right; it is material for the film and is never changed.',
-    // Also while there are none: a chat's agent asks for its tools once, before the first request.
+    // Offered while no code is attached too: a chat's agent asks for its tools once, before the first request.
     isOffered: () => flagOn('desktop-repos'),
     tools: [
       tool({

@@ -243,7 +243,7 @@ function splitLong({ code, file, startLine, ...about }: Snippet, maxBytes: numbe
 /** The shortest first, so that one long script does not push out everything else. */
 export function fitSnippets(whole: readonly Snippet[], maxBytes: number) {
   const snippets = whole.flatMap((snippet) => splitLong(snippet, maxBytes));
-  // Of a line that is longer than an answer, its beginning is better than nothing at all.
+  // A line that is longer than a whole answer is cut off: its beginning is better than nothing.
   for (const one of snippets)
     if (Buffer.byteLength(one.code) > maxBytes)
       one.code = `${Buffer.from(one.code)

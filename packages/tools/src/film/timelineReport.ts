@@ -167,7 +167,7 @@ function memberLines(group: readonly Told[]): string[] {
   ];
 }
 
-/** That several short moves one after the other are not one long one. */
+/** Says that a line of the report stands for several short moves, and not for one long one. */
 function repeatWords(group: readonly Told[]): string {
   const lengths = group.map(({ start, end }) => end - start);
   const isEven = lengths.every((length) => Math.abs(length - lengths[0]!) <= same);

@@ -89,7 +89,7 @@ export function createRequestFrames({ table, films, signal }: FrameParts) {
       const box = unionOf(await page.boxesAt(moment, selectors));
       return box ? cropAround(box, size) : whole(size);
     };
-    // Both show the same area, also when what was picked has moved away.
+    // The picture after the change shows the same area as the one before, though what was picked may have moved away.
     const clip = (side === 'after' && (await savedRectOf(job))) || (await ownRect());
     const save = async (name: string, time: Seconds) =>
       writeInside(

@@ -22,7 +22,7 @@ export const repositoryAt = (path: Folder): Repository => ({ path, name: basenam
 /** The code that the person has sent with requests, so that they need not look for its folder again. */
 export function createKnownRepos(file: string) {
   const read = async () => savedRepos.parse(await readKept(file, []).catch(() => []));
-  /** By request that has not ended. One that waits may take in more. */
+  /** The repositories of each request that has not ended; a request that waits for its turn may still get more. */
   const noted = new Map<string, Set<string>>();
 
   const remember = (project: Folder, paths: readonly Folder[]) =>

@@ -9,7 +9,7 @@ import type { PlayableCopies } from '@vantora/studio-server/media/playableCopies
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import type { Step } from './stepArguments.ts';
 
-/** With the check after it, less than the agent's command waits. */
+/** Together with the check that follows, this is less than an agent's command may take. */
 const longestMs = 4 * 60_000;
 
 export type MediaPreparer = Pick<ProjectMediaFacts, 'factsOf'> & Pick<PlayableCopies, 'copyOf'>;
