@@ -12,6 +12,7 @@ import { useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { CompositionCrumbs } from './CompositionCrumbs.tsx';
 import { sceneOfClip } from '../studio/clipDifferences.ts';
+import { useDragPreview } from '../timeline/view/dragPreview.ts';
 import { projectParts } from './projectParts.tsx';
 import { PreviewTabStrip } from './tabs/PreviewTabStrip.tsx';
 
@@ -30,6 +31,7 @@ export function StageTop({ covered }: { covered: boolean }) {
       <FilmFaults />
       <CommentsFailure />
       {!covered && <PointHint />}
+      {!covered && <TrimmedEdge />}
       {Object.entries(projectParts.stageTop).map(([name, Part]) => (
         <Part key={name} />
       ))}
@@ -37,6 +39,18 @@ export function StageTop({ covered }: { covered: boolean }) {
       {!covered && <ZoomField />}
       {!covered && <GuidesMenu />}
     </div>
+  );
+}
+
+/** While a clip is trimmed the stage shows the picture at the edge under the hand. */
+function TrimmedEdge() {
+  const trim = useDragPreview((drag) => drag.trim);
+  if (!trim || trim.clip.tag === 'audio') return null;
+  return (
+    <span className="flex min-w-0 flex-none gap-2 pr-1">
+      <span className="text-ink-3">{trim.edge === 'end' ? 'Last' : 'First'} frame of</span>
+      <span className="max-w-48 truncate">{trim.clip.label}</span>
+    </span>
   );
 }
 

@@ -2,7 +2,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../clipKey.ts';
 
-type SnapType = 'beat' | 'clip-edge' | 'playhead';
+export type SnapType = 'beat' | 'clip-edge' | 'playhead';
 
 export interface SnapTarget {
   time: Seconds;
@@ -57,6 +57,11 @@ export function nearestTarget(
     if (distance <= reach && (best === undefined || distance < Math.abs(best - time))) best = target.time;
   }
   return best;
+}
+
+/** What stands there; null where nothing does. */
+export function typeOfTarget(time: Seconds | null, targets: readonly SnapTarget[]): SnapType | null {
+  return targets.find((target) => target.time === time)?.type ?? null;
 }
 
 /** Draws a moved clip with whichever of its edges is nearer to a target. */

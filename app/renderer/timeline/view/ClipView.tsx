@@ -17,6 +17,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
   const chosen = useStudio(({ selectedElementIds }) => selectedElementIds.has(key));
   const dragged = useDragPreview(({ clips }) => clips.get(key));
   const { start, duration } = dragged ?? clip;
+  const isTrimmed = dragged !== undefined && dragged.duration < clip.duration;
 
   function showHandle(event: PointerEvent<HTMLElement>) {
     if (event.buttons) return;
@@ -31,36 +32,48 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
     event.preventDefault();
   }
 
+  const place = (from: number, length: number) => ({
+    left: `calc(var(--pps) * ${from} * 1px)`,
+    width: `max(3px, calc(var(--pps) * ${length} * 1px))`,
+  });
   return (
-    <div
-      role="gridcell"
-      aria-label={`${clip.label}, ${start.toFixed(1)} to ${(start + duration).toFixed(1)} seconds`}
-      aria-selected={chosen}
-      tabIndex={reachable ? 0 : -1}
-      data-clip="true"
-      data-timeline-focus-id={key}
-      onPointerDown={(event) => pressClip(event, clip, film)}
-      onPointerMove={showHandle}
-      onKeyDown={press}
-      onDoubleClick={() => film.enter(clip)}
-      className="absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
-      data-dragged={dragged ? '' : undefined}
-      style={{
-        left: `calc(var(--pps) * ${start} * 1px)`,
-        width: `max(3px, calc(var(--pps) * ${duration} * 1px))`,
-        ...(dragged?.lift !== undefined && { transform: `translateY(${dragged.lift}px)` }),
-      }}
-    >
-      <ClipBody
-        kind={kindOf(clip)}
-        name={nameOn(clip)}
-        chosen={chosen}
-        hidden={clip.hidden}
-        locked={clip.timelineLocked}
+    <>
+      {isTrimmed && (
+        <div aria-hidden className="absolute inset-y-0 pr-px opacity-50" style={place(clip.start, clip.duration)}>
+          <ClipBody kind={kindOf(clip)}>
+            <ClipPicture clip={clip} />
+          </ClipBody>
+        </div>
+      )}
+      <div
+        role="gridcell"
+        aria-label={`${clip.label}, ${start.toFixed(1)} to ${(start + duration).toFixed(1)} seconds`}
+        aria-selected={chosen}
+        tabIndex={reachable ? 0 : -1}
+        data-clip="true"
+        data-timeline-focus-id={key}
+        onPointerDown={(event) => pressClip(event, clip, film)}
+        onPointerMove={showHandle}
+        onKeyDown={press}
+        onDoubleClick={() => film.enter(clip)}
+        className="absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
+        data-dragged={dragged ? '' : undefined}
+        style={{
+          ...place(start, duration),
+          ...(dragged?.lift !== undefined && { transform: `translateY(${dragged.lift}px)` }),
+        }}
       >
-        <ClipPicture clip={clip} />
-      </ClipBody>
-    </div>
+        <ClipBody
+          kind={kindOf(clip)}
+          name={nameOn(clip)}
+          chosen={chosen}
+          hidden={clip.hidden}
+          locked={clip.timelineLocked}
+        >
+          <ClipPicture clip={clip} />
+        </ClipBody>
+      </div>
+    </>
   );
 });
 

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { followPlayhead } from '../../studio/tracks/timelineScroll.ts';
+import { useDragPreview } from './dragPreview.ts';
 import { scaleNow, timelineViewport } from './timelineGeometry.ts';
 
 /** Follows the film with every frame, past React. While the film plays it takes the view along. */
@@ -16,6 +17,8 @@ export function PlayheadLine({ headers }: { headers: number }) {
     const show = () => (style.visibility = time * scaleNow() < viewport.scrollLeft ? 'hidden' : '');
     viewport.addEventListener('scroll', show, { passive: true });
     const stop = player.playhead.follow((now) => {
+      // The stage looks at the edge that is trimmed; the person's place in the film stays.
+      if (useDragPreview.getState().trim) return;
       time = now;
       style.transform = `translateX(calc(var(--pps) * ${time} * 1px))`;
       show();

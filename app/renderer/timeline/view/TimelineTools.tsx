@@ -8,13 +8,15 @@ import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
-import type { Span } from '@vantora/studio-contracts/units.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { spansOf } from '../../studio/tracks/gaps.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
+import { useDragPreview } from './dragPreview.ts';
 import { zoomToRange } from './zoomToRange.ts';
 
 interface TimelineToolsProps {
@@ -99,6 +101,8 @@ function Chosen() {
   );
   const count = useStudio(({ selectedElementIds }) => selectedElementIds.size);
   const range = useStudio(({ rangeSelection }) => rangeSelection);
+  const trim = useDragPreview((drag) => drag.trim);
+  if (trim) return <TrimmedLength {...trim} />;
   if (range) return <Times {...range} />;
   if (!clip) return null;
   if (count > 1) return <span className="truncate text-ink-2">{count} clips</span>;
@@ -106,6 +110,22 @@ function Chosen() {
     <>
       <span className="truncate text-ink-2">{clip.label}</span>
       <Times start={clip.start} end={clip.start + clip.duration} />
+    </>
+  );
+}
+
+function TrimmedLength({ clip, duration }: { clip: TimelineElement; duration: Seconds }) {
+  const change = duration - clip.duration;
+  const seconds = (time: number) => `${time.toFixed(1)} s`;
+  return (
+    <>
+      <span className="truncate text-ink-2">{clip.label}</span>
+      <span className="figures ml-2 font-medium whitespace-nowrap">{seconds(duration)}</span>
+      {Math.abs(change) >= 0.05 && (
+        <span className="figures ml-2 whitespace-nowrap text-ink-3">
+          {seconds(Math.abs(change))} {change < 0 ? 'shorter' : 'longer'}
+        </span>
+      )}
     </>
   );
 }

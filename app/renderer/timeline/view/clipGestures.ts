@@ -13,7 +13,7 @@ import {
   rowAtPointer,
   type RowTarget,
 } from '../../studio/tracks/clipMoves.ts';
-import { collectSnapTargets, nearestTarget, snapClipStart } from '../../studio/tracks/snapping.ts';
+import { collectSnapTargets, nearestTarget, snapClipStart, typeOfTarget } from '../../studio/tracks/snapping.ts';
 import { stackingAfterMove } from '../../studio/tracks/stacking.ts';
 import {
   hasChanged,
@@ -164,6 +164,7 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
     const staysInRow = target.insertRow === null && target.row === clip.track;
     passing = moving.length === 1 && staysInRow ? passNeighbours(clip, wanted, standing) : null;
     delta = passing?.delta ?? (staysInRow ? nearestFreeDelta(moving, standing, by) : (inRow ?? by));
+    const snapTime = Math.abs(clip.start + delta - snapped.start) < 0.001 ? snapped.snapTime : null;
     const makingRoom = standing.filter((element) => passing?.starts.has(keyOf(element)));
     showDrag({
       clips: new Map([
@@ -176,7 +177,8 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
           { start: passing!.starts.get(keyOf(element))!, duration: element.duration },
         ]),
       ]),
-      snapTime: Math.abs(clip.start + delta - snapped.start) < 0.001 ? snapped.snapTime : null,
+      snapTime,
+      snapType: typeOfTarget(snapTime, targets),
       row: target.insertRow === null && target.row !== clip.track ? target.row : null,
       insertRow: target.insertRow,
     });
@@ -208,23 +210,29 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
   const targets = snapping ? collectSnapTargets(elements, keys, film.player.playhead.time(), beats(film)) : [];
   const edgeTime = edge === 'start' ? clip.start : clip.start + clip.duration;
   let trims: Trim[] = [];
+  const showEdge = showEdgeOf(clip, edge, film);
 
   const frames = eachFrame((pointer) => {
     const wanted = timeAt(pointer);
-    const snapTime = nearestTarget(wanted, targets, scaleNow());
-    trims = members.map((member) => trimClip(member, edge, (snapTime ?? wanted) - edgeTime, elements));
+    const near = nearestTarget(wanted, targets, scaleNow());
+    trims = members.map((member) => trimClip(member, edge, (near ?? wanted) - edgeTime, elements));
     const own = trims[members.indexOf(clip)]!;
     const reached = edge === 'start' ? own.start : own.start + own.duration;
+    const snapTime = near !== undefined && Math.abs(reached - near) < 0.001 ? near : null;
     showDrag({
       clips: new Map(trims.map(({ element, start, duration }) => [keyOf(element), { start, duration }])),
-      snapTime: snapTime !== undefined && Math.abs(reached - snapTime) < 0.001 ? snapTime : null,
+      snapTime,
+      snapType: typeOfTarget(snapTime, targets),
+      trim: { clip, edge, duration: own.duration },
     });
+    showEdge.at(reached);
   });
 
   return {
     follow: frames.to,
     end(kept) {
       frames.stop();
+      showEdge.end();
       const changed = trims.filter(hasChanged);
       if (kept && changed.length) {
         const closing = rippleEditEnabled ? planRippleAfterTrim(elements, changed) : [];
@@ -238,5 +246,19 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
       }
       endDrag();
     },
+  };
+}
+
+/** The stage shows the first or last picture that the clip will have, as far as the film has it already. */
+function showEdgeOf({ start, duration, tag }: TimelineElement, edge: TrimEdge, { player }: Film) {
+  const { playing, framesPerSecond } = player.store.getState();
+  const before = player.playhead.time();
+  const isShown = !playing && tag !== 'audio';
+  const last = start + duration - 1 / framesPerSecond;
+  return {
+    at(time: number) {
+      if (isShown) player.seek(Math.min(Math.max(edge === 'start' ? time : time - 1 / framesPerSecond, start), last));
+    },
+    end: () => isShown && player.seek(before),
   };
 }
