@@ -20,6 +20,7 @@ const libraries = [
   'three/build/three.module.js',
   'three/build/three.core.js',
 ];
+const footage = 'dev/films/frames/assets/numbered.mp4';
 const kinds = (await readdir(folder)).filter((name) => name.endsWith('.html'));
 /** Forwards and back, at frames of the film. */
 const moments = [0.5, 1.6, 1];
@@ -31,6 +32,7 @@ beforeAll(async () => {
   project = await mkdtemp(join(tmpdir(), 'vantora-kinds-'));
   await cp(folder, project, { recursive: true });
   for (const path of libraries) await cp(join('node_modules', path), join(project, 'lib', basename(path)));
+  await cp(footage, join(project, basename(footage)));
   browser = await startBrowser();
 });
 afterAll(async () => {

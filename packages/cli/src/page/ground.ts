@@ -2,7 +2,9 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { isTransparent } from './filmFacts.ts';
 import { type FootagePicture, SOUND_TAG } from './messages.ts';
 
+/** On footage that lies below the page, and on what would cover it there. */
 const UNSEEN = 'data-vna-under';
+const CLEAR = 'data-vna-clear';
 const NOT_DRAWN = new Set([
   'SCRIPT',
   'STYLE',
@@ -26,21 +28,29 @@ export function createGround(film: HTMLElement, videos: HTMLElement[], scale: nu
   const { backgroundColor, backgroundImage } = getComputedStyle(colours[0] ?? film);
   if (!root || lowest.length === 0 || !OPAQUE.test(backgroundColor) || backgroundImage !== 'none') return undefined;
 
-  for (const element of [film, root]) element.style.setProperty('background', 'none', 'important');
   const style = document.createElement('style');
-  style.textContent = `[${UNSEEN}] { visibility: hidden !important }`;
+  style.textContent = `[${UNSEEN}] { visibility: hidden !important } [${CLEAR}] { background: none !important }`;
   document.head.append(style);
   let taken: { pixels: ArrayBuffer; left: number; top: number; video: HTMLElement }[] = [];
 
   return {
-    /** False when the picture has to be shown by the page, for instance since it is just fading in. */
-    take({ index, pixels }: FootagePicture): boolean {
-      const video = videos[index]!;
-      taken = taken.filter((picture) => picture.video !== video);
-      const place = lowest.includes(video) && placeOf(video, root, scale);
-      video.toggleAttribute(UNSEEN, place !== false);
-      if (place) taken.push({ ...place, pixels, video });
-      return place !== false;
+    /**
+     * Answers the pictures that the page has to show itself: one that is just fading in, with the footage above it, and all
+     * of them while something in the page changes with what lies behind it.
+     */
+    take(footage: FootagePicture[], isSeenThroughGlass: boolean): FootagePicture[] {
+      for (const element of [film, root]) element.toggleAttribute(CLEAR, !isSeenThroughGlass);
+      taken = [];
+      let isCovered = isSeenThroughGlass;
+      return footage.filter(({ index, pixels }) => {
+        const video = videos[index]!;
+        const isLowest = lowest.includes(video);
+        const place = isLowest && !isCovered && placeOf(video, root, scale);
+        isCovered ||= isLowest && !place;
+        if (place) taken.push({ ...place, pixels, video });
+        video.toggleAttribute(UNSEEN, place !== false);
+        return place === false;
+      });
     },
     draw(context: CanvasRenderingContext2D) {
       context.fillStyle = backgroundColor;

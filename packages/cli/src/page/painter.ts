@@ -1,6 +1,7 @@
 import { isTransparent } from './filmFacts.ts';
-import { createGround } from './ground.ts';
 import { createCanvasFits } from './fitCanvases.ts';
+import { type Glass, createGlassFinder } from './glass.ts';
+import { createGround } from './ground.ts';
 import { keepFreedMemory } from './keepFreedMemory.ts';
 import { CAPTURE_ID, FOOTAGE_TAG, type FootagePicture } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
@@ -30,15 +31,18 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   const scale = width / film.offsetWidth;
   const tiling = createTiling(width, height, scale);
   const ground = createGround(film, videos, scale);
+  const findGlass = createGlassFinder();
   const canvases = createCanvasFits(scale);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
   const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, ${FOOTAGE_TAG} > canvas), iframe`) === null;
   let wasPainted = false;
   let hasPicture = false;
   let hadFootage = false;
+  /** Of the frame that is drawn; asked for only where it counts. */
+  let glass: Glass | undefined;
 
   canvas.onpaint = () => {
-    const tiles = tiling.begin();
+    const tiles = tiling.begin((glass ??= findGlass()));
     ground?.draw(context);
     for (const { left, top, right, bottom } of tiles) {
       context.save();
@@ -54,7 +58,9 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   return {
     /** False when the page looks as it did before; then nothing is drawn. */
     async paint(footage: FootagePicture[]): Promise<boolean> {
-      for (const picture of footage) if (!ground?.take(picture)) showPicture(videos[picture.index]!, picture);
+      glass = ground && footage.length > 0 ? findGlass() : undefined;
+      const shown = ground?.take(footage, glass?.isSeen === true) ?? footage;
+      for (const picture of shown) showPicture(videos[picture.index]!, picture);
       canvases.update();
       wasPainted = false;
       // Where footage ends, its place is empty, which the page alone does not tell.
@@ -76,35 +82,23 @@ export function createPainter(width: number, height: number, videos: HTMLElement
 
 /** Pages are drawn faster in tiles, but for some with many filters: there the first frames are tried both ways. */
 function createTiling(width: number, height: number, scale: number) {
-  const elements = [...document.querySelectorAll('*')];
-  const rules = [...document.querySelectorAll('style')].map(({ textContent }) => textContent).join();
-  const isNamed = rules.includes('backdrop-filter') || document.querySelector('link[rel=stylesheet]') !== null;
-  const blursBehind = (element: Element, part?: string) => getComputedStyle(element, part).backdropFilter !== 'none';
-  // Where such a part of an element lies cannot be asked.
-  const hasUnknownBlur = isNamed && elements.some((one) => blursBehind(one, '::before') || blursBehind(one, '::after'));
-  const hasFilters = elements
+  const hasFilters = [...document.querySelectorAll('*')]
     .map((one) => getComputedStyle(one))
     .some(({ filter, mixBlendMode }) => filter !== 'none' || mixBlendMode !== 'normal');
 
   const whole = () => [{ left: 0, top: 0, right: width, bottom: height }];
-  /** The edge of a tile would cut off what a blur behind an element takes from its neighbour. A script may set one at any moment. */
-  const tiled = (): Tile[] => {
-    const blurring = (isNamed ? elements : elements.filter((one) => (one as HTMLElement).style?.backdropFilter)).filter(
-      (one) => blursBehind(one),
-    );
-    const boxes = blurring.map((element) => element.getBoundingClientRect());
-    return tilesOf(
-      width,
-      height,
-      boxes.map(({ left, top, right, bottom }) => ({
-        left: left * scale,
-        top: top * scale,
-        right: right * scale,
-        bottom: bottom * scale,
-      })),
-    );
+  /** The edge of a tile would cut off what a blur behind an element takes from its neighbour. */
+  const tiled = ({ boxes, isAnywhere }: Glass): Tile[] => {
+    if (isAnywhere) return whole();
+    const uncut = boxes.map(({ left, top, right, bottom }) => ({
+      left: left * scale,
+      top: top * scale,
+      right: right * scale,
+      bottom: bottom * scale,
+    }));
+    return tilesOf(width, height, uncut);
   };
-  const tried = (hasUnknownBlur ? [whole] : hasFilters ? [tiled, whole] : [tiled]).map((tiles) => ({
+  const tried = (hasFilters ? [tiled, whole] : [tiled]).map((tiles) => ({
     tiles,
     ms: Infinity,
   }));
@@ -112,11 +106,11 @@ function createTiling(width: number, height: number, scale: number) {
   let frames = 0;
   let began = 0;
   return {
-    begin(): Tile[] {
+    begin(glass: Glass): Tile[] {
       frames += 1;
       way = frames < 6 ? tried[frames % tried.length]! : tried.reduce((one, two) => (two.ms < one.ms ? two : one));
       began = realNow();
-      return way.tiles();
+      return way.tiles(glass);
     },
     /** What was drawn is only worked out when its pixels are read. */
     end() {

@@ -3,8 +3,13 @@ import { type Pixels, pictureBytes } from '../page/messages.ts';
 import { largestDifference, unpack } from './comparePictures.ts';
 import type { FilmSession, Recorder } from './filmSession.ts';
 
-/** Right pictures stay below 1, at the edge of a blurred background below 10; a missing word or badge brings 20 and more. */
-const MOST = 12;
+/** Right pictures stay below 4, at the edges of moving glass below 17; a missing word, badge or blur brings 25 and more. */
+const MOST = 20;
+/** Something wrong may be seen for a part of the film alone. */
+const FRAMES_APART = 60;
+const MOMENTS = { least: 3, most: 8 };
+/** Pictures are held until they are compared. */
+const MOST_BYTES = 150e6;
 
 /** A page's own pictures are not what the browser shows. */
 export class PicturesDiffer extends Error {
@@ -20,7 +25,7 @@ export interface CheckedFilm {
 
 /**
  * Not all that a browser shows can be drawn into a canvas: what comes from another server, for one. So while a film is
- * rendered, two of its pictures are compared with what a browser shows on its own.
+ * rendered, some of its pictures are compared with what a browser shows on its own.
  */
 export function checkPictures(
   session: FilmSession,
@@ -29,26 +34,31 @@ export function checkPictures(
 ) {
   const drawn = new Map<number, (picture: Uint8Array) => void>();
   const size = pictureBytes(session.size, pixels);
-  const stride = size / session.size.height / (pixels === 'yuv420p' ? 1.5 : 1);
-  const chosen = [...new Set([Math.floor(frames / 5), Math.floor(frames * 0.6)])].map((frame) => ({
+  const chosen = momentsOf(frames, Math.floor(MOST_BYTES / size)).map((frame) => ({
     frame,
     own: new Promise<Uint8Array>((done) => drawn.set(frame, done)),
     footage: recorder.footage?.keep(frame).catch(() => []), // the render itself fails with that
   }));
   const compare = async () => {
     const witness = await recorder.startWitness(await page);
-    const taken: Uint8Array[] = [];
+    // What is wrong is mostly wrong from the start. The rest at once: each start of a program holds up the pages.
+    const rounds = [chosen.slice(0, 1), chosen.slice(1)].filter((round) => round.length > 0);
     try {
-      for (const { frame, footage } of chosen)
-        taken.push((await within(witness.capture(frame, (await footage) ?? []), 30_000, 'There was no picture')).bytes);
+      for (const round of rounds) {
+        const taken: Uint8Array[] = [];
+        for (const { frame, footage } of round) {
+          const picture = witness.capture(frame, (await footage) ?? []);
+          taken.push((await within(picture, 30_000, 'There was no picture')).bytes);
+        }
+        const shown = await session.waitsFor(unpack(taken, pixels, session.signal));
+        for (const [at, { frame, own }] of round.entries()) {
+          const browsers = shown.subarray(at * size, (at + 1) * size);
+          const difference = largestDifference(await own, browsers, { ...session.size, pixels });
+          if (!(difference <= MOST)) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
+        }
+      }
     } finally {
       await witness.close();
-    }
-    // All at once: each start of a program holds up the pages.
-    const shown = await session.waitsFor(unpack(taken, pixels, session.signal));
-    for (const [at, { frame, own }] of chosen.entries()) {
-      const difference = largestDifference(await own, shown.subarray(at * size, (at + 1) * size), stride);
-      if (!(difference <= MOST)) throw new PicturesDiffer(`Frame ${frame} differs by ${difference.toFixed(1)}.`);
     }
   };
   let failure: unknown;
@@ -65,4 +75,11 @@ export function checkPictures(
       drawn.get(frame)?.(picture.slice()); // the bytes are used again
     },
   };
+}
+
+/** One frame in each of equal parts of the film. */
+function momentsOf(frames: number, room: number): number[] {
+  const wanted = Math.max(MOMENTS.least, Math.min(MOMENTS.most, room, Math.round(frames / FRAMES_APART)));
+  const count = Math.min(frames, wanted);
+  return Array.from({ length: count }, (_, part) => Math.floor(((part + 0.4) * frames) / count));
 }

@@ -1,0 +1,40 @@
+/** What the elements in view make of the picture behind them. */
+export interface Glass {
+  /** Where some of them filter it, in pixels of the page. */
+  boxes: DOMRect[];
+  /** One more does so at a place that cannot be asked. */
+  isAnywhere: boolean;
+  /** Some filter it or blend with it. */
+  isSeen: boolean;
+}
+
+/** Finds what changes with the picture behind it, at the present moment: frosted glass, and blended colours. */
+export function createGlassFinder(): () => Glass {
+  const elements = document.getElementsByTagName('*') as HTMLCollectionOf<HTMLElement>;
+  const rules = [...document.querySelectorAll('style')].map(({ textContent }) => textContent).join();
+  const isNamed =
+    /backdrop-filter|mix-blend-mode/.test(rules) || document.querySelector('link[rel=stylesheet]') !== null;
+  const read = (element: Element, part?: string) => {
+    const { backdropFilter, mixBlendMode } = getComputedStyle(element, part);
+    return { element, filters: backdropFilter !== 'none', blends: mixBlendMode !== 'normal' };
+  };
+  type Reading = ReturnType<typeof read>;
+  const changes = ({ filters, blends }: Reading) => filters || blends;
+  const isInView = ({ element }: Reading) =>
+    element.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+  const parts = (isNamed ? [...elements] : [])
+    .flatMap((element) => [read(element, '::before'), read(element, '::after')])
+    .filter(changes);
+
+  return () => {
+    // A script may set one at any moment.
+    const candidates = [...elements].filter(({ style }) => isNamed || style?.backdropFilter || style?.mixBlendMode);
+    const whole = candidates.map((element) => read(element)).filter((one) => changes(one) && isInView(one));
+    const partsInView = parts.filter(isInView);
+    return {
+      boxes: whole.filter(({ filters }) => filters).map(({ element }) => element.getBoundingClientRect()),
+      isAnywhere: partsInView.some(({ filters }) => filters),
+      isSeen: whole.length + partsInView.length > 0,
+    };
+  };
+}
