@@ -42,6 +42,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'media', load: async () => (await import('../media/installMedia.ts')).installMedia },
   { name: 'transcripts', load: async () => (await import('../words/installTranscripts.ts')).installTranscripts },
   {
+    name: 'dictation',
+    firstUse: { calls: ['dictation:'] },
+    load: async () => (await import('../words/installDictation.ts')).installDictation,
+  },
+  {
     name: 'words',
     firstUse: { calls: ['words:'] },
     load: async () => (await import('../words/installWords.ts')).installWords,

@@ -12,7 +12,8 @@ import { noSound } from '../speechMedia.ts';
 import { withIds } from '../transcriptRecord.ts';
 import type { HeardSpeech } from '../transcriptStore.ts';
 import { wordsOfSegments } from '../wordsFrom.ts';
-import { askSpeechService, type SpeechAccess } from './speechService.ts';
+import type { SpeechAccess } from './postSpeech.ts';
+import { askSpeechService } from './speechService.ts';
 
 export interface Listening {
   /** "auto" or a code. */

@@ -1,16 +1,10 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptCause, TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
-import { readBody, request } from '@vantora/system/http/request.ts';
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
 import type { LooseWord } from '../wordsFrom.ts';
-
-/** Where the speech service answers, and the proof of who pays. The address ends without a slash. */
-export interface SpeechAccess {
-  address: string;
-  token: string;
-}
+import { postSpeech, type SpeechAccess, whyNoAnswer } from './postSpeech.ts';
 
 export interface SentSpeech {
   bytes: Uint8Array;
@@ -20,8 +14,7 @@ export interface SentSpeech {
   language?: string;
 }
 
-const route = '/v3/audio/transcriptions';
-const largestAnswer = 64 * 1024 * 1024;
+export const transcriptionRoute = '/v3/audio/transcriptions';
 const pausesMs = [1000, 2000, 4000, 8000];
 /** A busy service says when it has time again; nobody waits longer than this altogether. */
 const busyPatienceMs = 5 * 60_000;
@@ -78,22 +71,18 @@ export function speechFailure(cause: TranscriptCause): TranscriptFailure {
  * Has one part written down. A request that got lost is sent again under the same key, which the service charges once.
  */
 export async function askSpeechService(
-  { address, token }: SpeechAccess,
+  access: SpeechAccess,
   { bytes, mediaType, seconds, language }: SentSpeech,
   signal: AbortSignal,
 ): Promise<ServiceAnswer | TranscriptFailure> {
-  const body = JSON.stringify({
+  const order = {
     model: 'scribe-v2',
     audio: { type: 'base64', media_type: mediaType, data: Buffer.from(bytes).toString('base64') },
     ...(language && { language }),
     diarize: true,
     word_timestamps: true,
-  });
-  const headers = {
-    authorization: `Bearer ${token}`,
-    'content-type': 'application/json',
-    'idempotency-key': randomUUID(),
   };
+  const key = randomUUID();
   let busyMs = 0;
   for (let tries = 0; ;) {
     const reply = await send();
@@ -109,37 +98,26 @@ export async function askSpeechService(
     { data: ServiceAnswer } | { cause: TranscriptCause; passes?: boolean; busyMs?: number }
   > {
     try {
-      const timeoutMs = timeLimitMs(seconds);
-      const response = await request(address + route, { method: 'POST', headers, body, signal, timeoutMs });
-      const text = (await readBody(response, largestAnswer, signal)).toString('utf8');
-      const { status } = response;
-      if (status === 429)
-        return { cause: 'vendor', passes: true, busyMs: 1000 * (Number(response.headers.get('retry-after')) || 5) };
+      const sending = { key, signal, timeoutMs: timeLimitMs(seconds) };
+      const { body, retryAfterMs, status } = await postSpeech(access, transcriptionRoute, order, sending);
+      if (status === 429) return { cause: 'vendor', passes: true, busyMs: retryAfterMs };
       if (status >= 500) return { cause: 'vendor', passes: true };
       if (status === 401 || status === 403) return { cause: 'key' };
       if (status === 402) return { cause: 'limit' };
-      const parsed = parse(text);
-      if (!response.ok) {
-        const code = refusal.safeParse(parsed).data?.error.code;
+      if (status >= 300) {
+        const code = refusal.safeParse(body).data?.error.code;
         return { cause: code === 'too_long' || code === 'bad_audio' ? code : 'vendor' };
       }
-      const read = answer.safeParse(parsed);
+      const read = answer.safeParse(body);
       if (!read.success) return { cause: 'vendor' };
       const { language: heard, ...data } = read.data.data;
       return { data: { ...data, language: heard ?? undefined } };
     } catch (failure) {
       signal.throwIfAborted();
-      const isLate = (failure as { reason?: unknown }).reason === 'timeout';
+      const cause = whyNoAnswer(failure);
+      if (!cause) throw failure;
       // Whoever hangs once hangs again, and other recordings wait.
-      return isLate ? { cause: 'timeout' } : { cause: 'offline', passes: true };
+      return { cause, passes: cause === 'offline' };
     }
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }
