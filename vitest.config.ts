@@ -1,13 +1,20 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 const outside = ['**/node_modules/**', '.build/**'];
 /** What is waited for comes at once, but for a machine that is busy with other things. */
 const expect = { poll: { timeout: 60_000 } };
+/** An app with its browsers, agent and encoder keeps some three cores busy. */
+const appsAtOnce = Math.min(
+  Number(process.env.VITEST_MAX_WORKERS) || Infinity,
+  Math.max(1, Math.round(availableParallelism() / 3)),
+);
 
 /**
  * Without isolation a run is three times as fast, but module variables, globals and `process.env` live on into the
  * next file: no mutable state at module level, and everything is put back in `afterEach`. The few files that cannot
- * live with that end in `.isolated.test.ts`. Pages share one document, so their tests are always apart.
+ * live with that end in `.isolated.test.ts`. Pages share one document, so their tests are always apart, in contexts of
+ * their own; the threads go on, so that jsdom is read once in each.
  */
 export default defineConfig({
   test: {
@@ -48,7 +55,7 @@ export default defineConfig({
           exclude: outside,
           environment: 'jsdom',
           setupFiles: ['./scripts/pageTestSetup.mjs'],
-          pool: 'threads',
+          pool: 'vmThreads',
           testTimeout: 60_000,
           hookTimeout: 60_000,
           experimental: { fsModuleCache: true },
@@ -61,7 +68,7 @@ export default defineConfig({
           include: ['tests/**/*.e2e.ts'],
           exclude: outside,
           pool: 'forks',
-          fileParallelism: false,
+          maxWorkers: appsAtOnce,
           sequence: { groupOrder: 1 },
           testTimeout: 300_000,
           // A whole app, several browsers and an encoder share the machine: one slow moment is no fault.

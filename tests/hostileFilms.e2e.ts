@@ -37,9 +37,12 @@ async function showAndCapture(mark: string): Promise<unknown> {
     }
     return undefined;
   };
-  // One that leaves at once is not met any more.
+  // One that leaves at once is not met any more; the app says so, until the next film is there.
+  const left = page.getByText('This film went to another page').first();
+  const timeout = 20_000;
+  await left.waitFor({ state: 'detached', timeout }).catch(() => undefined);
   await expect
-    .poll(shown, { timeout: 20_000 })
+    .poll(async () => (await shown()) ?? ((await left.isVisible()) || undefined), { timeout })
     .toBeDefined()
     .catch(() => undefined);
   const still = await page.evaluate(async () => {

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { pathToFileURL } from 'node:url';
 
 const isSource = import.meta.url.endsWith('/pageScript.ts');
 
@@ -7,11 +8,13 @@ export const builtScriptName = (entry: string) => `page-${entry.replaceAll('/', 
 
 /**
  * A script of this system as one text, ready to stand inside a script element. `entry` leads from `packages`. A built
- * program finds it finished; run from source it takes some 50 ms. For Node programs alone.
+ * program finds it finished, as does a run of tests; run from source it takes some 50 ms. For Node programs alone.
  */
 export async function pageScript(entry: string): Promise<string> {
-  if (isSource) return bundlePageScript(entry);
-  return readFile(new URL(builtScriptName(entry), import.meta.url), 'utf8').catch(() => bundlePageScript(entry));
+  const { VANTORA_PROGRAMS: built } = process.env;
+  if (isSource && !built) return bundlePageScript(entry);
+  const place = isSource ? pathToFileURL(`${built}/`) : import.meta.url;
+  return readFile(new URL(builtScriptName(entry), place), 'utf8').catch(() => bundlePageScript(entry));
 }
 
 /** @public The build asks for it. */

@@ -1,3 +1,4 @@
+import { builtModule } from '@vantora/system/process/builtModule.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { type Child, startChild } from '@vantora/system/process/startChild.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -16,9 +17,9 @@ export function createHomeWalker() {
   let warm: Walker | undefined;
 
   function start(key: string): Walker {
-    const isSource = import.meta.url.endsWith('.ts');
-    const module = fileURLToPath(new URL(`./homeWalk.process.${isSource ? 'ts' : 'mjs'}`, import.meta.url));
-    const child = startChild(process.execPath, [...(isSource ? ['--import', 'tsx'] : []), module], {
+    const built = builtModule(import.meta.url, 'homeWalk.process');
+    const source = () => ['--import', 'tsx', fileURLToPath(new URL('./homeWalk.process.ts', import.meta.url))];
+    const child = startChild(process.execPath, built ? [built] : source(), {
       cwd: fileURLToPath(new URL('.', import.meta.url)),
       // A folder that hangs keeps its thread.
       env: { ...process.env, UV_THREADPOOL_SIZE: '64' },

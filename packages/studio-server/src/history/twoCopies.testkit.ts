@@ -4,9 +4,10 @@ import { randomInt } from 'node:crypto';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { build } from 'rolldown';
 import { readFileHistory } from './readHistory.ts';
 
-const program = fileURLToPath(new URL('copyAtWork.testkit.ts', import.meta.url));
+const source = fileURLToPath(new URL('copyAtWork.testkit.ts', import.meta.url));
 const pages = ['index.html', 'scene.html'];
 
 /**
@@ -16,6 +17,9 @@ const pages = ['index.html', 'scene.html'];
 export async function editWithTwoCopies(base: string, edits: number, livesFor = 150) {
   const project = join(base, 'film');
   await mkdir(project, { recursive: true });
+  // Bundled once: it starts again and again.
+  const program = join(base, 'copyAtWork.mjs');
+  await build({ input: source, platform: 'node', logLevel: 'warn', output: { file: program, codeSplitting: false } });
   for (const page of pages) await writeFile(join(project, page), '');
   const saved: string[] = [];
   const complaints: string[] = [];
@@ -23,7 +27,7 @@ export async function editWithTwoCopies(base: string, edits: number, livesFor = 
 
   async function keepRunning(name: string) {
     while (saved.length < edits) {
-      const args = ['--import', 'tsx', program, project, join(base, name), name];
+      const args = [program, project, join(base, name), name];
       const child = startChild(process.execPath, args);
       let left = randomInt(10, livesFor);
       let isDying = false;

@@ -12,7 +12,7 @@ parentPort.on('message', ({ id, request }) => {
 });`;
 const limits = { maxOldGenerationSizeMb: 32 };
 const thread = createWorkerThread<string, string>(() => new Worker(code, { eval: true, resourceLimits: limits }), {
-  longestBusyMs: 400,
+  longestBusyMs: 1000,
 });
 afterEach(() => thread.end());
 

@@ -2,6 +2,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { MessageChannel, type MessagePort, Worker, parentPort } from 'node:worker_threads';
 
 import { noteError } from '../reports/noteError.ts';
+import { builtModule } from './builtModule.ts';
 
 type Asked = { id: number } & ({ request: unknown } | { isOver: true });
 type Answered = { id: number } & (
@@ -37,12 +38,12 @@ interface WorkerSettings {
 
 /**
  * A thread that runs `NAME.worker.ts`, which lies beside the module that asks; `here` is that module's
- * `import.meta.url`. Beside the built program lie the built workers; from source it is read as it is.
+ * `import.meta.url`.
  */
 export function openWorker(here: string, name: string, { heapMb, data, env }: WorkerSettings = {}): Worker {
   const options = { name, env, execArgv: [], ...(heapMb && { resourceLimits: { maxOldGenerationSizeMb: heapMb } }) };
-  if (!here.endsWith('.ts'))
-    return new Worker(new URL(`./${name}.worker.mjs`, here), { ...options, workerData: { data } });
+  const built = builtModule(here, `${name}.worker`);
+  if (built) return new Worker(built, { ...options, workerData: { data } });
   const file = new URL(`./${name}.worker.ts`, here).href;
   return new Worker(fromSource, { ...options, eval: true, workerData: { file, data } });
 }
@@ -100,6 +101,7 @@ export function createWorkerThread<Request, Result, Note = never>(
 
   /** Its loop rests now and then, however much it has to do: unless one thing never ends. */
   function watchOver(mine: Worker, limitMs: number) {
+    if (worker !== mine) return;
     let [rested, since] = [-1, 0];
     watch = setInterval(() => {
       const { idle: now } = mine.performance.eventLoopUtilization();
@@ -110,7 +112,7 @@ export function createWorkerThread<Request, Result, Note = never>(
 
   function start(): Worker {
     const mine = open();
-    if (longestBusyMs !== undefined) watchOver(mine, longestBusyMs);
+    if (longestBusyMs !== undefined) mine.once('online', () => watchOver(mine, longestBusyMs));
     mine.on('message', (answer: Answered) => {
       const asked = waiting.get(answer.id);
       if ('note' in answer) return asked?.onNote?.(answer.note);
