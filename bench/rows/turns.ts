@@ -2,21 +2,21 @@ import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Figure, Measure } from '../figure.ts';
-import { openFilm } from '../studio.ts';
+import { openFilm } from '../workbench.ts';
 
 const FILES = 2000;
 
 /** The longest that the main process works at a stretch, while others wait for it, in processor time. */
-export const measure: Measure = async (studio) => {
-  const projects = await studio.films(['Ferry', 'Other']);
-  const home = await studio.place();
+export const measure: Measure = async (bench) => {
+  const projects = await bench.films(['Ferry', 'Other']);
+  const home = await bench.place();
   const source = join(home, 'source');
   await cp(join(projects, 'Other'), source, { recursive: true });
   await mkdir(join(source, 'data'));
   for (let at = 0; at < FILES; at += 1) await writeFile(join(source, 'data', `${at}.json`), `{"frame":${at}}`);
   const turns = join(home, 'turns');
   await writeFile(turns, '');
-  const { page } = await studio.openApp({
+  const { page } = await bench.openApp({
     env: {
       VANTORA_TURNS: turns,
       NODE_OPTIONS: `--import ${pathToFileURL(resolve(import.meta.dirname, '../watchTurns.mjs')).href}`,

@@ -1,5 +1,4 @@
 import { readFile } from 'node:fs/promises';
-import { pathToFileURL } from 'node:url';
 
 const isSource = import.meta.url.endsWith('/pageScript.ts');
 
@@ -13,8 +12,9 @@ export const builtScriptName = (entry: string) => `page-${entry.replaceAll('/', 
 export async function pageScript(entry: string): Promise<string> {
   const { VANTORA_PROGRAMS: built } = process.env;
   if (isSource && !built) return bundlePageScript(entry);
-  const place = isSource ? pathToFileURL(`${built}/`) : import.meta.url;
-  return readFile(new URL(builtScriptName(entry), place), 'utf8').catch(() => bundlePageScript(entry));
+  const name = builtScriptName(entry);
+  const file = isSource ? `${built}/${name}` : new URL(name, import.meta.url);
+  return readFile(file, 'utf8').catch(() => bundlePageScript(entry));
 }
 
 /** @public The build asks for it. */
