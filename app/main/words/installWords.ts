@@ -2,16 +2,19 @@ import { writeSpeakerNames } from '@vantora/core/words/speakers.ts';
 import type { wordsBridge } from '@vantora/studio-contracts/bridge/areas/words.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Host } from '../host.ts';
+import { projectsOf } from '../projects/projectService.ts';
 import { wordEditsOf } from './wordEditService.ts';
 
 /** New texts for edits by words. They come from the caller's text and the film's scenes, and nothing is written here. */
 export function installWords(host: Host): void {
+  const { open } = projectsOf(host);
   host.handlers.add({
-    'words:edit': (_event, project, html, edits) => wordEditsOf(host).edit(project, { html }, edits, 'person'),
-    'words:fix'(_event, project, html, fix) {
+    'words:edit': async (_event, folder, html, edits) =>
+      wordEditsOf(host).edit(await open.check(folder), { html }, edits, 'person'),
+    async 'words:fix'(_event, folder, html, fix) {
       if (!(fix.to > fix.from && fix.duration > 0 && fix.audio))
         throw new Error("words:fix needs the file's text, a stretch of one recording and the new audio.");
-      return wordEditsOf(host).fix(project, html, fix);
+      return wordEditsOf(host).fix(await open.check(folder), html, fix);
     },
     'words:speak': () => ({ refused: 'New words need a voice to speak them, and none is set up on this computer.' }),
     'words:speakers'(_event, _project, html, names) {

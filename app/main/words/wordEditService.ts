@@ -1,15 +1,28 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
-import { readWords } from '@vantora/words/edits/readWords.ts';
+import { nameSpeaker, type NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import { createWordEdits } from '@vantora/words/edits/wordEdits.ts';
 import { createRecordingPeaks } from '@vantora/words/sound/levelBins.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { transcriptsOf } from './transcriptService.ts';
 
 /** Edits by words, for the pages and for agents. */
-export const wordEditsOf = oncePerApp((_host: Pick<Host, 'paths'>) => {
+export const wordEditsOf = oncePerApp((host: Host) => {
+  const { pages } = transcriptsOf(host);
+  const wordsOf = async (project: Folder, recording: ProjectPath) =>
+    (await pages.words(project, recording))?.words ?? [];
   const peaksOf = createRecordingPeaks();
   const levelsOf = async (project: Folder, recording: ProjectPath) =>
     peaksOf([await insideProject(project, recording)]);
-  return { ...createWordEdits({ wordsOf: readWords, levelsOf }), wordsOf: readWords };
+  return {
+    ...createWordEdits({ wordsOf, levelsOf }),
+    wordsOf,
+    async nameSpeaker(project: Folder, named: NamedSpeaker) {
+      const answer = await nameSpeaker(project, named, () => wordsOf(project, named.src));
+      const recording = (await pages.list(project)).find(({ src }) => src === named.src);
+      if (recording?.sha) host.emit('transcripts:changed', { projectPath: project, sha: recording.sha });
+      return answer;
+    },
+  };
 });

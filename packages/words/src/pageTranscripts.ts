@@ -7,6 +7,7 @@ import type {
   TranscriptOptions,
   TranscriptRow,
 } from '@vantora/studio-contracts/words/transcriptList.ts';
+import { readSpeakerHints } from './edits/speakerHints.ts';
 import { spokenLanguages } from './languages.data.ts';
 import type { SpeechMedium } from './speechMedia.ts';
 import { provenanceOf, revisionOf } from './transcriptRecord.ts';
@@ -72,7 +73,13 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
       const record = await store.readable(project, await hashOf(project, src));
       if (!record) return null;
       const { detectedLanguage, speakerNote, words } = record;
-      return { words, ...(detectedLanguage && { detectedLanguage }), ...(speakerNote && { speakerNote }) };
+      const speakerHints = (await readSpeakerHints(project))[src];
+      return {
+        words,
+        ...(detectedLanguage && { detectedLanguage }),
+        ...(speakerNote && { speakerNote }),
+        ...(speakerHints && { speakerHints }),
+      };
     },
 
     async options(project: Folder, src: ProjectPath): Promise<TranscriptOptions> {

@@ -1,4 +1,5 @@
 import type { ProjectPath } from '../units.ts';
+import type { SpeakerHint } from './speakerNames.ts';
 import type { TranscriptWord } from './transcript.ts';
 
 /**
@@ -71,6 +72,8 @@ export interface PageWords {
   words: TranscriptWord[];
   detectedLanguage?: string;
   speakerNote?: string;
+  /** By the transcript's label of the speaker. */
+  speakerHints?: Record<string, SpeakerHint>;
 }
 
 export type Queued = { kind: 'queued' } | { kind: 'unavailable'; reason: string };

@@ -7,13 +7,16 @@ import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts'
 import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
 import { writeTogether } from '@vantora/studio-server/files/writeTogether.ts';
 import { createAgentEdits } from '@vantora/words/edits/agentEdits.ts';
-import { nameSpeaker } from '@vantora/words/edits/speakerHints.ts';
+import type { nameSpeaker, NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import type { WordEdits } from '@vantora/words/edits/wordEdits.ts';
 import { z } from 'zod';
 import { tool, type ToolFamily } from '../tool.ts';
 
 interface ScriptToolParts {
-  wordEdits: WordEdits & { wordsOf: (project: Folder, recording: ProjectPath) => Promise<TranscriptWord[]> };
+  wordEdits: WordEdits & {
+    wordsOf: (project: Folder, recording: ProjectPath) => Promise<readonly TranscriptWord[]>;
+    nameSpeaker: (project: Folder, named: NamedSpeaker) => ReturnType<typeof nameSpeaker>;
+  };
   suggestions: { suggest: (project: Folder, suggestions: SuggestedCut[]) => Promise<void> };
 }
 
@@ -84,7 +87,7 @@ export function buildScriptTools({ wordEdits, suggestions }: ScriptToolParts): T
             .min(1)
             .describe('The exact words the speaker said that tell it ("I\'m Quilla"), as the transcript has them.'),
         },
-        use: (named, { project }) => nameSpeaker(project, named, () => wordEdits.wordsOf(project, named.src)),
+        use: (named, { project }) => wordEdits.nameSpeaker(project, named),
       }),
     ],
   };

@@ -5,7 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FileWrite } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { WordEdit } from '@vantora/studio-contracts/words/wordStretch.ts';
-import { SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
+import { roundTime, SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { join } from 'node:path';
@@ -128,7 +128,8 @@ function cutAround(texts: FilmTexts, { src, take, from, to }: ResolvedStretch): 
     if (around && one.from <= around.to + SNAP_S) around.to = Math.max(around.to, one.to);
     else if (!around || around.to <= from) around = { ...one };
   }
-  return around && around.from < to && around.to > from ? around : null;
+  if (!around || around.from >= to || around.to <= from) return null;
+  return { from: roundTime(around.from), to: roundTime(around.to) };
 }
 
 const isWithin = (stretch: ResolvedStretch, cut: { from: Seconds; to: Seconds }) =>

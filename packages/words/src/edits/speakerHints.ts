@@ -1,7 +1,8 @@
 /** Names that an agent has heard speakers give themselves. The Script asks the person; nobody is renamed by it. */
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { plainWord } from '@vantora/studio-contracts/words/fillers.ts';
+import type { SpeakerHint } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
@@ -13,7 +14,7 @@ const hint = z.object({ name: z.string(), heard: z.string(), at: z.number() });
 const hints = z.record(z.string(), z.record(z.string(), hint));
 
 /** By recording, then by the transcript's label of the speaker. */
-type SpeakerHints = Record<ProjectPath, Record<string, { name: string; heard: string; at: Seconds }>>;
+type SpeakerHints = Record<ProjectPath, Record<string, SpeakerHint>>;
 
 export async function readSpeakerHints(project: Folder): Promise<SpeakerHints> {
   try {
@@ -23,7 +24,7 @@ export async function readSpeakerHints(project: Folder): Promise<SpeakerHints> {
   }
 }
 
-interface NamedSpeaker {
+export interface NamedSpeaker {
   src: ProjectPath;
   speaker: string;
   name: string;

@@ -11,6 +11,7 @@ import type {
   WordStretch,
 } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import type { LevelBins } from '../sound/levelBins.ts';
 import { refineCut, searchLimits, usualReach } from './refineCut.ts';
 
@@ -25,6 +26,9 @@ interface WordFix extends Omit<WordStretch, 'text' | 'purpose'> {
   audio: ProjectPath;
   duration: Seconds;
 }
+
+/** What is not heard by then is heard for the next cut. */
+const longestWaitMs = 250;
 
 export type WordEdits = ReturnType<typeof createWordEdits>;
 
@@ -44,12 +48,12 @@ export function createWordEdits({ wordsOf, levelsOf }: WordEditParts) {
       for (const src of recordings) words.set(src, await wordsOf(project, src).catch(() => []));
       const cut = new Set(edits.flatMap(({ kind, src }) => (kind === 'cut' ? [src] : [])));
       const levels = new Map<ProjectPath, LevelBins>();
-      // Without its sound a recording is cut at the times of its words.
-      for (const src of cut)
-        await levelsOf(project, src).then(
-          (found) => levels.set(src, found),
-          () => {},
-        );
+      // Without its sound a recording is cut at the times of its words. Nobody waits for an hour to be heard.
+      for (const src of cut) {
+        const heard = levelsOf(project, src).catch(() => undefined);
+        const found = await (by === 'person' ? answerWithin(heard, longestWaitMs) : heard);
+        if (found) levels.set(src, found);
+      }
 
       const film = levels.size > 0 ? openFilm(texts) : undefined;
       const told = new Set<string>();

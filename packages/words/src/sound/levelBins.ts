@@ -1,9 +1,9 @@
-import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { stat } from 'node:fs/promises';
+import { soundOf } from './energies.ts';
 
 export const binSeconds: Seconds = 0.005;
 const rate = 16_000;
@@ -32,13 +32,9 @@ export function levelAt({ peaks }: Pick<LevelBins, 'peaks'>, bin: number): numbe
 
 /** Files that play together are heard as one sound. */
 async function decodePeaks(files: readonly string[]): Promise<LevelBins> {
-  const inputs = files.flatMap((file) => fileInput(file));
-  const onTime = 'aresample=async=1:first_pts=0';
-  const mix =
-    files.length > 1 ? ['-filter_complex', `amix=inputs=${files.length}:normalize=0,${onTime}`] : ['-af', onTime];
   try {
     const signal = timeLimit(longestRead);
-    const run = startFfmpeg([...inputs, ...mix, '-vn', '-ac', '1', '-ar', String(rate), '-f', 's16le', 'pipe:1'], {
+    const run = startFfmpeg([...soundOf(files), '-ac', '1', '-ar', String(rate), '-f', 's16le', 'pipe:1'], {
       signal,
     });
     const meter = createMeter();

@@ -1,0 +1,86 @@
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { hear } from '../dev/speech/hear.ts';
+import { speak, spelled, type ToneWord } from '../dev/speech/speak.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let source: string;
+let said: ToneWord[];
+let app: AppInTab;
+
+const film = (seconds: number) => `<!doctype html>
+<html><head><script src="https://cdn.jsdelivr.net/npm/gsap@3.15.1/dist/gsap.min.js"></script></head><body>
+  <div id="root" data-composition-id="main" data-start="0" data-duration="${seconds}" data-width="320" data-height="180">
+    <video id="talk" class="clip" src="talk.mp4" data-start="0" data-duration="${seconds}" data-track-index="0"></video>
+    <p id="title" class="clip" data-start="4" data-duration="2" data-track-index="1">Hello</p>
+  </div>
+  <script>
+    const tl = gsap.timeline({ paused: true });
+    window.__timelines = { main: tl };
+    tl.from("#title", { opacity: 0, duration: 0.5 }, 4);
+  </script></body></html>`;
+
+beforeAll(async () => {
+  source = await mkdtemp(join(tmpdir(), 'word-cuts-'));
+  said = await speak(join(source, 'talk.mp4'), '1-20 _1.5 ^21-30');
+  const words = said.map(({ word, start, end }, at) => ({ id: `${at}`, text: spelled(word), start, end }));
+  await writeFile(join(source, 'talk.transcript.json'), JSON.stringify({ audio: 'talk.mp4', language: 'en', words }));
+  await writeFile(join(source, 'index.html'), film(said.at(-1)!.end));
+  await writeFile(join(source, 'project.json'), '{"name":"Talk"}');
+  app = await openAppInTab({ Talk: source });
+  const home = app.page().getByRole('main').getByRole('listitem');
+  await home.filter({ hasText: 'Talk' }).getByRole('button').first().click();
+});
+afterAll(async () => {
+  await app?.close();
+  await rm(source, { recursive: true });
+});
+
+/** Answers what the card of the run says in the end. */
+async function say(words: string): Promise<string> {
+  const page = app.page();
+  const cards = page.locator('[data-run-id]');
+  const before = await cards.count();
+  await page.getByRole('textbox', { name: 'Message' }).click();
+  await page.keyboard.type(words);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => cards.count()).toBe(before + 1);
+  await expect.poll(() => cards.last().getAttribute('data-state')).toBe('done');
+  return cards.last().innerText();
+}
+
+async function exported(name: string): Promise<number[]> {
+  const page = app.page();
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByRole('button', { name: /^Export MP4/ }).click();
+  await expect.poll(() => readdir(app.exports).catch(() => [])).toContain(name);
+  await page.getByRole('button', { name: 'Close export' }).click();
+  return (await hear(join(app.exports, name))).map(({ word }) => word);
+}
+
+test('words that are cut are in no exported film, and one undo brings all of them back', async () => {
+  const page = join(app.projects, 'Talk/index.html');
+  await expect.poll(() => readFile(page, 'utf8')).toContain('data-vna-id');
+  const first = await readFile(page, 'utf8');
+  const stretch = (from: number, to: number) => ({
+    src: 'talk.mp4',
+    from: said[from - 1]!.start,
+    to: said[to - 1]!.end,
+    text: said
+      .slice(from - 1, to)
+      .map(({ word }) => spelled(word))
+      .join(' '),
+  });
+  const pause = { src: 'talk.mp4', from: said[19]!.end, to: said[20]!.start, text: 'pause' };
+  const stretches = [stretch(10, 12), stretch(25, 25), pause];
+  expect(await say(`call script.editWords ${JSON.stringify({ kind: 'cut', stretches })}`)).toContain(
+    'Edited by words · 4 words cut · 1 pause cut',
+  );
+  const all = said.map(({ word }) => word);
+  expect(await exported('Talk.mp4')).toEqual(all.filter((word) => ![10, 11, 12, 25].includes(word)));
+
+  await app.page().getByLabel('Undo').click();
+  await expect.poll(() => readFile(page, 'utf8')).toBe(first);
+});
