@@ -48,24 +48,20 @@ export function createWorkbench(folder = tmpdir()) {
     /** Starts the main process alone: building is no part of it. */
     async startApp({ display, env, pages = process.env.VANTORA_PAGES }: AppOptions = {}) {
       const home = await bench.place();
-      const child = startChild(
-        process.execPath,
-        ['--enable-source-maps', join(process.env.VANTORA_PROGRAMS!, 'main.mjs')],
-        {
-          env: {
-            ...quiet,
-            ...(display && { DISPLAY: display }),
-            VANTORA_PAGES: pages,
-            VANTORA_RESOURCES: join(root, 'app/resources'),
-            VANTORA_DESKTOP_DATA: join(home, 'data'),
-            VANTORA_PROJECTS_ROOT: join(home, 'projects'),
-            // Found on the Path under the names of the coding agents, before any real one.
-            PATH: `${resolve(root, 'dev/agent/bin')}:${process.env.PATH}`,
-            VNA_STANDIN_HOME: join(home, 'agent'),
-            ...env,
-          },
+      const child = startChild(process.execPath, [join(process.env.VANTORA_PROGRAMS!, 'main.mjs')], {
+        env: {
+          ...quiet,
+          ...(display && { DISPLAY: display }),
+          VANTORA_PAGES: pages,
+          VANTORA_RESOURCES: join(root, 'app/resources'),
+          VANTORA_DESKTOP_DATA: join(home, 'data'),
+          VANTORA_PROJECTS_ROOT: join(home, 'projects'),
+          // Found on the Path under the names of the coding agents, before any real one.
+          PATH: `${resolve(root, 'dev/agent/bin')}:${process.env.PATH}`,
+          VNA_STANDIN_HOME: join(home, 'agent'),
+          ...env,
         },
-      );
+      });
       const stop = () => child.end(10_000);
       stops.push(stop);
       return { pid: child.pid()!, link: linkOf(child), stop };

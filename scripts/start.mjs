@@ -7,7 +7,7 @@ installMissing();
 const { buildPages, buildPrograms } = await import('./build.mjs');
 const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
 
-const app = spawn(process.execPath, ['--enable-source-maps', join(programs, 'main.mjs'), ...process.argv.slice(2)], {
+const app = spawn(process.execPath, [join(programs, 'main.mjs'), ...process.argv.slice(2)], {
   stdio: 'inherit',
   env: { ...process.env, VANTORA_PAGES: pages, VANTORA_RESOURCES: join(import.meta.dirname, '../app/resources') },
 });

@@ -7,7 +7,7 @@ import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { hearReports } from '@vantora/system/reports/record.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { createLogFile, describeFailure } from '@vantora/diagnostics/logFile.ts';
+import { createLogFile, logFailure } from '@vantora/diagnostics/logFile.ts';
 import { handOver } from '@vantora/projects/handedPaths.ts';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -65,7 +65,7 @@ export async function startApp({
   const logFile = join(paths.data, 'logs', 'app.log');
   const log = createLogFile(logFile);
   const stopHearing = hearReports((record) => {
-    if (record.kind === 'error') log(`[${record.place}] ${describeFailure(record.error)}`);
+    if (record.kind === 'error') logFailure(log, record.place, record.error);
   });
   const { mark, timeRead } = createLaunchMarks(log);
   mark('loaded');

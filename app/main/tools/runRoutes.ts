@@ -10,7 +10,7 @@ import { offerOf } from '@vantora/tools/offer.ts';
 import { readBody } from '@vantora/tools/readBody.ts';
 import { type RunRight, type RunRights, underscoredNames } from '@vantora/runs/runRights.ts';
 import type { ToolFamily } from '@vantora/tools/tool.ts';
-import { answerToolRequest, callTool, type ToolServerParts } from '@vantora/tools/toolServer.ts';
+import { type AroundTool, callTool } from '@vantora/tools/callTool.ts';
 import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { createVisionRoute, mostVisionBytes } from '@vantora/tools/vision/visionRoute.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
@@ -82,7 +82,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
 
   const callOf = ({ job, workingOn: project }: Run) => ({ project, ...(job && { job: job.id }) });
   const aroundFor =
-    (run: Run, context: RunContext): ToolServerParts['around'] =>
+    (run: Run, context: RunContext): AroundTool =>
     async (tool, call, use) => {
       if (!run.job) throw new Refusal('The request that you worked on has ended. Stop here.');
       const answer = await uses.note(tool, { ...call, engine: run.engine }, use);
@@ -98,6 +98,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       const { timedOut, ...offer } = await offerOf(families, callOf(run));
       if (run.job) run.job.own.agent.toolsListedAt ??= Date.now();
       uses.noteOffered(run.key, { tools: offer.tools.length, read_timed_out: timedOut });
+      const { answerToolRequest } = await import('@vantora/tools/toolServer.ts');
       return answerToolRequest(context.req.raw, {
         ...offer,
         name: `${CHANNEL.mcpName}-image`,

@@ -1,3 +1,4 @@
+import { inSource } from '@vantora/system/reports/inSource.ts';
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { dirname } from 'node:path';
 
@@ -9,10 +10,18 @@ export function withoutQueries(line: string): string {
 }
 
 /** With the causes that led to it; words for the person alone do not tell what went wrong. */
-export function describeFailure(failure: unknown): string {
+function describeFailure(failure: unknown): string {
   if (!(failure instanceof Error)) return String(failure);
   const own = failure.stack ?? `${failure.name}: ${failure.message}`;
   return failure.cause === undefined ? own : `${own}\nCaused by ${describeFailure(failure.cause)}`;
+}
+
+/** Its words at once, should they be the last; then all of it, with the places in the sources. */
+export function logFailure(log: (line: string) => void, place: string, failure: unknown): void {
+  const told = describeFailure(failure);
+  const words = told.replaceAll(/\n +at .*/g, '');
+  log(`[${place}] ${words}`);
+  if (words !== told) void inSource(told).then((whole) => log(`[${place}] ${whole}`));
 }
 
 /**

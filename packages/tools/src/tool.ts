@@ -27,8 +27,6 @@ export interface Tool {
   /** It leaves everything as it is. */
   looksOnly: boolean;
   input: z.ZodObject;
-  /** What agents are told of the input; made once, since every request lists the tools anew. */
-  inputSchema: Record<string, unknown>;
   use: (input: never, call: ToolCall) => Promise<ToolAnswer>;
 }
 
@@ -44,9 +42,16 @@ export function tool<Shape extends z.core.$ZodLooseShape>({
   input: shape,
   ...rest
 }: ToolText<Shape>): Tool {
-  const input = strictInput(shape, name);
-  const { $schema: _, ...inputSchema } = z.toJSONSchema(input, { io: 'input' });
-  return { ...rest, name, looksOnly, input, inputSchema } as Tool;
+  return { ...rest, name, looksOnly, input: strictInput(shape, name) } as Tool;
+}
+
+const schemas = new WeakMap<z.ZodObject, Record<string, unknown>>();
+
+/** What agents are told of a tool's input; made when it is first listed, since every request lists them anew. */
+export function inputSchemaOf({ input }: Tool): Record<string, unknown> {
+  const { $schema: _, ...schema } = schemas.get(input) ?? z.toJSONSchema(input, { io: 'input' });
+  schemas.set(input, schema);
+  return schema;
 }
 
 /** Tools that belong together: offered together, and explained in one paragraph. */

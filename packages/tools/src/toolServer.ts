@@ -8,11 +8,9 @@ import {
   ListToolsRequestSchema,
   McpError,
   ReadResourceRequestSchema,
-  type CallToolResult,
 } from '@modelcontextprotocol/sdk/types.js';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { z } from 'zod';
-import type { Tool, ToolAnswer, ToolCall, ToolPart } from './tool.ts';
+import { type AroundTool, callTool } from './callTool.ts';
+import { inputSchemaOf, type Tool, type ToolCall } from './tool.ts';
 
 /** Facts that a program may read without a tool. */
 interface Resource {
@@ -34,14 +32,10 @@ export interface ToolServerParts {
   streams?: boolean;
   call: Pick<ToolCall, 'project' | 'job' | 'caller'>;
   resources?: readonly Resource[];
-  /** Stands around every use of a tool. */
-  around?: (used: Tool, call: ToolCall, use: () => Promise<ToolPart[]>) => Promise<ToolPart[]>;
+  around?: AroundTool;
   /** The program at the other end, as it calls itself. */
   onClient?: (name: string) => void;
 }
-
-/** The call never reached its tool. */
-export class InputProblem extends Refusal {}
 
 /**
  * Answers one request. Nothing outlives it, so what is offered may be another with the next one, and a program that was
@@ -59,7 +53,7 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
     tools: tools.map((tool) => ({
       name: named(tool.name),
       description: named(tool.teaches),
-      inputSchema: tool.inputSchema as { type: 'object' },
+      inputSchema: inputSchemaOf(tool) as { type: 'object' },
       annotations: { readOnlyHint: tool.looksOnly, openWorldHint: false },
     })),
   }));
@@ -91,25 +85,6 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
   }
 }
 
-/** Whatever goes wrong is an answer, in words that the agent can act on. */
-export async function callTool(
-  tool: Tool,
-  input: unknown,
-  call: ToolCall,
-  around?: ToolServerParts['around'],
-): Promise<CallToolResult> {
-  const use = async () => {
-    const read = tool.input.safeParse(input ?? {});
-    if (!read.success) throw new InputProblem(inputProblem(read.error));
-    return partsOf(await tool.use(read.data as never, call));
-  };
-  try {
-    return { content: await (around ? around(tool, call, use) : use()) };
-  } catch (failure) {
-    return errorResult(failure);
-  }
-}
-
 const mimeType = 'application/json';
 
 function serveResources(server: McpServer['server'], resources: readonly Resource[]) {
@@ -135,27 +110,6 @@ function serveResources(server: McpServer['server'], resources: readonly Resourc
 
 function withUnderscores(text: string, tools: readonly Tool[]): string {
   return tools.reduce((words, { name }) => words.replaceAll(name, name.replaceAll('.', '_')), text);
-}
-
-/** Each fault with the input that it is about; a wrong name first, since it explains the missing one. */
-function inputProblem({ issues }: z.ZodError): string {
-  return issues
-    .toSorted((a, b) => Number(b.code === 'unrecognized_keys') - Number(a.code === 'unrecognized_keys'))
-    .map(({ message, path }) => (path.length ? `${path.map(String).join('.')}: ${message}` : message))
-    .join('. ');
-}
-
-function partsOf(answer: ToolAnswer): ToolPart[] {
-  if (typeof answer === 'object' && 'parts' in answer) return answer.parts;
-  return [{ type: 'text', text: typeof answer === 'string' ? answer : JSON.stringify(answer) }];
-}
-
-/** Words that were not written for an agent may hold addresses with their keys. */
-function errorResult(failure: unknown): CallToolResult {
-  const said = failure instanceof Error ? failure.message : String(failure);
-  const plain = said.split('\n')[0]!.replaceAll(/\b\w+:\/\/\S+/g, '…');
-  const text = failure instanceof Refusal ? said : `The app could not do this: ${plain}`;
-  return { content: [{ type: 'text', text }], isError: true };
 }
 
 /** A streamed answer needs its server until the last event. */

@@ -3,7 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Tool, ToolCall, ToolPart } from './tool.ts';
-import { InputProblem } from './toolServer.ts';
+import { InputProblem } from './callTool.ts';
 
 const rememberedRuns = 500;
 

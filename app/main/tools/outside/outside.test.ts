@@ -1,5 +1,5 @@
 import { openJobs } from '@vantora/runs/jobs.testkit.ts';
-import { callTool } from '@vantora/tools/toolServer.ts';
+import { callTool } from '@vantora/tools/callTool.ts';
 import type { WriteAnswer } from '@vantora/studio-contracts/history/write.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { Hono } from 'hono';

@@ -1,5 +1,4 @@
 import { senderOf } from '@vantora/tools/jobBrief.ts';
-import { answerToolRequest } from '@vantora/tools/toolServer.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import type { Hono } from 'hono';
@@ -58,6 +57,7 @@ export function installOutsideRoute(
       return context.json({ jsonrpc: '2.0', id: null, error: { code: -32001, message: person.signInFirst } }, 403);
     if (raw.method !== 'POST') return new Response(null, { status: 405, headers: { allow: 'POST' } });
     const caller = senderOf(context.req.header('user-agent'));
+    const { answerToolRequest } = await import('@vantora/tools/toolServer.ts');
     return answerToolRequest(raw, {
       name: CHANNEL.mcpName,
       instructions,

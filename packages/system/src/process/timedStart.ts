@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 
+import { inSource } from '../reports/inSource.ts';
 import { track } from '../reports/track.ts';
 
 const slowMs = 250;
@@ -34,14 +35,16 @@ export function timedStart<Started>(call: 'spawn' | 'fork', program: string, sta
     if (blockedMs >= slowMs && reports++ < mostReports) {
       const name = basename(program.toLowerCase()).replace(/\.(exe|cmd|bat)$/, '');
       const exe = known.includes(name) ? name : 'other';
-      track('desktop_spawn_slow', { call, exe, caller: callerOfStart(), blocked_ms: blockedMs, cold, sync: false });
+      void callerOfStart().then((caller) =>
+        track('desktop_spawn_slow', { call, exe, caller, blocked_ms: blockedMs, cold, sync: false }),
+      );
     }
   }
 }
 
 /** File, line and column of the nearest call from outside this folder. */
-function callerOfStart(): string {
-  const frames = new Error('here').stack?.split('\n').slice(1) ?? [];
+async function callerOfStart(): Promise<string> {
+  const frames = (await inSource(new Error('here').stack ?? '')).split('\n').slice(1);
   const outside = frames.find((frame) => !/[/\\]system[/\\]src[/\\]process[/\\]/.test(frame));
   return /[^/\\(]+:\d+:\d+/.exec(outside ?? '')?.[0] ?? 'unknown';
 }

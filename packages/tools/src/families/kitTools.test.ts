@@ -1,7 +1,7 @@
 import { endAsk } from '@vantora/runs/foldEvent.ts';
 import { openJobs } from '@vantora/runs/jobs.testkit.ts';
 import { expect, test } from 'vitest';
-import { callTool } from '../toolServer.ts';
+import { callTool } from '../callTool.ts';
 import { buildKitTools } from './kitTools.ts';
 
 test.each([
