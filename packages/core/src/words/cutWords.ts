@@ -1,5 +1,6 @@
 /** Takes stretches of a recording out of an open film, and puts them back. Nothing is written until the film is. */
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { SAME_MOMENT, SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
 import type { WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
@@ -7,7 +8,7 @@ import { isMediaElement } from '../timing/mediaTiming.ts';
 import { cutItem, mediaAt } from './cutPieces.ts';
 import { joinStretches, tidy, withoutStretches, type Stretch } from './hiddenTime.ts';
 import { stretchInHost, type OpenFilm, type Scene } from './openFilm.ts';
-import type { Item, Timeline } from './openTimeline.ts';
+import { isCutClip, type Item, type Timeline } from './openTimeline.ts';
 import { playingClips, type PlayingClip } from './playingClips.ts';
 import { placeItems } from './placeItems.ts';
 
@@ -80,7 +81,10 @@ export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person', sou
     ({ scene, stretch }) => withoutStretches([stretch], joinStretches(scene.timeline.hidden)).length > 0,
   );
   for (const { scene, clip, stretch } of isNew) {
-    for (const item of [clip.item, ...linkedTo(scene.timeline, clip.item)]) cutAround(scene.timeline, item, stretch);
+    for (const item of [clip.item, ...linkedTo(scene.timeline, clip.item)]) {
+      item.source.setAttribute(item.element, WORD_ATTRIBUTES.splitRoot, item.family);
+      cutAround(scene.timeline, item, stretch);
+    }
     hide(scene, stretch, by);
     if (!sound) continue;
     const { seams } = scene.timeline;
@@ -131,7 +135,12 @@ export function missingOf(film: Pick<OpenFilm, 'scenes'>, asked: Asked): Missing
     const family = familyOfTake(timeline, asked.take);
     return timeline.items.flatMap((item) => {
       const { whole, media, rate, recordings } = item;
-      if (!recordings.includes(asked.src) || whole.to === null || (family !== undefined && item.family !== family))
+      if (
+        !recordings.includes(asked.src) ||
+        !isCutClip(item) ||
+        whole.to === null ||
+        (family !== undefined && item.family !== family)
+      )
         return [];
       const from = Math.max(whole.from, whole.from + (asked.from - media) / rate);
       const to = Math.min(whole.to, whole.from + (asked.to - media) / rate);

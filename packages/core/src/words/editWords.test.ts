@@ -55,6 +55,15 @@ test('an agent puts back what an agent has cut, and nothing of the person', () =
     expect(() => edit(edit(FILM, { ...stretch, kind }), restore, 'agent')).toThrow('The person cut or changed these');
 });
 
+test('what was cut goes with its clip, wherever that is moved, and is gone with it', () => {
+  const cut = edit(FILM, { ...stretch, kind: 'cut' });
+  const moved = cut.replace('data-start="2" data-duration="7"', 'data-start="12" data-duration="7"');
+  expect(heard(edit(moved, { ...stretch, kind: 'restore' }))).toEqual(['0 0 2 0.8', '12 2 10 0.8']);
+  const without = cut.replace(/<video id="talk-2".*<\/video>/, '');
+  expect(() => edit(without, { ...stretch, kind: 'restore' })).toThrow('Nothing was cut');
+  expect(edit(without, { ...stretch, from: 0, to: 1, kind: 'cut' }).match(/seconds/g)).toHaveLength(1);
+});
+
 test('fixed words are silenced under new speech, until they are put back', () => {
   const answer = fixWords({ html: FILM, files: {} }, { ...stretch, audio: 'new.wav', duration: 0.5 });
   const { html } = answer as { html: string };

@@ -7,7 +7,9 @@ const hiddenTime = z.array(
   z.object({
     at: z.number(),
     seconds: z.number().positive(),
-    beside: z.object({ id: z.string(), by: z.union([z.number(), z.literal('end')]) }).optional(),
+    beside: z
+      .object({ id: z.string(), by: z.union([z.number(), z.literal('end')]), isOwn: z.literal(true).optional() })
+      .optional(),
     fades: z.tuple([z.number(), z.number()]).optional(),
     tone: z.string().optional(),
     agent: z.array(z.tuple([z.number(), z.number()])).optional(),

@@ -165,12 +165,13 @@ function placed(
   inFilm: ReadonlyMap<string, HtmlElement>,
   spanOf: (element: HtmlElement) => { start: Seconds; end: Seconds | null },
 ): HiddenTime[] {
-  const here = hidden.map((cut) => {
+  const here = hidden.flatMap((cut) => {
     const neighbour = cut.beside && inFilm.get(cut.beside.id);
-    if (!neighbour) return cut;
+    // Whoever deletes a clip deletes what was cut from it.
+    if (!neighbour) return cut.beside?.isOwn ? [] : [cut];
     const { start, end } = spanOf(neighbour);
     const at = cut.beside!.by === 'end' ? end : start + cut.beside!.by;
-    return at === null ? cut : { ...cut, at };
+    return at === null ? [cut] : [{ ...cut, at }];
   });
   return here.toSorted((a, b) => a.at - b.at);
 }
@@ -198,6 +199,9 @@ function rememberedEdges(hidden: readonly HiddenTime[], stretches: readonly Stre
     }
   return memory;
 }
+
+/** It has lost words of its own; what merely began or ended in such time has not. */
+export const isCutClip = ({ element }: Item): boolean => element.hasAttribute(WORD_ATTRIBUTES.splitRoot);
 
 /** How much of what begins at a second of the whole clock the film leaves out before it shows any. */
 export function skippedBy(clock: Clock, from: Seconds): Seconds {

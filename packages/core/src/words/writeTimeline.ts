@@ -16,7 +16,7 @@ import { lend, ownText } from './attributeMemory.ts';
 import { joinItems } from './cutPieces.ts';
 import { hiddenTimeText } from './hiddenAttribute.ts';
 import { createClock, joinStretches, tidy, type Clock, type Cut } from './hiddenTime.ts';
-import { skippedBy, type Item, type Seam, type Timeline } from './openTimeline.ts';
+import { isCutClip, skippedBy, type Item, type Seam, type Timeline } from './openTimeline.ts';
 import { placeItems, type Placed } from './placeItems.ts';
 import { writeRoomTones } from './roomTones.ts';
 import { writeAnimations } from './writeAnimations.ts';
@@ -36,7 +36,7 @@ export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: bool
   for (const place of places.values()) {
     const { item } = place;
     const isCutFrom = parents.has(item.id);
-    if (!isCutFrom) forgetPieces(item);
+    if (!isCutFrom && !place.startCut && !place.endCut) forgetPieces(item);
     if (!place.isOut) writeTimes(place, places);
     if (isMediaElement(item.element)) writeSound(place, { clock, fades, isCutFrom });
   }
@@ -178,7 +178,7 @@ function hiddenTimes(timeline: Timeline, clock: Clock, places: ReadonlyMap<Item,
     times.set(cut, {
       at: tidy(cut.at),
       seconds: tidy(cut.to - cut.from),
-      ...beside(cut.at),
+      ...beside(cut),
       ...(fades.some((seconds) => seconds !== SEAM_FADES.quiet) && { fades }),
       ...(tone !== undefined && { tone }),
       ...(agent.length > 0 && { agent }),
@@ -201,20 +201,29 @@ function hiddenTimes(timeline: Timeline, clock: Clock, places: ReadonlyMap<Item,
   }
 }
 
-/** The clips on both sides of a cut tell where it is, else what it lies in. */
-function neighbours(places: readonly Placed[]): (at: Seconds) => Pick<HiddenTime, 'beside'> {
+/**
+ * A cut goes with the clip that it was taken from, wherever somebody moves that. Where nothing is left of that clip, the
+ * ones on both sides tell where the cut is, else what it lies in.
+ */
+function neighbours(places: readonly Placed[]): (cut: Cut) => Pick<HiddenTime, 'beside'> {
   const shown = places.filter(({ isOut }) => !isOut);
   const media = shown.filter(({ item }) => item.recordings.length > 0);
+  const owners = new Map<Cut, NonNullable<HiddenTime['beside']>>();
+  const own = media.filter(({ item }) => isCutClip(item));
+  for (const { item, endCut } of own) if (endCut) owners.set(endCut, { id: item.id, by: 'end', isOwn: true });
+  for (const { item, startCut } of own) if (startCut) owners.set(startCut, { id: item.id, by: 0, isOwn: true });
   const keyOf = (seconds: Seconds) => Math.round(seconds * 1000);
   const ends = new Map(media.flatMap(({ item, end }) => (end === null ? [] : [[keyOf(end), item.id] as const])));
   const starts = new Map(media.map(({ item, start }) => [keyOf(start), item.id]));
-  return (at) => {
-    const near = [0, -1, 1].map((step) => keyOf(at) + step);
+  return (cut) => {
+    const owner = owners.get(cut);
+    if (owner) return { beside: owner };
+    const near = [0, -1, 1].map((step) => keyOf(cut.at) + step);
     const before = near.map((key) => ends.get(key)).find(Boolean);
     if (before) return { beside: { id: before, by: 'end' } };
     const behind = near.map((key) => starts.get(key)).find(Boolean);
     if (behind) return { beside: { id: behind, by: 0 } };
-    const around = shown.find(({ start, end }) => start < at && (end ?? 0) > at);
-    return around ? { beside: { id: around.item.id, by: tidy(at - around.start) } } : {};
+    const around = shown.find(({ start, end }) => start < cut.at && (end ?? 0) > cut.at);
+    return around ? { beside: { id: around.item.id, by: tidy(cut.at - around.start) } } : {};
   };
 }

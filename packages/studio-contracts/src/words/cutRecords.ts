@@ -32,8 +32,8 @@ export interface HiddenTime {
   at: Seconds;
   /** How much is missing there. */
   seconds: Seconds;
-  /** The element (edit id) that the moment goes with when somebody moves it: it lies `by` behind its start, or at its end. */
-  beside?: { id: string; by: Seconds | 'end' };
+  /** The element (edit id) that the moment goes with when somebody moves it: it lies `by` behind its start, or at its end. `isOwn`: it was taken from that element, and goes with it. */
+  beside?: { id: string; by: Seconds | 'end'; isOwn?: true };
   /** How long the sound fades out before it and in behind it, where that is not the usual moment. */
   fades?: [out: Seconds, into: Seconds];
   /** The clip (edit id) that plays a little quiet sound of the recording over the join. */

@@ -7,7 +7,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
 import { readClipTiming } from '../../timing/clipTiming.ts';
 import { tidy, withoutStretches, type Stretch } from '../hiddenTime.ts';
 import { openFilm, type FilmTexts, type Scene } from '../openFilm.ts';
-import type { Item, Timeline } from '../openTimeline.ts';
+import { isCutClip, type Item, type Timeline } from '../openTimeline.ts';
 import { placeItems, type Placed } from '../placeItems.ts';
 
 export const NO_MARKS: FilmMarks = { cuts: new Map(), gone: [], muted: new Set(), families: new Map(), seconds: 0 };
@@ -40,7 +40,7 @@ export function readFilmMarks(texts: FilmTexts, clips: readonly SpeakingClip[]):
       if (key !== undefined && missing.length > 0) cuts.set(key, [...(cuts.get(key) ?? []), ...missing]);
       if (key === undefined && isOut) gone.push(goneClip(scene, place, missing));
       if (key === undefined || isOut) continue;
-      if (item.element.hasAttribute(WORD_ATTRIBUTES.splitRoot)) families.set(key, takeOf(timeline.path, item));
+      if (isCutClip(item)) families.set(key, takeOf(timeline.path, item));
       if (item.element.getAttribute(WORD_ATTRIBUTES.fix)?.startsWith(SILENCE)) muted.add(key);
     }
   }
@@ -52,6 +52,7 @@ const takeOf = (path: ProjectPath, { family }: Item) => `${path}#${family}`;
 /** In seconds of the recording, with who took it. */
 function missingFrom({ clock, byAgent }: Timeline, { item, startCut, endCut }: Placed): CutStretch[] {
   const { whole, media, rate } = item;
+  if (!isCutClip(item)) return [];
   const end = whole.to ?? whole.from;
   const parts: Stretch[] = [];
   if (startCut) parts.push({ from: whole.from, to: Math.min(startCut.to, end) });
