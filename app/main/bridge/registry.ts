@@ -5,6 +5,7 @@ import type { BridgeHandler } from '@vantora/shell/types.ts';
 import { diskRefusal } from '@vantora/system/files/diskRefusal.ts';
 import { inIpc } from '@vantora/system/reports/inIpc.ts';
 import { markedReason } from '@vantora/system/reports/markFailure.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { currentApiOperation, withApiOperation } from '@vantora/system/reports/withApiOperation.ts';
 
@@ -57,7 +58,11 @@ export function createRegistry({ arrive }: { arrive?: (channel: string) => Promi
       const report = (outcome: CallReport['outcome'], detail: string | undefined) => {
         const durationMs = Math.round(performance.now() - began);
         for (const hear of reporters)
-          hear({ channel, outcome, durationMs, fields, ...(detail !== undefined && { detail }) });
+          try {
+            hear({ channel, outcome, durationMs, fields, ...(detail !== undefined && { detail }) });
+          } catch (failure) {
+            noteError(failure, 'callReport'); // what is noted of a call never changes its answer
+          }
       };
       try {
         const result: unknown = await inIpc(channel, () => withApiOperation(channel, handle));
@@ -98,7 +103,6 @@ export function createRegistry({ arrive }: { arrive?: (channel: string) => Promi
     },
     find: (channel: string): BridgeHandler | undefined => handlers.get(channel),
     isForTabs: (channel: string): boolean => methods.get(channel)?.tab ?? false,
-    /** Must not throw. */
     onCall: (hear: (report: CallReport) => void) => void reporters.push(hear),
   };
 }

@@ -19,6 +19,10 @@ let folder: string;
 let server: StudioServer;
 
 beforeAll(async () => {
+  // Whoever only takes notes of calls changes no answer.
+  registry.onCall(() => {
+    throw new Error('no room for notes');
+  });
   registry.add({
     'projects:list': () => [{ name: 'Demo', bytes: new Uint8Array([1, 2]) }],
     'projects:facts': (_event: CallEvent, project: string) => project,

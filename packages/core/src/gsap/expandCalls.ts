@@ -23,10 +23,15 @@ interface Place {
 }
 
 export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedCall[] {
-  const sites = new Map<string, { given: AnyNode[]; ancestors: AnyNode[]; number: number; at: number }[]>();
+  const sites = new Map<string, { node: AnyNode; given: AnyNode[]; ancestors: AnyNode[] }[]>();
   const locals = new Map<AnyNode, [string, AnyNode][]>();
   const handedOn = new Set<string>();
-  let expansions = 0;
+  const numbers = new Map<AnyNode, number>();
+  /** Loops and calls of helpers count together, from 1. */
+  const numberOf = (site: AnyNode) => {
+    numbers.set(site, numbers.get(site) ?? numbers.size + 1);
+    return numbers.get(site)!;
+  };
 
   ancestor(ast, {
     Identifier(node, _, ancestors) {
@@ -36,12 +41,7 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
     CallExpression(node, _, ancestors) {
       if (node.callee.type !== 'Identifier') return;
       const { name } = node.callee;
-      const site = {
-        given: node.arguments,
-        ancestors: ancestors.slice(0, -1),
-        number: (expansions += 1),
-        at: node.start,
-      };
+      const site = { node, given: node.arguments, ancestors: ancestors.slice(0, -1) };
       sites.set(name, [...(sites.get(name) ?? []), site]);
     },
   });
@@ -84,7 +84,7 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
         places = places.flatMap((place, at) => {
           const loop = loops[at];
           const round = (value: number, iteration: number) => {
-            const provenance: Provenance = { kind: 'loop', callSite: node.start, iteration, sourceRange: range };
+            const provenance: Provenance = { kind: 'loop', callSite: numberOf(node), iteration, sourceRange: range };
             return enter(place, node.body, [[loop!.name, value]], provenance, node.start);
           };
           return loop ? loop.values.map(round) : [place];
@@ -96,8 +96,13 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
       places = helperSites.flatMap((site) =>
         placesOf(site.ancestors, depth + 1).map((place) => {
           const given = valuesGiven(node.params, site.given, place.names);
-          const provenance: Provenance = { kind: 'helper', callSite: site.number, iteration: 0, sourceRange: range };
-          return enter(place, node.body, given, provenance, site.at);
+          const provenance: Provenance = {
+            kind: 'helper',
+            callSite: numberOf(site.node),
+            iteration: 0,
+            sourceRange: range,
+          };
+          return enter(place, node.body, given, provenance, site.node.start);
         }),
       );
       if (places.length > UNROLLED_ITERATIONS) return asWritten;

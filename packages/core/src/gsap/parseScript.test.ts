@@ -56,6 +56,17 @@ test.each([
   expect(read(body).map((tween) => tween.resolvedStart)).toEqual(starts);
 });
 
+test('each loop and each call of a helper that makes tweens has a number of its own', () => {
+  const body =
+    'function show(who) { tl.to(who, {}); } for (let i = 0; i < 2; i++) tl.to("a", {}); show("b"); show("c")';
+  expect(read(body).map(({ provenance }) => Object.values(provenance!).slice(0, 3))).toEqual([
+    ['helper', 1, 0],
+    ['helper', 2, 0],
+    ['loop', 3, 0],
+    ['loop', 3, 1],
+  ]);
+});
+
 test.each([
   ['const card = "#card"; tl.to(card, {})', ['#card']],
   ['let card = "#card"; tl.to(card, {})', ['__unresolved__']],
