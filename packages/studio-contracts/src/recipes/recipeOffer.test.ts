@@ -18,7 +18,7 @@ const recipes = new Map<unknown, RecipeRules>([
   ['footage', { name: 'Footage', parts, available: null, settings: {} }],
 ]);
 
-test.each([
+test.each<{ given: Parameters<typeof checkRecipeOffer>[0]; problem: string }>([
   { given: { recipe: 'toString' }, problem: 'recipe is one of clips, podcast.' },
   { given: { recipe: 'footage' }, problem: 'Footage is not available. Offer one of clips, podcast.' },
   { given: { recipe: 'clips', on: 'music' }, problem: 'on and off are each a list of part keys.' },

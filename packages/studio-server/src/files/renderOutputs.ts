@@ -3,6 +3,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
@@ -20,13 +21,19 @@ export async function ownOutputs(project: Folder): Promise<(path: ProjectPath) =
   return (path) => renders.has(path) || heardWords.test(path);
 }
 
+/** Whose list was damaged. */
+const told = new Set<Folder>();
+
+/** A damaged list counts as none: without it exports become steps, but a project without its history has no undo at all. */
 async function readRenderOutputs(project: Folder): Promise<ReadonlySet<ProjectPath>> {
   const text = await unlessMissing(readInside(project, `${sideFolder}/render-outputs.json`));
   if (!text) return new Set();
   try {
     return new Set(registry.parse(JSON.parse(text.toString('utf8'))).paths);
   } catch (cause) {
-    throw new Error('Invalid render output registry.', { cause });
+    if (!told.has(project)) noteError(new Error('Invalid render output registry.', { cause }), 'renderOutputs');
+    told.add(project);
+    return new Set();
   }
 }
 

@@ -3,6 +3,7 @@ import { cpSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { noteRenderOutput } from '../files/renderOutputs.ts';
 import { openContentStore } from './contentStore.ts';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
 import { createGoingBack } from './goingBack.ts';
@@ -325,4 +326,13 @@ test('a refused undo names the later edit, not an undo that was itself taken bac
     reason:
       'index.html was changed later by “Changed by another program”, so nothing was undone. Undo the later changes first.',
   });
+});
+
+test('a damaged list of what was exported costs a project neither its steps nor its undo', async () => {
+  put('.vantora/render-outputs.json', '{');
+  await save('index.html', 'two');
+  expect(await undo()).toMatchObject({ ok: true });
+  expect(read('index.html')).toBe('one');
+  await noteRenderOutput(project, 'film.mp4');
+  expect(JSON.parse(read('.vantora/render-outputs.json')!)).toMatchObject({ paths: ['film.mp4'] });
 });
