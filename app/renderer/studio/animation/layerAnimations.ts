@@ -21,6 +21,8 @@ export interface LayerAnimation {
   start: Seconds | null;
   duration: Seconds;
   ease?: string;
+  /** How it comes to each keyframe that says nothing of its own. */
+  usualEase: string;
   /** What it changes: `x`, `opacity` … */
   values: string[];
   /** A plain tween shows its two ends; the first edit between them makes them real. */
@@ -49,6 +51,7 @@ export function describeTween(tween: LayerTween): LayerAnimation {
     start,
     duration,
     ...(ease !== undefined && { ease }),
+    usualEase: (keyframes ? keyframes.easeEach : ease) ?? 'none',
     values,
     keyframes: (keyframes?.keyframes ?? endsOf(tween)).map((frame) => ({
       ...frame,

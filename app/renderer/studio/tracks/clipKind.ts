@@ -22,3 +22,7 @@ export function kindOf({ tag, kind, compositionSrc }: Kinded): ClipKind {
 }
 
 export const isSound = (clip: Kinded): boolean => kindOf(clip) === 'sound';
+
+/** Whether the clip itself brings sound: a video may have given its own to a clip beside it. */
+export const isHeard = ({ tag, hasAudio }: Pick<TimelineElement, 'tag' | 'hasAudio'>): boolean =>
+  tag === 'audio' || (tag === 'video' && hasAudio === true);

@@ -11,7 +11,7 @@ const film = clips(
   ['engine~', 3, 0, 4, harbour],
   ['music', 4, 0, 8],
 );
-const open = layOutTracks(film, new Set());
+const open = layOutTracks(film, new Set(), new Map());
 const head = GROUP_HEAD + ROW_GAP;
 
 test('a group’s head stands above its first row, and the place above it is the head’s', () => {
@@ -25,7 +25,7 @@ test('a group’s head stands above its first row, and the place above it is the
 });
 
 test('folded, its rows take no place and no pointer', () => {
-  const { geometry } = layOutTracks(film, new Set(['harbour']));
+  const { geometry } = layOutTracks(film, new Set(['harbour']), new Map());
   expect(geometry.height).toBe(open.geometry.height - 2 * (26 + ROW_GAP));
   expect(Math.floor(geometry.getRowFromY(geometry.getRowTop(4) + 5))).toBe(4);
   expect(geometry.getRowFromY(geometry.getPlaceTop(2) + 5)).toBe(4);
@@ -35,4 +35,13 @@ test('no new row opens between a group’s rows', () => {
   const music = film.at(-1)!;
   expect(rowAtPointer(music, 3.05, open.rows)).toEqual({ row: 3, insertRow: null });
   expect(rowAtPointer(film[2]!, 3.95, open.rows)).toMatchObject({ insertRow: 4 });
+});
+
+test('open lanes hang below their row, and no new row opens between them', () => {
+  const range = { label: 'Volume', min: 0, max: 1, step: 0.01, unit: '', scale: 'linear', default: 1 } as const;
+  const lane = { kind: 'envelope' as const, id: 'volume', name: 'Volume', range, points: [] };
+  const { geometry, lanes } = layOutTracks(film, new Set(), new Map([['gulls~', [lane]]]));
+  expect(lanes[2]).toMatchObject([{ name: 'Volume', height: 52 }]);
+  expect(geometry.getRowTop(3)).toBe(open.geometry.getRowTop(3) + 52);
+  expect(geometry.getRowFromY(geometry.getRowTop(2) + 26 + 40)).toBe(2.5);
 });

@@ -1,6 +1,7 @@
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { groupsOf, type TrackGroup } from './audioGroups.ts';
+import { rowLanes, type ClipLane, type RowLane } from './clipLanes.ts';
 import { rowsOf, type TrackRow } from './trackRows.ts';
 
 /** Pixels. */
@@ -21,15 +22,17 @@ interface RowSize {
   height: number;
   /** Pixels above it, with the gap, that the head of its group takes. */
   head: number;
+  /** Pixels below it that its open lanes take. */
+  lanes: number;
 }
 
 /** Where rows stand, from the top of the first head or row. Whoever turns a pointer into a row asks here. */
 function createRowGeometry(sizes: readonly RowSize[]) {
   const tops: number[] = [];
   let height = 0;
-  for (const { height: own, head } of sizes) {
+  for (const { height: own, head, lanes } of sizes) {
     tops.push(height + head);
-    height += head + (own && own + ROW_GAP);
+    height += head + (own && own + lanes + ROW_GAP);
   }
 
   return {
@@ -46,8 +49,11 @@ function createRowGeometry(sizes: readonly RowSize[]) {
       if (y < tops[first]!) return first + Math.min(0, (y - tops[first]! + sizes[first]!.head) / sizes[first]!.height);
       const index = seen.findLast((one) => tops[one]! <= y)!;
       const next = seen.find((one) => one > index);
-      const share = (y - tops[index]!) / (sizes[index]!.height + ROW_GAP);
-      return next !== undefined && share > 1 ? next : index + share;
+      const { height: own, lanes } = sizes[index]!;
+      const below = y - tops[index]!;
+      if (below > own + lanes + ROW_GAP) return next ?? index + 1;
+      // Its lanes belong to a row as its middle does: no new row opens between them.
+      return index + (lanes > 0 ? Math.min(0.5, below / own) : below / (own + ROW_GAP));
     },
   };
 }
@@ -57,22 +63,34 @@ export type RowGeometry = ReturnType<typeof createRowGeometry>;
 export interface TrackLayout {
   rows: TrackRow[];
   groups: TrackGroup[];
+  /** The open lanes below each row. */
+  lanes: RowLane[][];
   geometry: RowGeometry;
 }
 
-let latest: { elements: readonly TimelineElement[]; folded: ReadonlySet<string>; layout: TrackLayout } | undefined;
+type OpenLanes = ReadonlyMap<string, readonly ClipLane[]>;
+
+let latest:
+  | { elements: readonly TimelineElement[]; folded: ReadonlySet<string>; open: OpenLanes; layout: TrackLayout }
+  | undefined;
 
 /** The rows of these clips, their groups and places. Views and gestures ask for the same ones many times. */
-export function layOutTracks(elements: readonly TimelineElement[], folded: ReadonlySet<string>): TrackLayout {
-  if (latest?.elements !== elements || latest.folded !== folded) {
+export function layOutTracks(
+  elements: readonly TimelineElement[],
+  folded: ReadonlySet<string>,
+  open: OpenLanes,
+): TrackLayout {
+  if (latest?.elements !== elements || latest.folded !== folded || latest.open !== open) {
     const rows = rowsOf(elements);
     const groups = groupsOf(rows);
+    const lanes = rows.map(({ clips }) => (open.size > 0 ? rowLanes(clips, open) : []));
     const heads = new Set(groups.map((group) => group.rows[0]));
     const sizes = rows.map(({ index, kind, group }) => ({
       height: group === undefined ? rowHeights[kind] : folded.has(group) ? 0 : GROUPED_HEIGHT,
       head: heads.has(index) ? GROUP_HEAD + ROW_GAP : 0,
+      lanes: lanes[index]!.reduce((sum, lane) => sum + lane.height, 0),
     }));
-    latest = { elements, folded, layout: { rows, groups, geometry: createRowGeometry(sizes) } };
+    latest = { elements, folded, open, layout: { rows, groups, lanes, geometry: createRowGeometry(sizes) } };
   }
   return latest.layout;
 }

@@ -10,6 +10,7 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
+import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
 
 /** Where the menu was asked for. */
@@ -30,7 +31,7 @@ export function ClipMenu({ trigger, place }: { trigger: ReactElement; place: Tim
 function ClipActions({ place }: { place: TimelinePlace | undefined }) {
   const { id, edits, player, enter } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
-  const { elements, selectedElementIds, selectedElementId } = useStudio.getState();
+  const { elements, selectedElementIds, selectedElementId, expandedClipIds } = useStudio.getState();
   const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
   const clip = clips.find((element) => keyOf(element) === selectedElementId);
   const paste = (
@@ -106,6 +107,9 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
         Copy
       </MenuItem>
       {paste}
+      <MenuItem onClick={() => toggleLanes(clip)}>
+        {expandedClipIds.has(keyOf(clip)) ? 'Hide lanes' : 'Show lanes'}
+      </MenuItem>
       <ClipSoundActions clip={clip} chosen={clips} refused={refused} />
       <MenuSeparator />
       <MenuItem blocked={refused} onClick={() => edits.onToggleElementHidden(clips.map(keyOf), !hidden)}>

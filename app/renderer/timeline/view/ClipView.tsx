@@ -4,10 +4,12 @@ import { memo, type KeyboardEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { kindOf } from '../../studio/tracks/clipKind.ts';
+import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
 import { edgeAt, pressClip } from './clipGestures.ts';
 import { ClipPicture } from './ClipPicture.tsx';
 import { useDragPreview } from './dragPreview.ts';
+import { toggleLanes } from '../lanes/toggleLanes.ts';
+import { FadeHandles } from './FadeHandles.tsx';
 import { reachClip } from './reachClip.ts';
 
 /** One clip in its lane. Its place is given in seconds; the lane's `--pps` turns them into pixels. */
@@ -55,8 +57,8 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
         onPointerDown={(event) => pressClip(event, clip, film)}
         onPointerMove={showHandle}
         onKeyDown={press}
-        onDoubleClick={() => film.enter(clip)}
-        className="absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
+        onDoubleClick={() => (clip.compositionSrc ? film.enter(clip) : toggleLanes(clip))}
+        className="group/clip absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
         data-dragged={dragged ? '' : undefined}
         style={{
           ...place(start, duration),
@@ -72,6 +74,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
         >
           <ClipPicture clip={clip} />
         </ClipBody>
+        {isHeard(clip) && <FadeHandles clip={clip} chosen={chosen} />}
       </div>
     </>
   );

@@ -2,7 +2,6 @@ import { memo, useMemo } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { clipsBetween, indexClips } from '../../studio/tracks/clipIndex.ts';
-import { ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { ClipView } from './ClipView.tsx';
 import { useDragPreview } from './dragPreview.ts';
@@ -29,7 +28,7 @@ export const Lane = memo(function Lane({ row, height, reachable, from, to }: Lan
   const pinned = new Set([held, reachable, ...dragged.split('\n')]);
   const far = row.clips.filter((clip) => pinned.has(keyOf(clip)) && !near.includes(clip));
   return (
-    <div role="row" data-timeline-row={row.index} className="flex" style={{ height, marginBottom: ROW_GAP }}>
+    <div role="row" data-timeline-row={row.index} className="flex" style={{ height }}>
       <TrackHeader row={row} />
       <div
         className="relative flex-1 rounded-[5px] bg-sunk data-takes:inset-ring data-takes:inset-ring-line-strong"

@@ -4,6 +4,9 @@ import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import { memo } from 'react';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { RowVolume } from './RowVolume.tsx';
 
 const signs: Record<ClipKind, IconName> = {
@@ -25,10 +28,33 @@ export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow })
       <span className="flex-1 truncate" title={row.name}>
         {row.name}
       </span>
+      <LanesToggle row={row} />
       {row.sound && <RowVolume row={row} />}
     </div>
   );
 });
+
+/** Opens what changes over time in the row's chosen clip, and closes it again. */
+function LanesToggle({ row }: { row: TrackRow }) {
+  const open = useStudio(({ expandedClipIds }) => row.clips.find((clip) => expandedClipIds.has(keyOf(clip))));
+  const chosen = useStudio(({ selectedElementId }) => row.clips.find((clip) => keyOf(clip) === selectedElementId));
+  const clip = open ?? chosen;
+  if (!clip) return null;
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-expanded={open !== undefined}
+      aria-label={`${open ? 'Hide' : 'Show'} ${clip.label} lanes`}
+      title={`${open ? 'Hide' : 'Show'} lanes`}
+      className="absolute right-2.5 bg-ground pl-1.5 text-ink-3 opacity-0 group-hover/head:opacity-100 hover:text-ink data-beside:right-[38px] narrow:data-beside:right-2.5 aria-expanded:text-(--timeline-accent)"
+      data-beside={row.sound ? '' : undefined}
+      onClick={() => toggleLanes(clip)}
+    >
+      <Icon name="fade" size={14} />
+    </button>
+  );
+}
 
 /** The row's sign. Under the pointer it is the button that hides its pictures or silences its sounds; it stays one while they are. */
 function RowSwitch({ row: { index, kind, sound, group, clips } }: { row: TrackRow }) {

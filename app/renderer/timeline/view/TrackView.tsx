@@ -3,8 +3,11 @@ import { Fragment, useEffect, useRef, useState, type MouseEvent, type PointerEve
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { layOutTracks } from '../../studio/tracks/rowGeometry.ts';
+import { layOutTracks, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import { TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
+import { useEnvelopeKeys } from '../lanes/useEnvelopeKeys.ts';
+import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
+import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
 import { snappedTimeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
@@ -62,13 +65,16 @@ export function TrackView() {
   const isWhole = useScale(({ zoom }) => zoom === 'fit');
   const folded = useStudio((studio) => studio.collapsedGroupIds);
   const headers = headerWidth();
-  const { rows, groups, geometry } = layOutTracks(elements, folded);
+  const open = useOpenLanes(({ lanes }) => lanes);
+  const { rows, groups, lanes, geometry } = layOutTracks(elements, folded, open);
   const drawn = useDrawnTime(viewport, headers);
   const reachable = selected ?? (elements[0] && keyOf(elements[0]));
   const drop = useTimelineDrop();
   useTimelineWheel(viewport, headers);
   useTimelineFocus(viewport, headers);
   useShiftMark(viewport);
+  useLaneReader();
+  useEnvelopeKeys();
   useScrollReport(viewport);
   const [place, setPlace] = useState<TimelinePlace>();
   const openMenu = (event: MouseEvent) => {
@@ -133,7 +139,10 @@ export function TrackView() {
                   <Fragment key={`${row.sound} ${row.authored}`}>
                     {head && <GroupHead group={head} folded={folded.has(head.id)} />}
                     {height > 0 && (
-                      <Lane row={row} height={height} reachable={reachable} from={drawn.from} to={drawn.to} />
+                      <div style={{ marginBottom: ROW_GAP }}>
+                        <Lane row={row} height={height} reachable={reachable} from={drawn.from} to={drawn.to} />
+                        <RowLanes lanes={lanes[row.index]!} />
+                      </div>
                     )}
                   </Fragment>
                 );

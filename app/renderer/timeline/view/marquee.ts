@@ -15,7 +15,7 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>): void {
   if (
     press.button !== 0 ||
     !press.currentTarget.contains(from) ||
-    from.closest('[data-clip], [data-timeline-lanes], [role="rowheader"]')
+    from.closest('button, [data-clip], [data-timeline-lanes], [role="rowheader"]')
   )
     return;
   const { select, elements, selectedElementIds, selectedElementId: primary } = useStudio.getState();

@@ -1,6 +1,7 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { layOutTracks, type TrackLayout } from '../../studio/tracks/rowGeometry.ts';
+import { useOpenLanes } from '../lanes/openLanes.ts';
 
 /**
  * Where things stand on the screen, in the window's pixels. Gestures and whatever is drawn over the timeline ask here, so that
@@ -14,7 +15,7 @@ export const scaleNow = (): number => Number(timelineViewport()?.style.getProper
 
 export function trackLayout(): TrackLayout {
   const { elements, collapsedGroupIds } = useStudio.getState();
-  return layOutTracks(elements, collapsedGroupIds);
+  return layOutTracks(elements, collapsedGroupIds, useOpenLanes.getState().lanes);
 }
 
 interface Origin {

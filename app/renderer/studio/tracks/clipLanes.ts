@@ -1,0 +1,99 @@
+import { readLanes, type LanePoint } from '@vantora/core/lanes/automation.ts';
+import { readChain } from '@vantora/core/lanes/effectChain.ts';
+import { automationTargetRange, type TargetRange } from '@vantora/core/lanes/targetRange.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { keyframeMarkers, type KeyframeMarker } from '../animation/keyframeMarkers.ts';
+import type { LayerAnimation } from '../animation/layerAnimations.ts';
+import { keyOf } from '../clipKey.ts';
+import { isHeard } from './clipKind.ts';
+
+interface KeyframeLane {
+  kind: 'keyframes';
+  id: string;
+  name: string;
+  markers: KeyframeMarker[];
+  /** Why they stay as they are, by the animation's id; it follows the clip's name. */
+  fixed: ReadonlyMap<string, string>;
+  /** How each animation runs where a keyframe says nothing else. */
+  eases: ReadonlyMap<string, string>;
+}
+
+export interface EnvelopeLane {
+  kind: 'envelope';
+  /** What it moves: "volume", "rate", an effect's parameter. */
+  id: string;
+  name: string;
+  range: TargetRange;
+  points: LanePoint[];
+}
+
+/** What changes over a clip's time, a lane for each value. */
+export type ClipLane = KeyframeLane | EnvelopeLane;
+
+/** Values that the eye takes for one. */
+const together: Record<string, readonly string[]> = {
+  Position: ['x', 'y', 'xPercent', 'yPercent', 'left', 'top'],
+  Size: ['scale', 'scaleX', 'scaleY', 'width', 'height'],
+  Rotation: ['rotation', 'rotate', 'rotationX', 'rotationY'],
+  Opacity: ['opacity', 'autoAlpha'],
+};
+const laneOf = (value: string): string =>
+  Object.keys(together).find((name) => together[name]!.includes(value)) ??
+  value.replaceAll(/([A-Z])/g, ' $1').replace(/^./, (first) => first.toUpperCase());
+
+export function keyframeLanes(animations: readonly LayerAnimation[], clip: TimelineElement): ClipLane[] {
+  const names = new Set(animations.flatMap(({ values }) => values.map(laneOf)));
+  return [...names].map((name) => {
+    const own = animations
+      .filter(({ values }) => values.some((value) => laneOf(value) === name))
+      .map((animation) => ({
+        ...animation,
+        keyframes: animation.keyframes.filter(({ properties }) =>
+          Object.keys(properties).some((value) => laneOf(value) === name),
+        ),
+      }));
+    const fixed = new Map(own.flatMap(({ id, fixed: why }) => (why === null ? [] : [[id, why] as const])));
+    const eases = new Map(own.map(({ id, usualEase }) => [id, usualEase]));
+    return { kind: 'keyframes', id: name, name, markers: keyframeMarkers(own, clip), fixed, eases };
+  });
+}
+
+/** The lanes that a sound has, and one for its volume in any case. */
+export function envelopeLanes(clip: TimelineElement): ClipLane[] {
+  if (!isHeard(clip)) return [];
+  const chain = readChain(clip.fxChain ?? null);
+  const written = readLanes(clip.automation);
+  const all = written.some(({ target }) => target === 'volume')
+    ? written
+    : [{ target: 'volume', points: [] }, ...written];
+  return all.flatMap(({ target, points }) => {
+    const range = automationTargetRange(target, chain);
+    return range ? [{ kind: 'envelope', id: target, name: range.label, range, points } as const] : [];
+  });
+}
+
+const LANE_HEIGHTS: Record<ClipLane['kind'], number> = { keyframes: 22, envelope: 52 };
+
+/** One lane of a row, with what the row's open clips have in it. */
+export interface RowLane {
+  id: string;
+  name: string;
+  height: number;
+  entries: { clip: TimelineElement; lane: ClipLane }[];
+}
+
+export function rowLanes(
+  clips: readonly TimelineElement[],
+  lanesOf: ReadonlyMap<string, readonly ClipLane[]>,
+): RowLane[] {
+  const lanes = new Map<string, RowLane>();
+  for (const clip of clips) {
+    for (const lane of lanesOf.get(keyOf(clip)) ?? []) {
+      const { id, name, kind } = lane;
+      const row = lanes.get(id) ?? { id, name, height: LANE_HEIGHTS[kind], entries: [] };
+      row.entries.push({ clip, lane });
+      lanes.set(id, row);
+    }
+  }
+  return [...lanes.values()];
+}

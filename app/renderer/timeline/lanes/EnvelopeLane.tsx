@@ -1,0 +1,292 @@
+import { readLanes, type LanePoint } from '@vantora/core/lanes/automation.ts';
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { beatsOf } from '../../studio/media/clipBeats.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import type { EnvelopeLane as Lane } from '../../studio/tracks/clipLanes.ts';
+import { scaleNow } from '../view/timelineGeometry.ts';
+import {
+  addPoint,
+  bendSegment,
+  dragPoints,
+  drawShape,
+  envelopePath,
+  pointAt,
+  seenRange,
+  segmentAt,
+  shareOf,
+  simplify,
+  type EnvelopePoint,
+  type EnvelopeShape,
+} from './envelope.ts';
+
+/** Pixels from the line at which it is taken hold of. */
+const REACH = 7;
+const SHAPES: Record<EnvelopeShape, string> = {
+  'ramp-up': 'Ramp up',
+  'ramp-down': 'Ramp down',
+  swell: 'Swell',
+  dip: 'Dip',
+};
+const HELP =
+  'Double-click to add a point, drag to shape, double-click a point to type a value, right-click or Shift+click to remove it. Drag a line segment to move both endpoints. Drag the background to draw a box around points, then Delete to remove them or drag one to move them all. Alt-drag the line to curve it. Shift locks an axis mid-drag; Alt ignores the grid.';
+
+/** The attribute with this lane's points in place of the old ones; none when no lane has any. */
+export function writtenWith(clip: TimelineElement, target: string, points: readonly LanePoint[]): string | null {
+  const others = readLanes(clip.automation).filter((lane) => lane.target !== target);
+  const lanes = points.length > 0 ? [...others, { target, points }] : others;
+  return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;
+}
+
+/** How a value of a sound runs over its clip. What the hand does is heard at once and written when it lets go. */
+export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane }) {
+  const film = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const box = useRef<HTMLDivElement>(null);
+  const [draft, setDraft] = useState<readonly LanePoint[]>();
+  const [near, setNear] = useState<number | null>(null);
+  const [typing, setTyping] = useState<number | null>(null);
+  const selection = useStudio(({ automationSelection: chosen }) =>
+    chosen?.elementKey === keyOf(clip) && chosen.target === lane.id ? chosen : null,
+  );
+  const points = draft ?? lane.points;
+  const range = seenRange(lane.id, lane.range, points);
+  const { duration } = clip;
+  const isFixed = refused !== null || clip.timelineLocked === true;
+  const isChosen = ({ t, v }: EnvelopePoint) =>
+    selection !== null && t >= selection.t0 && t <= selection.t1 && v >= selection.v0 && v <= selection.v1;
+
+  const placeOf = ({ clientX, clientY }: Pick<PointerEvent, 'clientX' | 'clientY'>): EnvelopePoint => {
+    const { left, top, width, height } = box.current!.getBoundingClientRect();
+    return pointAt({ x: (clientX - left) / width, y: (clientY - top) / height }, range, duration);
+  };
+  const show = (next: readonly LanePoint[]) => {
+    setDraft(next);
+    film.edits.onSetElementAttributeLive(clip, 'data-automation', writtenWith(clip, lane.id, next));
+  };
+  const write = (next: readonly LanePoint[]) => {
+    setDraft(next);
+    const writes = { 'data-automation': writtenWith(clip, lane.id, next) };
+    void film.edits
+      .onSetElementsAttributeQuiet([{ clip, writes }], `${lane.name} of ${clip.label}`)
+      .finally(() => setDraft(undefined));
+  };
+  const drop = () => {
+    film.edits.onRevertElementAttributeLive(clip, 'data-automation');
+    setDraft(undefined);
+  };
+
+  /** Moves points with the hand, or bends the way that leaves the first of them. */
+  function drag(press: PointerEvent<HTMLElement>, moving: readonly number[], anchor: EnvelopePoint) {
+    const before = lane.points;
+    const bends = press.altKey && moving.length === 2;
+    const snapTimes = beatsOf(film.id, clip).map((time) => time - clip.start);
+    let next: readonly LanePoint[] = before;
+    let axis: 'time' | 'value' | undefined;
+    followPointer(press, {
+      onMove({ x, y }, event) {
+        if (Math.hypot(x, y) < 2) return;
+        if (event.shiftKey) axis ??= Math.abs(x) >= Math.abs(y) ? 'value' : 'time';
+        const hold = event.shiftKey ? axis : event.altKey ? 'free' : undefined;
+        const to = placeOf(event);
+        next = bends
+          ? bendSegment(before, moving[0]!, -y / 40)
+          : dragPoints({
+              points: before,
+              moving,
+              anchor,
+              to,
+              range,
+              duration,
+              snapTimes,
+              pixelsPerSecond: scaleNow(),
+              hold,
+            });
+        show(next);
+      },
+      onEnd: (kept) => (kept && next !== before ? write(next) : next !== before && drop()),
+    });
+  }
+
+  /** Draws a box: the points in it are chosen together. */
+  function drawBox(press: PointerEvent<HTMLElement>) {
+    const from = placeOf(press);
+    const { select, setAutomationSelection } = useStudio.getState();
+    select([keyOf(clip)]);
+    let isDrawn = false;
+    followPointer(press, {
+      onMove({ x, y }, event) {
+        isDrawn ||= Math.hypot(x, y) > 3;
+        const to = placeOf(event);
+        if (isDrawn)
+          setAutomationSelection({
+            elementKey: keyOf(clip),
+            target: lane.id,
+            t0: Math.min(from.t, to.t),
+            t1: Math.max(from.t, to.t),
+            v0: Math.min(from.v, to.v),
+            v1: Math.max(from.v, to.v),
+          });
+      },
+      onEnd: () => !isDrawn && setAutomationSelection(null),
+    });
+  }
+
+  const lineAt = (event: Pick<PointerEvent, 'clientX' | 'clientY'>) =>
+    segmentAt(points, placeOf(event), range, REACH / (box.current?.clientHeight || 52));
+
+  function press(event: PointerEvent<HTMLElement>) {
+    if (event.button !== 0 || isFixed) return;
+    event.stopPropagation();
+    const line = lineAt(event);
+    if (line === null) drawBox(event);
+    else drag(event, [line, line + 1], placeOf(event));
+  }
+
+  function pressPoint(event: PointerEvent<HTMLElement>, at: number) {
+    if (event.button !== 0 || isFixed) return;
+    event.stopPropagation();
+    if (event.shiftKey) return write(points.toSpliced(at, 1));
+    const together = isChosen(points[at]!) ? points.flatMap((point, place) => (isChosen(point) ? place : [])) : [at];
+    drag(event, together, points[at]!);
+  }
+
+  const percent = (share: number) => `${share * 100}%`;
+  const span = selection ? { from: selection.t0, to: selection.t1 } : { from: 0, to: duration };
+  const surface = (
+    <div
+      ref={box}
+      data-automation-lane={lane.id}
+      title={isFixed ? (refused ?? `“${clip.label}” is locked.`) : HELP}
+      className="absolute inset-y-0 overflow-hidden bg-clip-sound/45 text-clip-sound-ink touch-none"
+      style={{ left: `calc(var(--pps) * ${clip.start} * 1px)`, width: `calc(var(--pps) * ${duration} * 1px)` }}
+      // The clips' own menu lies around it.
+      onContextMenu={(event) => event.stopPropagation()}
+      onPointerDown={press}
+      onPointerMove={(event) => !event.buttons && setNear(isFixed ? null : lineAt(event))}
+      onPointerLeave={() => setNear(null)}
+      onDoubleClick={(event: MouseEvent<HTMLElement>) => {
+        event.stopPropagation();
+        if (!isFixed && (event.target as Element).closest('[data-automation-point]') === null)
+          write(addPoint(points, placeOf(event)));
+      }}
+    >
+      <div className="absolute inset-x-0 inset-y-1.5">
+        <svg viewBox="0 0 1 1" preserveAspectRatio="none" className="size-full overflow-visible fill-none">
+          <path
+            data-automation-envelope
+            d={envelopePath(points, range, duration)}
+            className="stroke-current data-near:stroke-[2.5] data-unset:opacity-35"
+            data-near={near === null ? undefined : ''}
+            data-unset={points.length === 0 ? '' : undefined}
+            strokeWidth={1.5}
+            vectorEffect="non-scaling-stroke"
+          />
+        </svg>
+        {selection && (
+          <i
+            className="pointer-events-none absolute rounded-[3px] border border-ink-3 bg-hover"
+            style={{
+              left: percent(selection.t0 / duration),
+              width: percent((selection.t1 - selection.t0) / duration),
+              bottom: percent(shareOf(selection.v0, range)),
+              top: percent(1 - shareOf(selection.v1, range)),
+            }}
+          />
+        )}
+        {points.map((point, at) => (
+          <i
+            key={at}
+            data-automation-point={at}
+            className="absolute size-[9px] -translate-1/2 rounded-full bg-sunk inset-ring-[1.5px] inset-ring-current hover:bg-current data-chosen:bg-current"
+            data-chosen={isChosen(point) ? '' : undefined}
+            style={{ left: percent(point.t / duration), top: percent(1 - shareOf(point.v, range)) }}
+            onPointerDown={(event) => pressPoint(event, at)}
+            onDoubleClick={() => !isFixed && setTyping(at)}
+            onContextMenu={(event) => {
+              event.preventDefault();
+              event.stopPropagation();
+              if (!isFixed) write(points.toSpliced(at, 1));
+            }}
+          />
+        ))}
+        {typing !== null && points[typing] && (
+          <ValueField
+            point={points[typing]}
+            lane={lane}
+            left={percent(points[typing].t / duration)}
+            onEnd={(value) => {
+              setTyping(null);
+              if (value !== null) write(points.with(typing, { ...points[typing]!, v: value }));
+            }}
+          />
+        )}
+      </div>
+    </div>
+  );
+  return (
+    <ContextMenu aria-label={lane.name} trigger={surface}>
+      {Object.entries(SHAPES).map(([shape, label]) => (
+        <MenuItem
+          key={shape}
+          disabled={isFixed}
+          onClick={() => write(drawShape(points, shape as EnvelopeShape, span, range))}
+        >
+          {label}
+        </MenuItem>
+      ))}
+      <MenuSeparator />
+      <MenuItem disabled={isFixed || points.length < 3} onClick={() => write(simplify(points, range))}>
+        Simplify
+      </MenuItem>
+      <MenuItem tone="danger" disabled={isFixed || points.length === 0} onClick={() => write([])}>
+        Remove all points
+      </MenuItem>
+    </ContextMenu>
+  );
+}
+
+interface ValueFieldProps {
+  point: LanePoint;
+  lane: Lane;
+  left: string;
+  /** Null: nothing was typed that the lane could hold. */
+  onEnd: (value: number | null) => void;
+}
+
+/** A level is typed as a percentage, all else in its own unit. */
+function ValueField({ point, lane, left, onEnd }: ValueFieldProps) {
+  const unit = lane.id === 'volume' ? 100 : 1;
+  const ended = useRef(false);
+  const end = (text: string | null) => {
+    // Leaving with Escape or Enter takes the field away, which leaves it once more.
+    if (ended.current) return;
+    ended.current = true;
+    const typed = text === null ? Number.NaN : Number.parseFloat(text.replace(',', '.')) / unit;
+    const { min, max } = lane.range;
+    onEnd(Number.isFinite(typed) ? Math.min(max, Math.max(min, typed)) : null);
+  };
+  return (
+    <input
+      autoFocus
+      aria-label={`${lane.name} value`}
+      defaultValue={String(Math.round(point.v * unit * 100) / 100)}
+      className="figures absolute top-0 z-2 h-5 w-11 -translate-x-1/2 rounded-[3px] bg-field px-1 text-micro text-ink outline-1 outline-ink"
+      style={{ left }}
+      onPointerDown={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (event.key === 'Enter') end(event.currentTarget.value);
+        if (event.key === 'Escape') end(null);
+      }}
+      onBlur={(event) => end(event.currentTarget.value)}
+    />
+  );
+}

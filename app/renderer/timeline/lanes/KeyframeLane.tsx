@@ -1,0 +1,177 @@
+import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
+import type { KeyframeMarker } from '../../studio/animation/keyframeMarkers.ts';
+import { keyOf, targetOf } from '../../studio/clipKey.ts';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import type { ClipLane } from '../../studio/tracks/clipLanes.ts';
+import { scaleNow } from '../view/timelineGeometry.ts';
+import { EaseEditor } from './EaseEditor.tsx';
+
+interface KeyframeLaneProps {
+  clip: TimelineElement;
+  lane: Extract<ClipLane, { kind: 'keyframes' }>;
+}
+
+const timeOf = ({ start, duration }: TimelineElement, { percentage }: KeyframeMarker) =>
+  start + (percentage / 100) * duration;
+
+/** A clip's keyframes of one value, and the ways between them. */
+export function KeyframeLane({ clip, lane }: KeyframeLaneProps) {
+  const { markers } = lane;
+  return markers.map((marker, at) => {
+    const before = markers[at - 1];
+    return (
+      <span key={`${marker.places[0]!.animationId} ${at}`} className="contents">
+        {before && <Way clip={clip} lane={lane} from={before} to={marker} />}
+        <Keyframe clip={clip} lane={lane} marker={marker} />
+      </span>
+    );
+  });
+}
+
+const layerOf = (clip: TimelineElement) => ({ ...targetOf(clip), label: clip.label });
+
+/** The way to a keyframe. Pressed, it says how it runs. */
+function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarker; to: KeyframeMarker }) {
+  const { animation } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const [place] = to.places;
+  const isOne = from.places.some(({ animationId }) => animationId === place!.animationId);
+  const [start, end] = [timeOf(clip, from), timeOf(clip, to)];
+  if (!isOne || end - start < 0.001) return null;
+  const times = `${filmTime(start)} to ${filmTime(end)}`;
+  const isStill = Object.entries(to.properties).every(([name, value]) => from.properties[name] === value);
+  const line = 'absolute inset-x-0 top-1/2 h-[1.5px] -translate-y-1/2 bg-current data-still:opacity-40';
+  const span = {
+    left: `calc(var(--pps) * ${start} * 1px)`,
+    width: `calc(var(--pps) * ${end - start} * 1px)`,
+  };
+  const fixed =
+    refused ?? (lane.fixed.has(place!.animationId) ? `${clip.label} ${lane.fixed.get(place!.animationId)}` : null);
+  if (fixed !== null)
+    return (
+      <span className="absolute inset-y-0" style={span} title={fixed}>
+        <i className={line} data-still={isStill ? '' : undefined} />
+      </span>
+    );
+  return (
+    <Popover
+      aria-label={`Ease of ${lane.name}, ${times}`}
+      side="top"
+      trigger={
+        <button
+          type="button"
+          aria-label={`Ease of ${lane.name}, ${times}`}
+          data-keyframe-connector
+          className="absolute inset-y-0 hover:text-ink"
+          style={span}
+        >
+          <i className={line} data-still={isStill ? '' : undefined} />
+        </button>
+      }
+    >
+      <EaseEditor
+        title={`${lane.name}, ${times}`}
+        ease={place!.ease ?? lane.eases.get(place!.animationId)!}
+        onChange={(ease) => void animation.easeTo(layerOf(clip), to.places, ease)}
+      />
+    </Popover>
+  );
+}
+
+function Keyframe({ clip, lane, marker }: KeyframeLaneProps & { marker: KeyframeMarker }) {
+  const { animation, player, edits } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const key = `${keyOf(clip)}:${marker.percentage}`;
+  const chosen = useStudio(({ selectedKeyframes }) => selectedKeyframes.has(key));
+  const [moved, setMoved] = useState<number>();
+  const button = useRef<HTMLButtonElement>(null);
+  const place = marker.places[0]!;
+  const time = moved ?? timeOf(clip, marker);
+  const fixed = lane.fixed.get(place.animationId);
+
+  function choose() {
+    const { select, selectKeyframes } = useStudio.getState();
+    select([keyOf(clip)]);
+    selectKeyframes([key], place.percentage);
+    player.seek(timeOf(clip, marker));
+  }
+
+  function drag(press: PointerEvent<HTMLElement>) {
+    if (press.button !== 0) return;
+    press.stopPropagation();
+    let at: number | undefined;
+    followPointer(press, {
+      onMove({ x }) {
+        if (at === undefined && Math.abs(x) < 3) return;
+        if (refused !== null || fixed !== undefined) return;
+        at = Math.max(0, timeOf(clip, marker) + x / scaleNow());
+        setMoved(at);
+      },
+      onEnd(kept) {
+        if (at === undefined && kept) choose();
+        else if (at !== undefined && kept)
+          void animation
+            .dropKeyframe(layerOf(clip), place.animationId, place.percentage, at - (clip.parentCompositionStart ?? 0))
+            .finally(() => setMoved(undefined));
+        else setMoved(undefined);
+        if (fixed !== undefined && at === undefined && kept) edits.onNotice(`“${clip.label}” ${fixed}`);
+      },
+    });
+  }
+
+  /** The arrows go to the keyframes beside it, up and down to the other lanes. */
+  function press(event: KeyboardEvent<HTMLElement>) {
+    if (event.key === 'Enter' || event.key === ' ') choose();
+    else if (event.key === 'Delete' || event.key === 'Backspace')
+      void animation.removeKeyframe(layerOf(clip), place.animationId, place.percentage);
+    else if (!reachKeyframe(event.key, button.current!)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  return (
+    <button
+      ref={button}
+      type="button"
+      aria-label={`${lane.name} keyframe at ${filmTime(time)}`}
+      aria-pressed={chosen}
+      data-keyframe={marker.percentage}
+      className="absolute top-1/2 z-1 grid size-4 -translate-1/2 place-items-center"
+      style={{ left: `calc(var(--pps) * ${time} * 1px)` }}
+      onPointerDown={drag}
+      onKeyDown={press}
+      onContextMenu={(event) => event.stopPropagation()}
+    >
+      <i
+        className="size-2 rotate-45 rounded-[1.5px] bg-current data-chosen:bg-ink data-chosen:outline-2 data-chosen:outline-offset-1 data-chosen:outline-ink"
+        data-chosen={chosen ? '' : undefined}
+      />
+    </button>
+  );
+}
+
+function reachKeyframe(key: string, from: HTMLElement): boolean {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
+  const lane = from.closest('[data-timeline-lane]')!;
+  const all = (within: Element) => [...within.querySelectorAll<HTMLElement>('[data-keyframe]')];
+  const placeOf = (one: HTMLElement) => one.getBoundingClientRect().left;
+  if (step !== undefined) {
+    const sorted = all(lane).toSorted((one, other) => placeOf(one) - placeOf(other));
+    sorted[sorted.indexOf(from) + step]?.focus();
+    return true;
+  }
+  if (key !== 'ArrowUp' && key !== 'ArrowDown') return false;
+  const lanes = [...document.querySelectorAll('[data-timeline-lane]')].filter((one) => all(one).length > 0);
+  const next = lanes[lanes.indexOf(lane) + (key === 'ArrowUp' ? -1 : 1)];
+  if (!next) return false;
+  const distance = (one: HTMLElement) => Math.abs(placeOf(one) - placeOf(from));
+  all(next)
+    .toSorted((one, other) => distance(one) - distance(other))[0]!
+    .focus();
+  return true;
+}
