@@ -14,10 +14,12 @@ interface AppOptions {
   env?: NodeJS.ProcessEnv;
   /** Before the app starts, which reads the projects at once. */
   prepare?: (projects: string) => Promise<unknown>;
+  /** A file that the browser's microphone plays, again and again. */
+  microphone?: string;
 }
 
 /** The real app without windows, with copies of films as its projects (sample films by their name, others by their folder), driven in a browser tab. */
-export async function openAppInTab(films: Record<string, string>, { env, prepare }: AppOptions = {}) {
+export async function openAppInTab(films: Record<string, string>, { env, microphone, prepare }: AppOptions = {}) {
   const home = await mkdtemp(join(tmpdir(), 'vantora-e2e-'));
   const [projects, exports, person] = [join(home, 'projects'), join(home, 'exports'), join(home, 'person')];
   await Promise.all([mkdir(projects), mkdir(person)]);
@@ -26,7 +28,14 @@ export async function openAppInTab(films: Record<string, string>, { env, prepare
   }
   await prepare?.(projects);
   const agentLog = join(home, 'agents.log');
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] });
+  const fakeMicrophone = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+  const browser = await chromium.launch({
+    executablePath: '/usr/bin/chromium',
+    args: [
+      '--no-sandbox',
+      ...(microphone ? [...fakeMicrophone, `--use-file-for-fake-audio-capture=${microphone}`] : []),
+    ],
+  });
 
   async function start() {
     const app = spawn(process.execPath, ['scripts/start.mjs'], {

@@ -8,14 +8,16 @@ import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 const source = mkdtempSync(join(tmpdir(), 'words-e2e-'));
 const talk = join(source, 'interview.mp4');
+const dictated = join(source, 'dictated.wav');
 let house: Awaited<ReturnType<typeof openHouse>>;
 let app: AppInTab;
 beforeAll(async () => {
   house = await openHouse();
   await speak(talk, '1-20 _1.5 ^21-40');
+  await speak(dictated, '5 6 7');
   app = await openAppInTab(
     { Ferry: 'launch' },
-    { env: { VANTORA_CLOUD_URL: house.address, VANTORA_CLOUD_TOKEN: house.token() } },
+    { env: { VANTORA_CLOUD_URL: house.address, VANTORA_CLOUD_TOKEN: house.token() }, microphone: dictated },
   );
 });
 afterAll(async () => {
@@ -63,4 +65,13 @@ test('a recording that comes into a film has its words beside it, and the person
   await expect.poll(() => page.getByRole('button', { name: 'Redo' }).isEnabled()).toBe(true);
   await undo.click();
   await expect.poll(() => isThere('interview.mp4')).toBe(false);
+});
+
+test('a request can be spoken', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: 'Dictate' }).click();
+  await page.getByRole('status', { name: 'Recording' }).waitFor();
+  await page.waitForTimeout(1500);
+  await page.getByRole('button', { name: 'Stop and write it down' }).click();
+  await page.getByText(/(five|six|seven) (five|six|seven)/).waitFor();
 });

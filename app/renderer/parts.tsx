@@ -5,7 +5,9 @@ import { followGuideAsks } from './composer/guide/guideAsk.ts';
 import { followProjectRuns } from './runs/projectRuns.ts';
 import { commentDraftByPath } from './composer/comments/commentDraft.ts';
 import { ConnectSheet } from './composer/connect/ConnectSheet.tsx';
+import { DictationControl } from './composer/dictation/DictationControl.tsx';
 import { PillViewer } from './composer/prompt/PillViewer.tsx';
+import { bindChatHost } from './frame/hosts/hosts.ts';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './player/paintPending.ts';
@@ -21,6 +23,8 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
+
+bindChatHost({ DictationControl });
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {
