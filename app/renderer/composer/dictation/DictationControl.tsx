@@ -32,10 +32,11 @@ function useOffered(): boolean {
 export function DictationControl({ disabled, insert, surface }: DictationProps) {
   const isOffered = useOffered();
   const [state, setState] = useState<Dictation>({ at: 'idle' });
-  const [, setSecond] = useState(0);
+  const [seconds, setSeconds] = useState(0);
   /** What is under way; what ends later than its end is dropped. */
   const current = useRef<{ take?: MicrophoneTake }>(undefined);
   const isListening = state.at === 'listening';
+  const since = isListening ? state.take.since : null;
 
   const cancel = useCallback((reason: string) => {
     const { take } = current.current ?? {};
@@ -43,12 +44,17 @@ export function DictationControl({ disabled, insert, surface }: DictationProps) 
     take?.drop();
     desktop.dictation.cancel(reason).catch(console.warn);
   }, []);
-  useEffect(() => () => void (current.current && cancel('left')), [cancel]);
+  useEffect(
+    () => () => {
+      if (current.current) cancel('left');
+    },
+    [cancel],
+  );
   useEffect(() => {
-    if (!isListening) return;
-    const clock = setInterval(() => setSecond((second) => second + 1), 1000);
+    if (since === null) return;
+    const clock = setInterval(() => setSeconds((Date.now() - since) / 1000), 250);
     return () => clearInterval(clock);
-  }, [isListening]);
+  }, [since]);
   const dismiss = useCallback(() => setState({ at: 'idle' }), []);
 
   async function listen() {
@@ -58,6 +64,7 @@ export function DictationControl({ disabled, insert, surface }: DictationProps) 
       const take = await recordMicrophone();
       if (current.current !== own) return take.drop();
       own.take = take;
+      setSeconds(0);
       setState({ at: 'listening', take });
     } catch {
       if (current.current === own) setState({ at: 'failed', message: notOpened });
@@ -94,7 +101,7 @@ export function DictationControl({ disabled, insert, surface }: DictationProps) 
   return (
     <>
       {state.at === 'failed' && <DictationAlert message={state.message} onDismiss={dismiss} />}
-      {isListening && <ListeningIndicator level={state.take.level} seconds={(Date.now() - state.take.since) / 1000} />}
+      {isListening && <ListeningIndicator level={state.take.level} seconds={seconds} />}
       <IconButton
         data-microphone-control=""
         label={isListening ? 'Stop and write it down' : 'Dictate'}
