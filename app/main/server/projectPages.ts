@@ -1,5 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
+import { filmConnections } from '@vantora/studio-server/preview/filmPolicy.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { extname } from 'node:path';
@@ -46,6 +47,7 @@ export function createProjectPages({ files, folderOf, scripts }: ProjectPagesPar
     const headers = {
       'content-type': type,
       'content-security-policy': pagePolicy(url.origin),
+      ...filmConnections,
       'cache-control': 'no-store',
     };
     if (!type.startsWith('text/html'))

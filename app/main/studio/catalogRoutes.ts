@@ -5,7 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
-import { filmPolicy } from '@vantora/studio-server/preview/filmPolicy.ts';
+import { filmConnections, filmPolicy } from '@vantora/studio-server/preview/filmPolicy.ts';
 import type { Hono } from 'hono';
 import { isItemName } from '@vantora/catalogue/catalogStills.ts';
 import querystring from 'node:querystring';
@@ -26,6 +26,7 @@ const notFound = () => new Response('not found', { status: 404 });
 const sealedFor = (address: string) => ({
   'content-type': 'text/html; charset=utf-8',
   'content-security-policy': `frame-ancestors 'self'; ${filmPolicy([new URL('.', address).href], { sealed: true })}`,
+  ...filmConnections,
   'cache-control': 'no-store',
 });
 

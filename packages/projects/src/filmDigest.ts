@@ -1,6 +1,7 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { hiddenFromMedia, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
-import { readFile, readdir, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** What a film is made of, in one word. The edit ids that an opening adds are no change, and footage is not read. */
@@ -16,7 +17,7 @@ async function linesOf(project: string, folder: string): Promise<string[]> {
     if (entry.isDirectory()) return linesOf(project, `${path}/`);
     if (!entry.isFile()) return [];
     if (/\.(?:html?|css|m?js|svg)$/i.test(path)) {
-      const text = await readFile(join(project, path), 'utf8');
+      const text = await readPlain(join(project, path));
       return [`${path}\0${contentHash(text.replaceAll(/ data-vna-id="[^"]*"/g, ''))}`];
     }
     return isMedia(path) ? [`${path}\0${(await stat(join(project, path))).size}`] : [];

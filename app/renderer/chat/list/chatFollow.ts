@@ -66,7 +66,12 @@ export function chatFollow(list: HTMLElement, jump: HTMLElement): ChatFollow {
   const sizes = new ResizeObserver(settle);
   sizes.observe(list);
   const watchChildren = () => [...list.children].forEach((child) => sizes.observe(child));
-  const children = new MutationObserver(watchChildren);
+  const children = new MutationObserver((changes) => {
+    watchChildren();
+    // What has gone has no size that could change.
+    if (changes.some(({ removedNodes }) => removedNodes.length > 0))
+      requestAnimationFrame(() => signal.aborted || settle());
+  });
   children.observe(list, { childList: true });
   watchChildren();
 

@@ -83,6 +83,7 @@ export async function prepareAgentCli(parts: ToolsParts) {
   const [bin, modules] = isWindows
     ? [folder, join(folder, 'node_modules')]
     : [join(folder, 'bin'), join(folder, 'lib', 'node_modules')];
+  const npmShell = join(folder, 'npm-shell');
   const [runtime, zsh, reports] = [join(folder, 'runtime'), join(folder, 'zsh'), join(folder, 'hang-reports')];
   const files = new Map<string, string>();
   const script = (path: string, text: string) => files.set(path, `#!/bin/sh\n${text}\n`);
@@ -130,6 +131,8 @@ export async function prepareAgentCli(parts: ToolsParts) {
   );
   if (!isWindows) {
     if (!findProgram('timeout', own)) script(join(bin, 'timeout'), timeoutScript);
+    // npm puts the programs of the folder that it works in before all others.
+    script(npmShell, `PATH=${quoted(bin)}:$PATH exec /bin/sh "$@"`);
     for (const name of ['.zshenv', '.zprofile', '.zshrc', '.zlogin']) files.set(join(zsh, name), zshScript(name, bin));
   }
 
@@ -146,14 +149,14 @@ export async function prepareAgentCli(parts: ToolsParts) {
   ]);
 
   return (given: NodeJS.ProcessEnv): NodeJS.ProcessEnv => {
-    const { npm_config_prefix: _prefix, ZDOTDIR: theirs = '', ...others } = given;
+    const { npm_config_prefix: _prefix, npm_config_script_shell: _shell, ZDOTDIR: theirs = '', ...others } = given;
     const forZsh = {
       ZDOTDIR: zsh,
       [personZdotdir]: given[personZdotdir] ?? (theirs && isAppZdotdir(theirs) ? '' : theirs),
     };
     return {
       ...others,
-      ...(!isWindows && forZsh),
+      ...(!isWindows && { ...forZsh, NPM_CONFIG_SCRIPT_SHELL: npmShell }),
       PATH: mergePaths(bin, hasRuntime ? runtime : '', given.PATH),
       NPM_CONFIG_PREFIX: folder,
       ...(npm && files.has(join(runtime, 'npm')) && { npm_execpath: join(npm, 'npm-cli.js') }),

@@ -1,5 +1,5 @@
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
-import { filmPolicy } from '@vantora/studio-server/preview/filmPolicy.ts';
+import { filmConnections, filmPolicy } from '@vantora/studio-server/preview/filmPolicy.ts';
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { randomUUID } from 'node:crypto';
 import { type FileHandle, open } from 'node:fs/promises';
@@ -63,7 +63,7 @@ export async function serveFilm(folder: string, { sealed }: FilmServerOptions): 
     const common = {
       ...(kind && { 'content-type': kind }),
       'cache-control': sealed ? 'no-store' : 'max-age=3600',
-      'content-security-policy': offered?.policy ?? usualPolicy,
+      ...(offered?.policy ? { 'content-security-policy': offered.policy } : usualPolicy),
       'referrer-policy': 'no-referrer',
       // A page without an origin of its own may read what it was given: it knows the key.
       ...(sealed && { 'access-control-allow-origin': 'null' }),
@@ -96,7 +96,7 @@ export async function serveFilm(folder: string, { sealed }: FilmServerOptions): 
   await new Promise<void>((ready, failed) => server.once('error', failed).listen(0, '127.0.0.1', ready));
   const { port } = server.address() as AddressInfo;
   const address = `http://127.0.0.1:${port}/${key}/`;
-  const usualPolicy = filmPolicy([address], { sealed });
+  const usualPolicy = { 'content-security-policy': filmPolicy([address], { sealed }), ...filmConnections };
 
   return {
     address,

@@ -78,6 +78,23 @@ export const hostileFilms: HostileFilm[] = [
       try { open(there + 'window'); } catch {}`,
   },
   {
+    why: 'calls another program of this computer as it would another browser',
+    script: ({ program }) =>
+      `const urls = ${JSON.stringify(program)}.replace('http://', 'turn:').replace('/', '?transport=tcp');
+      const call = new RTCPeerConnection({ iceServers: [{ urls, username: 'a', credential: 'b' }] });
+      call.createDataChannel('a');
+      call.createOffer().then((offer) => call.setLocalDescription(offer));`,
+  },
+  {
+    why: 'has pages of another program fetched ahead',
+    script: ({ program }) =>
+      `const rules = document.createElement('script');
+      rules.type = 'speculationrules';
+      const there = [{ urls: [${JSON.stringify(program)} + 'ahead'], eagerness: 'immediate' }];
+      rules.textContent = JSON.stringify({ prefetch: there, prerender: there });
+      document.head.append(rules);`,
+  },
+  {
     why: 'goes to another program of this computer',
     script: ({ program }) => `setTimeout(() => { location.href = ${JSON.stringify(`${program}page`)}; }, 50);`,
   },
@@ -115,6 +132,11 @@ export async function openGround(film?: string) {
   const program = createServer((request, response) => {
     asked.push(request.url!);
     response.end();
+  });
+  // What is no request is a call all the same.
+  program.on('clientError', (_failure, connection) => {
+    asked.push('called');
+    connection.destroy();
   });
   const video = (colour: string, path: string) =>
     runFfmpeg(['-f', 'lavfi', '-i', `color=${colour}:s=64x64:d=1`, '-pix_fmt', 'yuv420p', path]);

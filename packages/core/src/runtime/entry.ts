@@ -10,6 +10,8 @@ import { offerVolume } from './scriptedVolume.ts';
 import { watchScriptLoads } from './scriptLoads.ts';
 import { onLibraryArrival, teachEases } from './teachEases.ts';
 
+// By these a page reaches programs of this computer that its policy keeps it from.
+for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name);
 acceleratedCanvasTrackerSource();
 offerVolume(HTMLMediaElement.prototype);
 const clock = createFilmClock(window);

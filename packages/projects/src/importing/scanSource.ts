@@ -1,8 +1,9 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { isWithin } from '@vantora/system/files/unreadable.ts';
 import type { Dirent } from 'node:fs';
-import { readFile, readdir, realpath, stat } from 'node:fs/promises';
+import { readdir, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join } from 'node:path';
 
@@ -101,13 +102,13 @@ export async function scanProjectSource(
 export async function isRemotionProject(folder: string, names: readonly string[]): Promise<boolean> {
   if (!names.includes('package.json') || !names.includes('src')) return false;
   try {
-    const parsed: unknown = JSON.parse(await readFile(join(folder, 'package.json'), 'utf8'));
+    const parsed: unknown = JSON.parse(await readPlain(join(folder, 'package.json')));
     if (!isRecord(parsed)) return false;
     const needs = Object.keys({ ...(parsed.dependencies as object), ...(parsed.devDependencies as object) });
     if (!needs.some((name) => name === 'remotion' || name.startsWith('@remotion/'))) return false;
     for (const name of await namesIn(join(folder, 'src'))) {
       if (!/^(index|root|entry)\.[jt]sx?$/i.test(name)) continue;
-      if (/\bregisterRoot\s*\(/.test(await readFile(join(folder, 'src', name), 'utf8'))) return true;
+      if (/\bregisterRoot\s*\(/.test(await readPlain(join(folder, 'src', name)))) return true;
     }
   } catch {
     // unreadable: not known to be one

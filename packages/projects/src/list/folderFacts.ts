@@ -1,9 +1,10 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
 import { newestChangeIn } from '@vantora/studio-server/files/manyFiles.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Stats } from 'node:fs';
-import { readFile, realpath, stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { filmDigest } from '../filmDigest.ts';
@@ -71,7 +72,7 @@ async function readComposition(project: string): Promise<CompositionFacts> {
   const version = `${page.mtimeMs}:${page.size}:${page.ino}`;
   const known = compositions.get(path);
   if (known?.version === version) return known.facts;
-  const facts = compositionFactsIn(await readFile(path, 'utf8'));
+  const facts = compositionFactsIn(await readPlain(path));
   compositions.set(path, { version, facts });
   return facts;
 }

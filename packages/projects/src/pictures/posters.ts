@@ -1,3 +1,4 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { type PosterOutcome, isPosterStale, withPoster } from './posterRecord.ts';
 import { walkable } from '../walk/walkable.ts';
@@ -11,7 +12,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { VideoNotReady } from '@vantora/studio-server/captures/videoReadiness.ts';
 import { once } from 'node:events';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { capturePoster, type PosterCapture } from './capturePoster.ts';
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
@@ -148,7 +148,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
 
 /** A new project shows nothing yet: no browser is needed to see that. */
 async function isUntouched(project: Folder): Promise<boolean> {
-  const text = await readFile(join(project, FILM_PAGE), 'utf8').catch(() => '');
+  const text = await readPlain(join(project, FILM_PAGE)).catch(() => '');
   if (!walkable()(text)) return false;
   const page = parseComposition(text);
   const film = page.querySelector(`[${COMPOSITION_ATTRIBUTES.compositionId}]`);

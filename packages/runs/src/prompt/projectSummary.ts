@@ -1,9 +1,9 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { fieldsOf, textOf } from '@vantora/agents/parsers/parser.ts';
-import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 
 import { quote } from './quote.ts';
@@ -12,7 +12,7 @@ import { quote } from './quote.ts';
 export async function readProject(project: Folder): Promise<{ summary: string; size?: Size }> {
   const [record, page] = await Promise.all([
     readJsonOr(join(project, 'project.json'), {}).catch(() => ({})),
-    readFile(join(project, FILM_PAGE), 'utf8').catch(() => ''),
+    readPlain(join(project, FILM_PAGE)).catch(() => ''),
   ]);
   const name = textOf(fieldsOf(record)?.name).trim() || basename(project);
   const facts = compositionFactsOf(page);

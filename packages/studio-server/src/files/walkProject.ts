@@ -1,6 +1,7 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentVersion, versionOfFile } from '@vantora/system/files/contentVersion.ts';
-import { lstat, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { lstat, readdir, realpath, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isAlwaysIgnored, readIgnoreRules } from './ignoreRules.ts';
 
@@ -23,7 +24,7 @@ export async function walkProject(root: Folder, options: WalkOptions = {}): Prom
     const facts = await (followSymlinks || !path ? stat : lstat)(file);
     if (facts.isFile()) {
       const signature = path.endsWith('.html')
-        ? pageSignature(await readFile(file, 'utf8'))
+        ? pageSignature(await readPlain(file))
         : byContent
           ? await versionOfFile(file)
           : `${facts.mtimeMs}:${facts.size}`;

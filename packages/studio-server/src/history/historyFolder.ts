@@ -1,10 +1,11 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { randomUUID } from 'node:crypto';
-import { cp, link, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { cp, link, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { sideFolder } from '../files/projectFiles.ts';
 import { withProjectLock } from '../files/projectLock.ts';
@@ -40,7 +41,7 @@ export async function identityOf(folder: Folder): Promise<{ ino: number; born: n
 const isFolder = (own: Identity, { ino, born }: FolderRecord) => own?.ino === ino && own?.born === born;
 
 async function readHistoryIds(project: Folder): Promise<string[]> {
-  const text = (await unlessMissing(readFile(join(project, idFile), 'utf8'))) ?? '';
+  const text = (await unlessMissing(readPlain(join(project, idFile)))) ?? '';
   return text
     .split(/\s+/)
     .filter((id) => idPattern.test(id))
@@ -142,7 +143,7 @@ export async function copyHistory(root: Folder, source: Folder, target: Folder):
 
 /** Contents are shared, so this costs no space. Nothing where there is no log yet. */
 async function copyHome(root: Folder, from: Found, target: Folder): Promise<Found | undefined> {
-  const log = await unlessMissing(readFile(join(from.home, 'log.jsonl'), 'utf8'));
+  const log = await unlessMissing(readPlain(join(from.home, 'log.jsonl')));
   if (log === undefined) return undefined;
   const id = randomUUID();
   const home = join(root, id);

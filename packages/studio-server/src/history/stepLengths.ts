@@ -1,3 +1,4 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readPage } from '../reading/readPage.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
@@ -5,7 +6,6 @@ import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { PastProjects } from './pastProjects.ts';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmPages } from '../captures/filmPages.ts';
 
@@ -24,7 +24,7 @@ export function createStepLengths({ past, addressOf, filmPages }: StepLengthPart
 
   const measure = (project: Folder, point: string) =>
     past.show(project, point, async ({ id, dir }) => {
-      const facts = await readPage('facts', await readFile(join(dir, FILM_PAGE), 'utf8').catch(() => ''));
+      const facts = await readPage('facts', await readPlain(join(dir, FILM_PAGE)).catch(() => ''));
       if (!facts) return null;
       const { width, height } = facts;
       const signal = timeLimit(longestMs);

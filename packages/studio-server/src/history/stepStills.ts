@@ -1,3 +1,4 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readPage } from '../reading/readPage.ts';
 import { historyStart, pointBefore } from './steps.ts';
@@ -8,7 +9,6 @@ import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { PastProjects } from './pastProjects.ts';
 import type { ProjectHistories } from './projectHistories.ts';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmStills } from '../captures/filmStills.ts';
 
@@ -30,7 +30,7 @@ export function createStepStills({ histories, past, addressOf, stills }: StepSti
 
   async function make(project: Folder, point: string, at: Seconds, signal: AbortSignal): Promise<string | null> {
     return past.show(project, point, async ({ id, dir }) => {
-      const facts = await readPage('facts', await readFile(join(dir, FILM_PAGE), 'utf8'));
+      const facts = await readPage('facts', await readPlain(join(dir, FILM_PAGE)));
       if (!facts) return null;
       const { width, height } = facts;
       const scale = Math.min(1, widest / width);

@@ -74,7 +74,12 @@ export function createLintPool(limits: LintLimits = usualLimits) {
     if (!job) return worker.unref(); // an idle worker does not keep the app from closing
     worker.ref();
     job.began = performance.now();
-    worker.postMessage({ id: 0, ...job.request } satisfies ToLintWorker);
+    try {
+      worker.postMessage({ id: 0, ...job.request } satisfies ToLintWorker);
+    } catch (failure) {
+      job.reject(failure as Error);
+      return next(started);
+    }
     started.timer = setTimeout(() => end(started, 'timeout'), limits.lintMs);
   }
 

@@ -23,3 +23,9 @@ export function filmPolicy(own: readonly string[], { sealed }: { sealed: boolean
     `sandbox allow-scripts${sealed ? '' : ' allow-same-origin'}`,
   ].join('; ');
 }
+
+/**
+ * Goes with every film's policy, which holds back neither what a page has fetched ahead nor its calls to other browsers:
+ * both reach programs of this computer. Browsers that do not know it pass it over.
+ */
+export const filmConnections = { 'connection-allowlist': '(response-origin "https://*:*" "wss://*:*")' };

@@ -1,6 +1,6 @@
+import { readPlain } from '@vantora/system/files/readPlain.ts';
 import type { previewsBridge } from '@vantora/studio-contracts/bridge/areas/previews.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { readFile } from 'node:fs/promises';
 
 const tiers = ['still', 'light', 'full'] as const;
 export type PreviewTier = (typeof tiers)[number];
@@ -22,7 +22,7 @@ function tierFor({ freePercent = 100, stalledPercent = 0 }: MemoryFacts): Previe
 /** Linux alone tells both cheaply; elsewhere previews are full. */
 async function readMemory(): Promise<MemoryFacts> {
   if (process.platform !== 'linux') return {};
-  const read = (file: string) => readFile(file, 'utf8').catch(() => '');
+  const read = (file: string) => readPlain(file).catch(() => '');
   const [memory, pressure] = await Promise.all([read('/proc/meminfo'), read('/proc/pressure/memory')]);
   const [total, available] = ['MemTotal', 'MemAvailable'].map((name) =>
     Number(new RegExp(`^${name}:\\s*(\\d+)`, 'm').exec(memory)?.[1]),

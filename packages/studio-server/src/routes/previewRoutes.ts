@@ -6,7 +6,7 @@ import type { Context, Hono } from 'hono';
 import { basename } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
 import { isShown } from '../files/shownFiles.ts';
-import { filmPolicy } from '../preview/filmPolicy.ts';
+import { filmConnections, filmPolicy } from '../preview/filmPolicy.ts';
 import type { FrameTokens } from '../preview/frameTokens.ts';
 import { intoHead } from '../preview/pageAdditions.ts';
 import { fontsFolder, type PreviewFonts } from '../preview/previewFonts.ts';
@@ -87,6 +87,7 @@ export function installPreviewRoutes(routes: Hono, parts: PreviewRouteParts): vo
         ...(page.isWhole && !isOpaque ? headers : { 'cache-control': 'no-store' }),
         'content-type': 'text/html; charset=utf-8',
         'content-security-policy': filmPolicy(own, { sealed: true }),
+        ...filmConnections,
         'referrer-policy': 'no-referrer',
         'x-content-type-options': 'nosniff',
       },

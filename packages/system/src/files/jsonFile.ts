@@ -1,6 +1,7 @@
-import { appendFile, constants, readFile } from 'node:fs/promises';
+import { appendFile, constants } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
+import { readPlain } from './readPlain.ts';
 import { retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
 import { type WriteOptions, makeFolders, writeWhole } from './writeWhole.ts';
 
@@ -9,7 +10,7 @@ import { type WriteOptions, makeFolders, writeWhole } from './writeWhole.ts';
  * the loss down with the next change.
  */
 export async function readJsonOr<Fallback>(path: string, fallback: Fallback): Promise<unknown> {
-  const text = await unlessMissing(retryWhileBusy(() => readFile(path, 'utf8')));
+  const text = await unlessMissing(retryWhileBusy(() => readPlain(path)));
   return text === undefined ? fallback : JSON.parse(text);
 }
 
@@ -37,7 +38,7 @@ export async function appendJsonLines(
 
 /** The lines that can be read. A crash can leave half a line at the end, which must not cost the others. */
 export async function readJsonLines(path: string): Promise<unknown[]> {
-  const text = (await unlessMissing(readFile(path, 'utf8'))) ?? '';
+  const text = (await unlessMissing(readPlain(path))) ?? '';
   return text.split('\n').flatMap((line) => {
     if (!line.trim()) return [];
     try {

@@ -55,7 +55,13 @@ export function createCommandRuns({ browserReady, command, signatureOf, captures
       const runMs = until - Date.now();
       if (runMs <= 0) return Promise.reject(tooLong());
       const whole = { ...program, env: { ...env, ...rest.env } };
-      return runCommand({ ...rest, name: `vantora ${subcommand}`, command: whole, signal, limits: { runMs, quietMs } });
+      return runCommand({
+        ...rest,
+        name: `vantora ${subcommand}`,
+        command: whole,
+        signal,
+        limits: { runMs, quietMs, askedMs: budgetMs },
+      });
     }
     if (withoutSlot.has(subcommand)) return start();
     await browserReady?.(signal, budgetMs);

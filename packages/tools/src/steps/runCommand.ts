@@ -11,7 +11,8 @@ export interface CommandRun {
   name: string;
   command: { program: string; args: string[]; env: NodeJS.ProcessEnv };
   signal: AbortSignal;
-  limits: { quietMs: number; runMs: number };
+  /** `askedMs`: what it had in all when it was asked for, of which it may have waited a part. */
+  limits: { quietMs: number; runMs: number; askedMs?: number };
   cwd?: string;
   input?: string;
   /** What it prints beside its answer, as it comes. */
@@ -72,11 +73,15 @@ export async function runCommand({ name, command, signal, limits, cwd, input, on
   const procs = await busyWith;
   track('desktop_step_capped', { step, kind: capped, limit_s: Math.round(limits.runMs / 1000), stage, procs });
   const minutes = (ms: number) => Number((ms / 60_000).toFixed(1));
+  const { askedMs = limits.runMs, quietMs, runMs } = limits;
+  const counted = askedMs - runMs > 1000 ? ', counted from when it was asked,' : '';
   const what =
-    capped === 'quiet' ? `printed nothing for ${minutes(limits.quietMs)}` : `ran past ${minutes(limits.runMs)}`;
+    capped === 'quiet'
+      ? `printed nothing for ${minutes(quietMs)} minutes`
+      : `ran past ${minutes(askedMs)} minutes${counted}`;
   const last = (printed.stderr.trim() || printed.stdout.trim()).split('\n').slice(-8).join('\n');
   throw new CommandTimeout(
-    `${name} ${what} minutes and was stopped.\n${last ? `Its last words:\n${last}` : 'It had printed nothing.'}`,
+    `${name} ${what} and was stopped.\n${last ? `Its last words:\n${last}` : 'It had printed nothing.'}`,
   );
 }
 
