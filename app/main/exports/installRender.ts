@@ -6,6 +6,7 @@ import { basename } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { createExportCounts } from './exportCounts.ts';
+import { installReadyRenderer } from './installReadyRenderer.ts';
 import { buildRenderHandlers } from './renderHandlers.ts';
 import { createRenderRoutes } from './renderRoutes.ts';
 import { rendersOf } from './renderService.ts';
@@ -24,7 +25,8 @@ export function installRender(host: Host): void {
     return { id: projectIdOf(dir), dir, name: record?.name ?? basename(dir) };
   }
 
-  handlers.add(buildRenderHandlers({ service, host, exported }));
+  const readyFor = installReadyRenderer(host, service);
+  handlers.add(buildRenderHandlers({ readyFor, service, host, exported }));
   installRuntimesRoute(host);
   server.slot('projectApi', (routes) => {
     const findProject = async (id: string) => {
@@ -59,7 +61,9 @@ export function installRender(host: Host): void {
     keep: 'Keep exporting',
     stop: () => renders.cancelAll('quit'),
   });
-  quit.step('work', 'exports', () => renders.cancelAll('quit'));
+  quit.step('work', 'exports', async () => {
+    await Promise.all([renders.cancelAll('quit'), service.ready.end()]);
+  });
   joints.hear('work', () => (renders.running() > 0 ? 'the export' : undefined));
   joints.hear('projectMove', async (from) => {
     if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');

@@ -35,12 +35,14 @@ import type { RenderService } from './renderService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 
 export interface HandlerParts {
+  /** The person is setting an export of this project up. */
+  readyFor: (project: Folder) => void;
   service: RenderService;
   host: Host;
   exported: (project: Folder) => Promise<ExportedProject>;
 }
 
-export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
+export function buildRenderHandlers({ readyFor, service, host, exported }: HandlerParts) {
   const { folder, picks, reads, renders } = service;
   const { shell } = host;
   const { open } = projectsOf(host);
@@ -78,7 +80,11 @@ export function buildRenderHandlers({ service, host, exported }: HandlerParts) {
       const nameOf = (path: Folder) => (path === downloads ? 'Downloads' : basename(path));
       return listFinishedExports(await open.check(project), { reads, nameOf });
     },
-    'render:exportChoices': async (_event, project) => offeredChoices(service, await open.check(project)),
+    'render:exportChoices': async (_event, path) => {
+      const project = await open.check(path);
+      readyFor(project);
+      return offeredChoices(service, project);
+    },
     'render:exportPicks': async (_event, project) => picks.get(await open.check(project)) ?? {},
     'render:saveExportPicks': async (_event, path, changed) => {
       const project = await open.check(path);

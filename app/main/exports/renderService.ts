@@ -1,6 +1,7 @@
 import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
 import { createExportFolder, pathInside } from '@vantora/exports/exportFolder.ts';
 import { createPlaceInChild } from '@vantora/exports/placeInChild.ts';
+import { createReadyRenderer } from '@vantora/exports/readyRenderer.ts';
 import { createRenders, type RenderEnd } from '@vantora/exports/renders.ts';
 import { createWorkFolders } from '@vantora/exports/workFolders.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
@@ -56,8 +57,11 @@ function createRenderService(host: ServiceHost, env = process.env) {
     return { projectPath, line, others: all.length - line.length };
   };
 
+  const tool = (args: string[]) => vantoraCli(host, args);
+  const ready = createReadyRenderer({ tool, signatureOf: studio.signatureOf });
   const renders = createRenders({
-    tool: (args) => vantoraCli(host, args),
+    tool,
+    takeReady: ready.take,
     exportFolder: folder.ready,
     workFolders,
     placeFile: createPlaceInChild(beside('placeFile.process.mjs')),
@@ -89,6 +93,7 @@ function createRenderService(host: ServiceHost, env = process.env) {
 
   return {
     renders,
+    ready,
     folder,
     workFolders,
     browser,

@@ -1,11 +1,9 @@
 /** The commands that this program does by itself. */
-import { parseArgs } from 'node:util';
-
 import { failureLine } from '@vantora/studio-contracts/exports/toolLines.ts';
 import { appSteps } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
-import { type Command, helpOf, parserOptions, warn } from './commands/command.ts';
+import { type Command, helpOf, readArguments, warn } from './commands/command.ts';
 import { RenderFailure } from './render/renderFailure.ts';
 import { noteToolEvents } from './toolEvents.ts';
 
@@ -74,20 +72,6 @@ async function main([word = '--help', ...rest]: string[]): Promise<number> {
 
 class Stopped extends Error {
   override name = 'Stopped';
-}
-
-function readArguments(args: string[], command: Command) {
-  try {
-    const { values, positionals } = parseArgs({
-      args,
-      options: parserOptions(command.options),
-      allowPositionals: true,
-    });
-    return { values: values as Record<string, string | boolean | undefined>, positionals };
-  } catch (failure) {
-    const [sentence] = (failure as Error).message.split('. ');
-    throw new Refusal(`${sentence}. See "vantora ${command.usage.split(' ')[0]} --help".`, { cause: failure });
-  }
 }
 
 /** What began meanwhile has been ended by then; nothing else keeps the program. */

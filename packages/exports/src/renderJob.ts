@@ -2,6 +2,7 @@ import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoi
 import type { RenderOptions, RenderState } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import type { RenderStageKey } from '@vantora/studio-contracts/exports/renderStages.ts';
 import type { Epoch, Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Child } from '@vantora/system/process/startChild.ts';
 import type { PlaceFile } from './placeExport.ts';
 import type { RenderLog } from './renderLog.ts';
 import type { Place, VolumeKind } from './room.ts';
@@ -58,6 +59,8 @@ export type FlattenCameras = (
 export interface RenderParts {
   /** The command that runs `vantora` with these arguments. */
   tool: (args: string[]) => { program: string; args: string[]; env: NodeJS.ProcessEnv };
+  /** The same command, begun before it was asked for; see `createReadyRenderer`. */
+  takeReady?: (args: string[], project: Folder, fingerprint: string) => Child | undefined;
   /** There and answering, or a refusal. */
   exportFolder: (project: Folder) => Promise<Folder>;
   /** Settles when there is a browser to record with. */

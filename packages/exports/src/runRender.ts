@@ -43,7 +43,7 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<Sav
     await parts.preparePages(project.dir, signal);
     if (!job.options.composition) await parts.checkScenes(project.dir);
     const fingerprint = await parts.signatureOf(project.dir);
-    await (job.cloud ? renderInCloud(film, job, parts) : renderHere(film, job, parts));
+    await (job.cloud ? renderInCloud(film, job, parts) : renderHere(film, fingerprint, job, parts));
     enterStage(job, 'save');
     const saveBegan = Date.now();
     const path = await save(film, exportFolder, job, parts);
@@ -84,7 +84,7 @@ async function checkRoom(job: RenderJob, work: string) {
   if (refusal) throw new RenderFailed(refusal.message, { kind: 'room', refusal });
 }
 
-async function renderHere(outputPath: string, job: RenderJob, parts: RenderParts) {
+async function renderHere(outputPath: string, fingerprint: string, job: RenderJob, parts: RenderParts) {
   const { signal } = job.stop;
   const folder = dirname(outputPath);
   await withStandIns(job, parts, async (wanted) => {
@@ -93,7 +93,7 @@ async function renderHere(outputPath: string, job: RenderJob, parts: RenderParts
     job.step = 'cli';
     enterStage(job, 'prepare');
     const options = { ...wanted, jobId: job.id, outputPath };
-    let end = await runTool(job, { args: buildRenderArgs(options, options.workers), folder }, parts);
+    let end = await runTool(job, { args: buildRenderArgs(options, options.workers), folder, fingerprint }, parts);
     if (end.code !== 0 && !end.signal && !end.diskFilled && !signal.aborted && isTemporaryRoom(end.errors)) {
       addNote(job.state, oneWorkerNote);
       enterStage(job, 'prepare');

@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
-import { startChild } from '@vantora/system/process/startChild.ts';
+import { type Child, startChild } from '@vantora/system/process/startChild.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ToolEnd } from './failureWords.ts';
@@ -22,25 +22,23 @@ export interface ToolRun {
   /** Where it writes the film. */
   folder: Folder;
   env?: NodeJS.ProcessEnv;
+  /** What the project holds: one that was made ready for it may take over. */
+  fingerprint?: string;
 }
 
 /** Runs `vantora` once and takes its progress over into the job. Settles when all its processes are gone. */
 export async function runTool(
   job: RenderJob,
   run: ToolRun,
-  { tool }: RenderParts,
+  { tool, takeReady }: RenderParts,
 ): Promise<ToolEnd & { diskFilled: boolean }> {
   const { signal } = job.stop;
   signal.throwIfAborted();
   const { dir } = job.options.project;
-  const { program, args, env } = tool(run.args);
-  const child = startChild(program, args, {
-    cwd: dir,
-    env: { ...env, ...run.env, NO_COLOR: '1', VANTORA_DESKTOP_PROJECT: dir },
-    signal,
-    graceMs: graceMs[job.cloud ? 'cloud' : 'local'],
-  });
-  child.stdin.end();
+  const child =
+    (run.fingerprint !== undefined && takeReady?.(run.args, dir, run.fingerprint)) || start(job, run, tool(run.args));
+  const end = () => void child.end(graceMs[job.cloud ? 'cloud' : 'local']);
+  signal.addEventListener('abort', end, { once: true });
   const written = () => bytesIn(run.folder).catch(() => 0);
   let stalled: string | undefined;
   const stall = job.cloud
@@ -83,17 +81,28 @@ export async function runTool(
     stall.pause();
   });
 
-  const end = await child.ended;
+  const { code, failure, signal: endedBy } = await child.ended;
+  signal.removeEventListener('abort', end);
   stall.stop();
   if (signal.aborted || diskFilled) await child.end();
   if (stalled) throw new RenderFailed(stalled, { kind: 'stall' });
-  if (end.failure)
+  if (failure)
     throw new RenderFailed(
-      `The export could not start: ${end.failure.message} Try again, or install Vantora anew.`,
+      `The export could not start: ${failure.message} Try again, or install Vantora anew.`,
       { kind: 'spawn' },
-      { cause: end.failure },
+      { cause: failure },
     );
-  return { code: end.code, signal: end.signal, errors, diskFilled };
+  return { code, signal: endedBy, errors, diskFilled };
+}
+
+function start({ options }: RenderJob, run: ToolRun, { program, args, env }: ReturnType<RenderParts['tool']>): Child {
+  const { dir } = options.project;
+  const child = startChild(program, args, {
+    cwd: dir,
+    env: { ...env, ...run.env, NO_COLOR: '1', VANTORA_DESKTOP_PROJECT: dir },
+  });
+  child.stdin.end();
+  return child;
 }
 
 async function bytesIn(folder: string): Promise<number> {

@@ -1,6 +1,6 @@
 import { terminalLines } from '@vantora/core/text/terminalText.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { ParseArgsConfig } from 'node:util';
+import { parseArgs, type ParseArgsConfig } from 'node:util';
 
 interface Option {
   type: 'string' | 'boolean';
@@ -47,10 +47,24 @@ export function choose<Name extends string>(option: string, given: string, names
 
 export const warn = (sentence: string) => void process.stderr.write(`${terminalLines(sentence)}\n`);
 
-export function parserOptions(options: Command['options']): NonNullable<ParseArgsConfig['options']> {
+function parserOptions(options: Command['options']): NonNullable<ParseArgsConfig['options']> {
   return Object.fromEntries(
     Object.entries(options).map(([name, { type, short }]) => [name, { type, ...(short && { short }) }]),
   );
+}
+
+export function readArguments(args: string[], command: Command) {
+  try {
+    const { values, positionals } = parseArgs({
+      args,
+      options: parserOptions(command.options),
+      allowPositionals: true,
+    });
+    return { values: values as Record<string, string | boolean | undefined>, positionals };
+  } catch (failure) {
+    const [sentence] = (failure as Error).message.split('. ');
+    throw new Refusal(`${sentence}. See "vantora ${command.usage.split(' ')[0]} --help".`, { cause: failure });
+  }
 }
 
 export function helpOf({ usage, help, example, options }: Command): string {

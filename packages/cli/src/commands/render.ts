@@ -5,8 +5,10 @@ import { toRational, type FrameRate } from '@vantora/studio-contracts/exports/fr
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { basename, extname, join, resolve } from 'node:path';
 import { FORMATS, QUALITIES, type Format } from '../render/formats.ts';
+import type { EarlyStart } from '../render/filmSession.ts';
 import { renderFilm } from '../render/renderFilm.ts';
-import { choose, type Command, type CommandCall, numberOf, textOf } from './command.ts';
+import { awaitRender } from './awaitRender.ts';
+import { choose, type Command, type CommandCall, numberOf, readArguments, textOf } from './command.ts';
 import { createProgress } from './progress.ts';
 
 export const renderCommand: Command = {
@@ -45,11 +47,18 @@ export const renderCommand: Command = {
       help: 'Changes nothing: footage is never stored as pictures',
     },
     'experimental-fast-capture': { type: 'string' },
+    waits: { type: 'boolean' }, // until it is told what to render, see `awaitRender`
   },
-  run,
+  async run(call) {
+    if (!call.options.waits) return render(call);
+    const order = await awaitRender(call.signal);
+    if (!order) return undefined;
+    const { values, positionals } = readArguments(order.args, renderCommand);
+    return render({ names: positionals, options: values, signal: call.signal }, order.early);
+  },
 };
 
-async function run({ names, options, signal }: CommandCall) {
+async function render({ names, options, signal }: CommandCall, early?: EarlyStart) {
   const [folder, ...others] = names;
   if (!folder || others.length > 0)
     throw new Refusal('Name one folder with a film: vantora render my-film -o film.mp4');
@@ -76,6 +85,7 @@ async function run({ names, options, signal }: CommandCall) {
     ...(composition && { composition }),
     ...(workers && { workers }),
     ...(text('frames-cache-dir') && { workFolder: resolve(text('frames-cache-dir')!) }),
+    early,
     drawnPages: text('experimental-fast-capture') !== 'false',
     signal,
     tell: progress.tell,

@@ -29,6 +29,8 @@ test.each([
     rate: { num: 1, den: 1 },
     framePages: [openFramePage(1)],
     openFramePage: async () => openFramePage(nextCrashesAt),
+    openMs: 1,
+    firstFramePages: 1,
     mostFramePages: 1,
     inOrder: false,
     write: async (_frame, { bytes }) => void written.push(...bytes),

@@ -1,6 +1,7 @@
 import { within } from '@vantora/browser/page.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
-import { cpus } from 'node:os';
+import { idleCores, processorTimes } from '@vantora/system/process/processorTimes.ts';
+import { createLaneChoice } from './chooseLanes.ts';
 import type { Footage } from './footage.ts';
 import type { FramePage } from './framePage.ts';
 import type { Picture } from './pictures.ts';
@@ -9,9 +10,14 @@ import { RenderFailure } from './renderFailure.ts';
 export interface CaptureParts {
   frames: number;
   rate: FrameRate;
+  /** Those that are ready. */
   framePages: FramePage[];
   /** Opens one more. */
   openFramePage: () => Promise<FramePage>;
+  /** How long that took for the first. */
+  openMs: number;
+  /** As many are at work as soon as they can be; from then on what they show decides. */
+  firstFramePages: number;
   /** As many as the computer has room for. */
   mostFramePages: number;
   /** Each page has to be given its frames in their order. */
@@ -28,16 +34,16 @@ const AHEAD = 4;
 const SILENCE_MS = 30_000;
 /** One that goes through the film from its start has more to do, the first time. */
 const LONGEST_WAY_MS = 600_000;
-const LOOK_MS = 300;
-/**
- * Opening pages holds up those at work, and each brings only about half of what they do: less time saved is not worth
- * it.
- */
-const WORTH_MS = 3000;
+const LOOK_MS = 50;
+/** How long the pages are watched before it is decided how many of them should draw, and how many frames each has to have drawn. */
+const STRETCH = { ms: 250, frames: 3 };
+/** Frames that an encoder takes before it has to keep up with them. */
+const FILLING = 60;
 
 /** Hands frames out to whichever page is free, and puts the pictures back in order. */
 export async function captureFrames(parts: CaptureParts): Promise<void> {
-  const { frames, rate, framePages, openFramePage, mostFramePages, inOrder, footage, write, signal } = parts;
+  const { frames, rate, framePages, openFramePage, openMs, inOrder, footage, write, signal } = parts;
+  const { firstFramePages, mostFramePages } = parts;
   const captured = new Map<number, Picture>();
   const again: number[] = [];
   const crashes = new Map<number, number>();
@@ -60,11 +66,17 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   };
 
   const reached = new Map<FramePage, number>();
+  /** How many pages draw; the others rest. */
+  let lanes = firstFramePages;
   async function takeFrame(framePage: FramePage): Promise<number | undefined> {
     while (!isOver()) {
+      if (framePages.indexOf(framePage) >= lanes) {
+        await change();
+        continue;
+      }
       const place = again.findIndex((frame) => !inOrder || frame > (reached.get(framePage) ?? -1));
       if (place !== -1) return again.splice(place, 1)[0];
-      if (next < frames && next < written + AHEAD * framePages.length) return next++;
+      if (next < frames && next < written + AHEAD * Math.min(lanes, framePages.length)) return next++;
       await change();
     }
     return undefined;
@@ -117,6 +129,7 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     const place = framePages.indexOf(framePage);
     if (place === -1) return;
     framePages.splice(place, 1);
+    changed(); // one that rests takes its place
     await framePage.close().catch(() => {});
     await add();
   }
@@ -124,8 +137,9 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   async function add(tries = 3): Promise<void> {
     try {
       const framePage = await openFramePage();
+      if (isOver()) return await framePage.close();
       framePages.push(framePage);
-      if (!isOver()) start(framePage);
+      start(framePage);
     } catch (reason) {
       if (isOver()) return;
       if (tries > 1) return add(tries - 1);
@@ -138,31 +152,46 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
     for (let hand = 0; hand < framePage.framesInHand; hand += 1) work(framePage).catch(fail);
   }
 
-  /** More pages help as long as the encoder waits for them and the processor has time. */
-  let before = { ...processorTimes(), written };
+  async function grow(count: number) {
+    adding = true;
+    // A page that cannot be opened is one less, and no failure.
+    await Promise.allSettled(Array.from({ length: count }, () => add(1)));
+    adding = false;
+    beginStretch();
+  }
+
+  const chooseLanes = createLaneChoice();
   let adding = false;
-  let looks = 0;
-  const timer = setInterval(() => {
-    const now = { ...processorTimes(), written };
-    const idleCores = ((now.idle - before.idle) / (now.all - before.all)) * cpus().length;
-    const leftMs = ((frames - next) / (written - before.written)) * LOOK_MS;
-    const waitedShare = (waitedMs + (waitsSince ? performance.now() - waitsSince : 0)) / LOOK_MS;
-    // As many as would keep the encoder busy. The first pictures are slow for other reasons.
-    const lacking = framePages.length / Math.max(0.01, 1 - waitedShare) - framePages.length;
-    const more = Math.round(Math.min(lacking, idleCores, mostFramePages - framePages.length));
-    looks += 1;
-    if (looks > 1 && more > 0 && !adding && (leftMs * more) / (framePages.length + more) > WORTH_MS) {
-      adding = true;
-      // A page that cannot be opened is one less, and no failure.
-      void Promise.allSettled(Array.from({ length: more }, () => add(1))).then(() => (adding = false));
-    }
-    before = now;
+  let stretch = { processor: processorTimes(), at: performance.now(), written };
+  function beginStretch() {
+    stretch = { processor: processorTimes(), at: performance.now(), written };
     waitedMs = 0;
-    if (waitsSince) waitsSince = performance.now();
-  }, LOOK_MS);
+    if (waitsSince) waitsSince = stretch.at;
+  }
+  function look() {
+    const [ms, drawn] = [performance.now() - stretch.at, written - stretch.written];
+    const drawing = Math.min(lanes, framePages.length);
+    if (adding || ms < STRETCH.ms || drawn < STRETCH.frames * drawing) return;
+    lanes = chooseLanes({
+      lanes: drawing,
+      open: framePages.length,
+      most: mostFramePages,
+      openMs,
+      framesPerSecond: (drawn / ms) * 1000,
+      framesLeft: frames - next,
+      waited: Math.min(0.99, (waitedMs + (waitsSince ? performance.now() - waitsSince : 0)) / ms),
+      isFilling: stretch.written < FILLING,
+      idleCores: idleCores(stretch.processor, processorTimes()),
+    });
+    if (lanes > framePages.length) void grow(lanes - framePages.length);
+    beginStretch();
+    changed();
+  }
+  const timer = setInterval(look, LOOK_MS);
 
   signal.addEventListener('abort', changed, { once: true });
   for (const framePage of [...framePages]) start(framePage);
+  if (framePages.length < lanes) void grow(lanes - framePages.length);
   try {
     while (!isOver()) {
       const picture = captured.get(written);
@@ -186,13 +215,4 @@ export async function captureFrames(parts: CaptureParts): Promise<void> {
   }
   signal.throwIfAborted();
   if (failure) throw failure;
-}
-
-function processorTimes() {
-  let [idle, all] = [0, 0];
-  for (const { times } of cpus()) {
-    idle += times.idle;
-    all += times.idle + times.user + times.sys + times.nice + times.irq;
-  }
-  return { idle, all };
 }

@@ -36,6 +36,20 @@ export interface SessionRequest {
   signal: AbortSignal;
   tell?: (event: RenderEvent) => void;
   warn: (sentence: string) => void;
+  /** What was begun before the film was asked for. */
+  early?: EarlyStart;
+}
+
+export interface EarlyStart {
+  /** Nothing when it has ended meanwhile. */
+  browser: () => Promise<Browser> | undefined;
+  /** The film as it was opened; nothing when that was another film, or another state of it. */
+  film: (request: SessionRequest) => Promise<OpenSession | undefined>;
+}
+
+export interface OpenSession {
+  session: FilmSession;
+  close: () => Promise<void>;
 }
 
 export interface FilmSession {
@@ -49,6 +63,8 @@ export interface FilmSession {
   note: (sentence: string) => void;
   /** Work with a process of its own, which may go on when the rest has failed: the session ends after it. */
   waitsFor: <Value>(work: Promise<Value>) => Promise<Value>;
+  /** Pages that were opened before they were asked for: those that draw themselves, and those of which pictures are taken. */
+  loaded: Record<'drawn' | 'shown', Promise<Page>[]>;
 }
 
 /** For pages that draw themselves into a canvas, as fast as the processor allows. */
@@ -60,12 +76,22 @@ const captureFlags = [
   '--force-color-profile=srgb',
 ];
 
-/** Does `work` with a film that a browser can load; afterwards nothing of it is left. */
-export async function withFilm<Result>(
+/** The browser that films are recorded in. */
+export async function startRecordingBrowser({
+  workFolder,
+  signal,
+}: Pick<SessionRequest, 'workFolder' | 'signal'>): Promise<Browser> {
+  const [profilesIn, browser] = await Promise.all([findWorkFolder(workFolder), findRecordingBrowser()]);
+  return startBrowser({ browser, flags: captureFlags, profilesIn, signal });
+}
+
+/** Makes a film one that a browser can load. Who opens it closes it; then nothing of it is left. */
+export async function openSession(
   request: SessionRequest,
-  work: (session: FilmSession) => Promise<Result>,
-): Promise<Result> {
+  starting: Promise<Browser> = startRecordingBrowser(request),
+): Promise<OpenSession> {
   const { folder, composition: path = FILM_PAGE, tell, warn } = request;
+  starting.catch(() => {}); // told below
   tell?.({ code: 'open_project' });
   const note = (sentence: string) => {
     warn(sentence);
@@ -73,17 +99,18 @@ export async function withFilm<Result>(
   };
   const ending = new AbortController();
   const signal = AbortSignal.any([request.signal, ending.signal]);
-  const profilesIn = await findWorkFolder(request.workFolder);
-  const starting = findRecordingBrowser().then((browser) =>
-    startBrowser({ browser, flags: captureFlags, profilesIn, signal }),
-  );
-  starting.catch(() => {}); // told below
   const atWork: Promise<unknown>[] = [];
   const waitsFor: FilmSession['waitsFor'] = (started) => {
     atWork.push(started);
     return started;
   };
   let film: OpenFilm | undefined;
+  const close = async () => {
+    await starting.then((browser) => browser.close()).catch(() => {});
+    ending.abort();
+    await Promise.allSettled(atWork);
+    film?.close();
+  };
   try {
     film = await openFilm(folder, { path, warn, note });
     const size = pictureSize(film.size, request);
@@ -94,19 +121,33 @@ export async function withFilm<Result>(
       const sentence = `The browser that films are recorded in did not start: ${(failure as Error).message}`;
       throw new RenderFailure('browser_failed', sentence, { cause: failure });
     });
-    return await work({ film, browser, size, signal, waitsFor, note });
+    return { session: { film, browser, size, signal, waitsFor, note, loaded: { drawn: [], shown: [] } }, close };
+  } catch (failure) {
+    await close();
+    request.signal.throwIfAborted();
+    throw failure;
+  }
+}
+
+/** Does `work` with a film that a browser can load; afterwards nothing of it is left. */
+export async function withFilm<Result>(
+  request: SessionRequest,
+  work: (session: FilmSession) => Promise<Result>,
+): Promise<Result> {
+  const early = request.workFolder === undefined ? request.early : undefined;
+  const { session, close } = (await early?.film(request)) ?? (await openSession(request, early?.browser()));
+  try {
+    return await work(session);
   } catch (failure) {
     request.signal.throwIfAborted();
     throw failure;
   } finally {
-    await starting.then((browser) => browser.close()).catch(() => {});
-    ending.abort();
-    await Promise.allSettled(atWork);
-    film?.close();
+    await close();
   }
 }
 
-function pictureSize(own: Size, { resolution: word, hdr }: SessionRequest): Size {
+/** The size of the pictures that are asked for. */
+export function pictureSize(own: Size, { resolution: word, hdr }: Pick<SessionRequest, 'resolution' | 'hdr'>): Size {
   const resolution = word && presetNamed(word, own);
   const film = { compositionWidth: own.width, compositionHeight: own.height };
   const check = checkOutputResolutionCompatibility({ ...film, outputResolution: resolution, hdrRequested: hdr });
@@ -130,6 +171,8 @@ export interface RecorderRequest {
   facts: FilmFacts;
   /** Loaded already. */
   pages: Page[];
+  /** Taken before others are opened. */
+  loading?: Promise<Page>[];
   /** Null: pictures are taken of the pages. */
   pixels: Pixels | null;
   transparent?: boolean;
@@ -146,7 +189,14 @@ export interface PageKind {
   transparent?: boolean;
 }
 
-export function loadPage({ film, browser, size }: FilmSession, { drawsItself, transparent = false }: PageKind) {
+export async function loadPage(session: FilmSession, kind: PageKind): Promise<Page> {
+  const early = kind.transparent ? undefined : session.loaded[kind.drawsItself ? 'drawn' : 'shown'].shift();
+  // It may have stopped since.
+  const page = await early?.then((one) => one.run('0').then(() => one)).catch(() => undefined);
+  return page ?? openFilmPage(session, kind);
+}
+
+export function openFilmPage({ film, browser, size }: FilmSession, { drawsItself, transparent = false }: PageKind) {
   const address = drawsItself ? film.addresses.drawn : film.addresses.shown;
   return loadFilm(browser, address, { ...film.size, scale: size.width / film.size.width, transparent });
 }
@@ -156,7 +206,7 @@ export async function openRecorder(session: FilmSession, request: RecorderReques
   const { film, browser, size } = session;
   const ending = new AbortController();
   const signal = AbortSignal.any([session.signal, ending.signal]);
-  const { rate, facts, pages, pixels, transparent, from = 0, ahead } = request;
+  const { rate, facts, pages, loading = [], pixels, transparent, from = 0, ahead } = request;
   const factsOf = async (clip: FootageClip) => {
     const media = await film.factsOf(clip);
     if (media?.video) return media;
@@ -181,7 +231,10 @@ export async function openRecorder(session: FilmSession, request: RecorderReques
   return {
     framePages,
     openFramePage: async () =>
-      startFramePage(await loadPage(session, { drawsItself: pixels !== null, transparent }), parts),
+      startFramePage(
+        await (loading.shift() ?? loadPage(session, { drawsItself: pixels !== null, transparent })),
+        parts,
+      ),
     startWitness: (page) =>
       startFramePage(page, {
         ...parts,

@@ -10,6 +10,8 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 
 import { decodePictures } from './decodePictures.ts';
+import type { EarlyStart } from './filmSession.ts';
+import { createReadyFilm } from './readyFilm.ts';
 import { type RenderRequest, renderFilm } from './renderFilm.ts';
 
 const place = mkdtempSync(join(tmpdir(), 'vantora-render-'));
@@ -136,6 +138,30 @@ test('every frame shows its moment, however many pages draw, and the sound is in
   ]);
   const samples = new Int16Array(output.buffer, output.byteOffset, output.length / 2);
   expect(samples.findIndex((sample) => Math.abs(sample) > 1000) / 8000).toBeCloseTo(1, 2);
+});
+
+test('a film that was made ready is recorded as it stands when it is asked for', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'vantora-ready-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const write = (light: number) =>
+    writeFileSync(
+      join(folder, 'index.html'),
+      `<style>body { margin: 0; background: rgb(${light} ${light} ${light}) }</style>
+      <div data-composition-id="film" data-width="160" data-height="90" data-duration="0.2"></div>`,
+    );
+  const lightOf = async (early: EarlyStart) => {
+    const output = join(folder, 'film.mp4');
+    await render({ folder, output, early });
+    const pixel = ['-frames:v', '1', '-vf', 'scale=1:1', '-f', 'rawvideo', '-pix_fmt', 'gray', 'pipe:1'];
+    return Math.round((await runFfmpeg(['-i', output, ...pixel])).output[0]! / 10) * 10;
+  };
+  const signal = new AbortController().signal;
+  write(40);
+  const [kept, changed] = [createReadyFilm(signal), createReadyFilm(signal)];
+  for (const ready of [kept, changed]) await ready.hold(folder, 'dark');
+  write(200);
+  // The first is told nothing of the change, so it shows that it has not loaded the film again.
+  expect([await lightOf(kept.startOf('dark')), await lightOf(changed.startOf('light'))]).toEqual([40, 200]);
 });
 
 test.each([

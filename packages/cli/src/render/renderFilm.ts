@@ -1,9 +1,7 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
-import type { Size } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
-import { cpus, freemem, totalmem } from 'node:os';
 import { readFacts } from '../film/readFacts.ts';
 import type { FilmFacts } from '../page/messages.ts';
 import { captureFrames } from './captureFrames.ts';
@@ -11,6 +9,7 @@ import { PicturesDiffer, checkPictures } from './checkPictures.ts';
 import { type FilmSession, type SessionRequest, loadPage, openRecorder, withFilm } from './filmSession.ts';
 import { type Encoding, keepsTransparency, pixelsFor } from './formats.ts';
 import { whileAlive } from './framePage.ts';
+import { mostFramePages, usualFramePages } from './pageCounts.ts';
 import { RenderFailure } from './renderFailure.ts';
 import { startWriting } from './writeFilm.ts';
 import { writeInScratch } from './writeInScratch.ts';
@@ -66,21 +65,24 @@ async function capture(
   const { output, scratch, rate, encoding, tell } = request;
   const { size, signal } = session;
   const most = mostFramePages(size);
-  const usual = way === 'drawn' ? Math.min(most, Math.max(1, Math.floor(cpus().length / 4))) : most;
   const kind = { drawsItself: way === 'drawn', transparent: way === 'transparent' };
-  // Now, while no frame is drawn yet: opening a page holds up all others.
-  const witness = way === 'drawn' ? loadPage(session, { drawsItself: false }) : undefined;
-  witness?.catch(() => {}); // then the pictures go unchecked
-  const pages = await Promise.all(Array.from({ length: request.workers ?? usual }, () => loadPage(session, kind)));
-  const facts = await whileAlive(pages[0]!, readFacts(pages[0]!));
+  const loadBegan = performance.now();
+  const firstFramePages = request.workers ?? (way === 'drawn' ? usualFramePages(size) : most);
+  const loading = Array.from({ length: firstFramePages }, () => loadPage(session, kind));
+  for (const page of loading) page.catch(() => {}); // told when its turn comes
+  // The first that is ready begins, and the others join it.
+  const first = await Promise.race(loading.map(async (page, at) => (await page, at)));
+  let page = await loading.splice(first, 1)[0]!;
+  const facts = await whileAlive(page, readFacts(page));
   refuseHoles(facts, rate);
   if (!facts.isFree) {
-    await pages[0]!.close();
-    pages[0] = await loadPage(session, kind);
+    await page.close();
+    loading.push(loadPage(session, kind));
+    page = await loading.shift()!;
   }
   const needed = facts.isOpen && keepsTransparency(encoding) ? 'transparent' : facts.canDraw ? way : 'taken';
   if (needed !== way) {
-    await Promise.allSettled([...pages, witness].map(async (page) => (await page)?.close()));
+    await Promise.allSettled([page, ...loading].map(async (one) => (await one).close()));
     return capture(request, session, needed);
   }
   for (const sentence of session.film.lacks) session.note(`${sentence} The video is made without it.`);
@@ -93,21 +95,31 @@ async function capture(
   const pixels = way === 'drawn' ? pixelsFor(encoding) : null;
   const { transparent } = kind;
   const writer = startWriting(session, { output, scratch, encoding, rate, pixels, transparent, facts, tell });
-  const recorder = await openRecorder(session, { rate, facts, pages, pixels, transparent, ahead: 4 * most + 8 }).catch(
-    async (failure: unknown) => {
-      await writer.end();
-      throw failure;
-    },
-  );
-  const check = pixels && witness ? checkPictures(session, recorder, { frames, pixels, witness }) : undefined;
+  const recorder = await openRecorder(session, {
+    rate,
+    facts,
+    pages: [page],
+    loading,
+    pixels,
+    transparent,
+    ahead: 4 * most + 8,
+  }).catch(async (failure: unknown) => {
+    await writer.end();
+    throw failure;
+  });
+  // Opening a page holds up all others, so it comes after those that the pictures wait for.
+  const loadWitness = () => Promise.allSettled(loading).then(() => loadPage(session, { drawsItself: false }));
+  const check = pixels ? checkPictures(session, recorder, { frames, pixels, witness: loadWitness() }) : undefined;
   const began = performance.now();
   try {
     await captureFrames({
       ...recorder,
       frames,
       rate,
+      openMs: began - loadBegan,
+      firstFramePages,
       // A page that is opened later would have to go all the way there first.
-      mostFramePages: facts.isFree ? (request.workers ?? most) : pages.length,
+      mostFramePages: facts.isFree ? (request.workers ?? most) : firstFramePages,
       inOrder: !facts.isFree,
       async write(frame, picture) {
         check?.note(frame, picture.bytes);
@@ -130,17 +142,6 @@ async function capture(
     await Promise.all([writer.end(), recorder.close()]);
   }
   return { frames, captureMs: performance.now() - began };
-}
-
-/** Bytes that a page may come to hold, for each pixel of its pictures and besides. */
-const LANE_BYTES = { perPixel: 120, besides: 100e6 };
-
-/** As many pages as there are cores and memory for: a film that needs them all leaves the encoder little to do. */
-function mostFramePages({ width, height }: Size): number {
-  // macOS counts what it could free at once as used.
-  const room = process.platform === 'darwin' ? totalmem() / 2 : freemem() * 0.7;
-  const fit = Math.floor(room / (width * height * LANE_BYTES.perPixel + LANE_BYTES.besides));
-  return Math.max(1, Math.min(cpus().length, fit));
 }
 
 function refuseHoles({ lostPictures, seconds }: FilmFacts, rate: FrameRate) {

@@ -54,3 +54,9 @@ export function readFailure(text: string): { code: RenderFailureCode; sentence: 
   }
   return undefined;
 }
+
+/**
+ * What `vantora render --waits` reads from its standard input, one a line as JSON: films to make ready, and at last the
+ * arguments of the render. `state` names what the project's files hold: what was made ready counts for the same one alone.
+ */
+export type ReadyLine = { state: string } & ({ film: string } | { args: string[] });
