@@ -49,18 +49,26 @@ export async function measureRender(
     });
     const seconds = (performance.now() - began) / 1000;
     if (workers) return { frames, seconds, framesPerSecond: frames / seconds };
-    const pictures = await readPictures(output, size, signal);
-    const args = [...pipeInput(...pictureInput(size, rate, 'yuv420p')), ...videoArguments(encoding, false)];
-    const encoder = startFfmpeg([...args, join(place, 'again.mp4')], { signal });
-    const encoderBegan = performance.now();
-    for (let frame = 0; frame < frames; frame += 1) await encoder.write(pictures[frame % pictures.length]!);
-    encoder.finish();
-    await encoder.done;
-    const encoderFramesPerSecond = frames / ((performance.now() - encoderBegan) / 1000);
+    const encoderFramesPerSecond = await measureEncoder(output, size, frames, signal);
     return { frames, seconds, framesPerSecond: frames / seconds, encoderFramesPerSecond };
   } finally {
     await rm(place, { recursive: true, force: true });
   }
+}
+
+/** Frames a second of the encoder alone, given the pictures of a film out of memory. */
+export async function measureEncoder(film: string, size: Size, frames: number, signal: AbortSignal): Promise<number> {
+  const pictures = await readPictures(film, size, signal);
+  const args = [...pipeInput(...pictureInput(size, rate, 'yuv420p')), ...videoArguments(encoding, false)];
+  const again = `${film}.again.mp4`;
+  const encoder = startFfmpeg([...args, again], { signal });
+  const began = performance.now();
+  for (let frame = 0; frame < frames; frame += 1) await encoder.write(pictures[frame % pictures.length]!);
+  encoder.finish();
+  await encoder.done;
+  const seconds = (performance.now() - began) / 1000;
+  await rm(again);
+  return frames / seconds;
 }
 
 const SCREENSHOTS = 20;
