@@ -68,5 +68,3 @@ export function createReadyRenderer({ tool, signatureOf }: Pick<RenderParts, 'to
     end,
   };
 }
-
-export type ReadyRenderer = ReturnType<typeof createReadyRenderer>;

@@ -35,7 +35,10 @@ export function createReadyFilm(signal: AbortSignal) {
   function open(folder: string): Omit<HeldFilm, 'state'> {
     let asker: SessionRequest | undefined;
     const said: ((asker: SessionRequest) => void)[] = [];
-    const say = (words: (asker: SessionRequest) => void) => void (asker ? words(asker) : said.push(words));
+    const say = (words: (asker: SessionRequest) => void) => {
+      if (asker) words(asker);
+      else said.push(words);
+    };
     const opened = openSession(
       {
         folder,
@@ -98,8 +101,6 @@ export function createReadyFilm(signal: AbortSignal) {
     }),
   };
 }
-
-export type ReadyFilm = ReturnType<typeof createReadyFilm>;
 
 async function closePages({ loaded }: OpenSession['session']) {
   const pages = [...loaded.drawn.splice(0), ...loaded.shown.splice(0)];
