@@ -18,9 +18,9 @@ const OFTEN = { interval: 20 };
 const readFilms = async () => (await hands.read()) + (await hands.read('compositions/card.html'));
 
 /** In the film each of them moves from second 1 to 3. `inside` lies in a mounted scene. */
-const MOVED = ['to', 'from', 'from-to', 'frames', 'list', 'label', 'path', 'inside'];
+const MOVED = ['to', 'from', 'from-to', 'frames', 'list', 'label', 'path', 'loop-0', 'inside'];
 /** With what the person is told. */
-const FIXED = { 'loop-0': 'in a loop', 'pair-1': 'shares its animation', computed: 'works out' };
+const FIXED = { 'pair-1': 'shares its animation', computed: 'works out' };
 const PLAYHEAD = 2;
 const TIMES = [0, 1, PLAYHEAD, 3, 5];
 
@@ -94,10 +94,10 @@ test('what moves is dragged to another place at the playhead, or with Alt at eve
   }
   expect(await readFilms()).toBe(texts.at(-1));
 
-  const [[x, y], [wasX, wasY]] = [await drag('loop-0', { key: 'Alt' }), before[PLAYHEAD]!['loop-0']!];
+  const [[x, y], [wasX, wasY]] = [await drag('pair-1', { key: 'Alt' }), before[PLAYHEAD]!['pair-1']!];
   for (const time of TIMES) {
-    const [right, down] = before[time]!['loop-0']!;
-    wanted[time]!['loop-0'] = [right + x - wasX, down + y - wasY];
+    const [right, down] = before[time]!['pair-1']!;
+    wanted[time]!['pair-1'] = [right + x - wasX, down + y - wasY];
   }
   await saved();
 

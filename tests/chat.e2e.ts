@@ -63,3 +63,30 @@ test('what could not be sent comes back before what was typed since, and outlive
   await page.reload();
   await expect.poll(() => box(page).innerText()).toBe('first\nsince');
 });
+
+test('whoever writes edits words and never the film, wherever in the column they have pressed', async () => {
+  const page = app.page();
+  const clips = page.locator('[data-clip]');
+  await clips.filter({ hasText: 'Every morning' }).click();
+  const count = await clips.count();
+  const composer = (await page.locator('[data-composer]').boundingBox())!;
+  const middle = composer.x + composer.width / 2;
+  await box(page).fill('');
+
+  // Beside the buttons at its foot, then on the conversation above it.
+  await page.mouse.click(middle, composer.y + composer.height - 14);
+  await page.keyboard.type('bolderr');
+  await page.mouse.click(middle, composer.y - 60);
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type(', slow');
+  await page.keyboard.press('Delete');
+  expect(await box(page).innerText()).toBe('bolder, slow');
+  expect(await clips.count()).toBe(count);
+
+  // With nothing written the film has its key again.
+  await box(page).fill('');
+  await page.mouse.click(middle, composer.y - 60);
+  await page.keyboard.press('Space');
+  await page.getByRole('button', { name: 'Pause', exact: true }).waitFor();
+  await page.keyboard.press('Space');
+});

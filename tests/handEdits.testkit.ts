@@ -24,12 +24,15 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
       return (${expression});
     })(__studioTest)`);
 
+  /** The film shows what it was last asked for. */
+  const painted = () => run('film.player.link()?.request("presented")');
+
   /** Nothing is on its way: no save, and no film that is being loaded behind the shown one. */
   async function rest() {
     await run('film.saves.settle().then(() => new Promise((next) => requestAnimationFrame(() => setTimeout(next))))');
     await until(async () => !(await run('film.picture.isLoading()')) && (await frames.count()) === 1);
     await until(() => run('film.player.store.getState().at === "painted" && studio().timelineReady'));
-    await run('film.player.link().request("presented")');
+    await painted();
   }
 
   async function drag([x, y]: [number, number], [right, down]: [number, number]) {
@@ -59,6 +62,7 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
     read,
     run,
     rest,
+    painted,
     drag,
     middleOf,
     cell,

@@ -101,8 +101,10 @@ test('the keys are the film’s while its words are typed, and the screen’s ag
   await page.mouse.dblclick(x + width * 0.2, y + height * 0.64);
   await page.locator('[data-stage-overlay][data-typing]').waitFor();
   await page.keyboard.type('Typed');
-  await page.keyboard.press('Escape');
-  await expect.poll(() => readFile(join(app.projects, 'Frames/index.html'), 'utf8')).toContain('>Typed</h1>');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('twice');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => readFile(join(app.projects, 'Frames/index.html'), 'utf8')).toContain('>Typed<br>twice</h1>');
 
   await page.keyboard.press('ControlOrMeta+\\');
   await button('Show chat').click();

@@ -1,3 +1,5 @@
+import { EditorView } from '@codemirror/view';
+
 /** A column in which a person writes to somebody: its name in the page. */
 export const WRITING_COLUMN = 'data-writing-column';
 
@@ -33,12 +35,17 @@ export function belongsToWriting(event: KeyboardEvent): boolean {
   if (!field?.isConnected) return false;
   const { altKey, ctrlKey, key, metaKey, target } = event;
   // Nothing that is written begins with a space, and there is nothing to take back: the film plays and goes back.
-  const isEmpty = !(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
-    ? field.value
-    : field.textContent?.trim());
+  const isEmpty = wordsIn(field).trim() === '';
   const commands = ctrlKey || metaKey;
   if (isEmpty && (key === ' ' || (commands && key.toLowerCase() === 'z'))) return false;
   const writes = commands ? key.toLowerCase() === 'v' : !altKey && (key.length === 1 || key === 'Backspace');
-  if (writes && target !== field) field.focus();
+  // An editor that is given the focus as any element is finds its caret a moment later, and the key would be lost.
+  if (writes && target !== field) (EditorView.findFromDOM(field) ?? field).focus();
   return true;
+}
+
+/** An editor shows a hint where it has no words. */
+function wordsIn(field: HTMLElement): string {
+  if (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) return field.value;
+  return EditorView.findFromDOM(field)?.state.doc.toString() ?? field.textContent ?? '';
 }

@@ -31,7 +31,12 @@ export const SoundWave = memo(function SoundWave({ projectId, path, from = 0, se
     const draw = () => drawWave(element, levels, from, seconds ?? levels.bins.length * levels.binSeconds);
     const observer = new ResizeObserver(draw);
     observer.observe(element);
-    return () => observer.disconnect();
+    const looks = new MutationObserver(draw);
+    looks.observe(document.documentElement, { attributeFilter: ['data-chrome', 'data-look'] });
+    return () => {
+      observer.disconnect();
+      looks.disconnect();
+    };
   }, [levels, from, seconds]);
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;

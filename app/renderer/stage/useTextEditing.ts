@@ -6,7 +6,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 
 export type TypedText = PreviewEvents['text'];
 
-/** The person types into the picture itself. It ends with Escape, or with a press anywhere else, and keeps the words. */
+/** The person types into the picture itself. It ends with Enter, Escape or a press anywhere else, and keeps the words. */
 export function useTextEditing() {
   const film = useFilm();
   const [editing, setEditing] = useState<DomEditSelection | null>(null);

@@ -30,12 +30,13 @@ export function NoticeStack() {
 
   const holder = useNoticeHolder(notices.length > 0);
 
-  // It stays in the page when it is empty: what is announced is a change in it.
+  // It stays in the page when it is empty: what is announced is a change in it. Over a full screen it keeps to the top,
+  // clear of subtitles and controls.
   return createPortal(
     <ol
       ref={reserveNotices}
       aria-label="Notices"
-      className="fixed right-(--notice-right,16px) bottom-[calc(var(--notice-bottom,16px)+var(--note-reserve,0px))] w-[380px] max-w-[min(var(--notice-width,380px),100vw-32px)] text-ink"
+      className="fixed right-(--notice-right,16px) bottom-[calc(var(--notice-bottom,16px)+var(--note-reserve,0px))] w-[380px] max-w-[min(var(--notice-width,380px),100vw-32px)] text-ink in-[:fullscreen]:top-4 in-[:fullscreen]:right-4 in-[:fullscreen]:bottom-auto in-[:fullscreen]:max-w-[calc(100vw-32px)]"
       style={{ height: total, pointerEvents: held ? 'auto' : 'none' }}
       onPointerEnter={() => holdNotices(true)}
       onPointerLeave={() => holdNotices(false)}

@@ -5,12 +5,14 @@ import { startWays } from './startWays.tsx';
 
 export function StartFrom() {
   const way = useStart((start) => start.way);
+  const ways = startWays();
 
   function pick(next: string) {
     if (next !== way) track(`home_landing_mode_picked:${next}`);
     useStart.setState({ way: next });
   }
 
+  if (ways.length < 2) return null;
   return (
     <Tabs.Root
       value={way}
@@ -21,7 +23,7 @@ export function StartFrom() {
         Start from
       </span>
       <Tabs.List activateOnFocus aria-labelledby="start-from" className="flex gap-0.5">
-        {startWays().map(({ id, label, icon }) => (
+        {ways.map(({ id, label, icon }) => (
           <Tabs.Tab
             key={id}
             value={id}

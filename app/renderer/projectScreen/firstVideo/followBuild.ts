@@ -1,4 +1,5 @@
 import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onboardingStatus.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 import { noteError } from '../../frame/reports.ts';
 import { NO_ANSWER } from '../../player/player.ts';
@@ -14,7 +15,8 @@ type BuiltFilm = Pick<Film, 'path' | 'player'> & { picture: Pick<Film['picture']
  */
 export function followBuild({ path, player, picture }: BuiltFilm, pressPlay?: PressPlay): () => void {
   const over = new AbortController();
-  const failed = (failure: unknown) => noteError(failure, 'first video');
+  // An app that makes no first videos refuses to tell of them, which is no fault.
+  const failed = (failure: unknown) => failure instanceof Refusal || noteError(failure, 'first video');
   let isAcknowledged = false;
   let isHeard = false;
   /** What is due with the next whole picture. */

@@ -27,6 +27,7 @@ import { PlanRefusal } from './planRefusal.ts';
 import { planValue, type AnimatedValues } from './planValues.ts';
 import { readRunEase } from './runEase.ts';
 import {
+  planWithLoopsOpen,
   NO_MOTION,
   readScriptedLayer,
   whyFixed,
@@ -75,11 +76,14 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     };
     const label = await picture
       .read(fileOf(of))
-      .then((html) => planIn(html).label)
+      .then((html) => planWithLoopsOpen(html, planIn).plan.label)
       // Whatever stands in its way is told on the road of every edit.
       .catch(() => `Animate ${of.label}`);
     return edit({
-      ...editOfLayers(label, [of], (html) => writePlans(html, [planIn(html)])),
+      ...editOfLayers(label, [of], (before) => {
+        const { html, plan: made } = planWithLoopsOpen(before, planIn);
+        return writePlans(html, [made]);
+      }),
       ...(coalesceKey && { coalesceKey }),
       ...(counted && { onWritten: () => track(counted) }),
     });
@@ -180,8 +184,11 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     /** Values that were typed in, for the moment at the playhead. */
     async setValues(of: AnimatedLayer, values: AnimatedValues): Saved {
       const live = await motionOf(of);
-      const write = (html: string, [name, value]: [string, number | string]) =>
-        writePlans(html, [planValue(readScriptedLayer(html, of, live), name, value)]);
+      const write = (before: string, [name, value]: [string, number | string]) => {
+        const planIn = (html: string) => planValue(readScriptedLayer(html, of, live), name, value);
+        const { html, plan } = planWithLoopsOpen(before, planIn);
+        return writePlans(html, [plan]);
+      };
       return edit(editOfLayers(`Animate ${of.label}`, [of], (html) => Object.entries(values).reduce(write, html)));
     },
 

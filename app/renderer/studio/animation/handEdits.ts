@@ -12,7 +12,7 @@ import { useStudio } from '../store/studioStore.ts';
 import { styleNameOf } from './animatedStyle.ts';
 import { GESTURES, planHandEdit, type GestureKind, type HandEditPlan } from './planHandEdit.ts';
 import { PlanRefusal } from './planRefusal.ts';
-import { NO_MOTION, readScriptedLayer, writePlans } from './scriptedLayer.ts';
+import { NO_MOTION, planWithLoopsOpen, readScriptedLayer, writePlans } from './scriptedLayer.ts';
 
 interface HandEditParts {
   edit: EditRoad;
@@ -63,7 +63,7 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
     const planAll = (endOf: (handle: string) => Omit<GestureEnd, 'handle'> | undefined, alt: boolean) =>
       layers.flatMap((of, at) => {
         const end = endOf(of.handle);
-        return end ? [plan(texts[at]!, of, end, alt)] : [];
+        return end ? [planWithLoopsOpen(texts[at]!, (html) => plan(html, of, end, alt)).plan] : [];
       });
 
     return {
@@ -84,11 +84,12 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
         if (isKeyframe && kind === 'move') tellOfKeyframes();
         const { verb } = GESTURES[kind];
         const label = layers.length > 1 ? `${verb} ${layers.length} layers` : (plans[0]?.label ?? `${verb} layer`);
-        const write = (html: string, own: readonly (typeof layers)[number][]) =>
-          writeHandEdit(
-            html,
-            own.flatMap((of) => (endOf(of.handle) ? [plan(html, of, endOf(of.handle)!, alt)] : [])),
+        const write = (before: string, own: readonly (typeof layers)[number][]) => {
+          const { html, plan: made } = planWithLoopsOpen(before, (text) =>
+            own.flatMap((of) => (endOf(of.handle) ? [plan(text, of, endOf(of.handle)!, alt)] : [])),
           );
+          return writeHandEdit(html, made);
+        };
         const isShown = plans.length > 0 && plans.every((one) => liesBeneath(one, layers));
         return edit({
           ...editOfLayers(label, layers, write),

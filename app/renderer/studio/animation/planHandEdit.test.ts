@@ -2,7 +2,7 @@ import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import type { LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { expect, test } from 'vitest';
 import { planHandEdit, type GestureKind } from './planHandEdit.ts';
-import { readScriptedLayer, writePlans } from './scriptedLayer.ts';
+import { planWithLoopsOpen, readScriptedLayer, writePlans } from './scriptedLayer.ts';
 
 const page = (call: string) => `<div data-composition-id="film"><i id="a" class="pair"></i><i class="pair"></i></div>
 <script>const tl = gsap.timeline();
@@ -63,6 +63,18 @@ const cases: Case[] = [
   { why: 'it was put there', call: 'tl.set("#a", { x: 50 }, 0);', becomes: 'tl.set("#a", { x: 90, y: 20 }, 0);' },
   { why: 'others are put there too', call: 'tl.set(".pair", { x: 50 }, 0);' },
   {
+    why: 'a helper that animates several things is written out, for the one that is moved',
+    call: 'const go = (who) => tl.to(who, { x: 100, duration: 2, ease: "none" }, 1);\ngo("#a");\ngo("#b");',
+    tweens: [running(['x'])],
+    becomes: `${KEYED}\ntl.to("#b", { x: 100, duration: 2, ease: "none" }, 1);`,
+  },
+  {
+    why: 'so is a loop over a list',
+    call: '[["#a", 1], ["#b", 3]].forEach(([who, at]) => {\n  tl.to(who, { x: 100, duration: 2, ease: "none" }, at);\n});',
+    tweens: [running(['x'])],
+    becomes: `${KEYED}\ntl.to("#b", { x: 100, duration: 2, ease: "none" }, 3);`,
+  },
+  {
     why: 'a thing turns with all of its turning',
     call: 'tl.fromTo("#a", { rotation: 10 }, { rotation: 40, duration: 2 }, 1);',
     tweens: [running(['rotation'])],
@@ -74,7 +86,6 @@ const cases: Case[] = [
 ];
 
 function edit({ call, tweens = [], kind = 'move', whole = false, time = 2 }: Omit<Case, 'why'>) {
-  const html = page(call);
   const live = {
     time,
     tweens,
@@ -83,12 +94,14 @@ function edit({ call, tweens = [], kind = 'move', whole = false, time = 2 }: Omi
     ownsTransform: true,
   };
   const isTurn = kind === 'turn';
-  const plan = planHandEdit(readScriptedLayer(html, { id: 'a', label: 'Boat' }, live), {
-    kind,
-    whole,
-    changes: isTurn ? [] : [{ type: 'inline-style', property: 'left', value: '40px' }],
-    by: { width: 0, height: 0, ...(isTurn ? { x: 0, y: 0, angle: 15 } : { x: 40, y: 20, angle: 0 }) },
-  });
+  const { html, plan } = planWithLoopsOpen(page(call), (text) =>
+    planHandEdit(readScriptedLayer(text, { id: 'a', label: 'Boat' }, live), {
+      kind,
+      whole,
+      changes: isTurn ? [] : [{ type: 'inline-style', property: 'left', value: '40px' }],
+      by: { width: 0, height: 0, ...(isTurn ? { x: 0, y: 0, angle: 15 } : { x: 40, y: 20, angle: 0 }) },
+    }),
+  );
   return { html: writePlans(html, [plan]), label: plan.label };
 }
 
@@ -99,7 +112,7 @@ test.each(cases)('$why', (given) => {
 });
 
 test.each([
-  ['unroll-required', 'for (let i = 0; i < 2; i++) tl.to("#a", { x: i, duration: 2 }, 1);'],
+  ['unroll-required', 'for (let i = 0; i < 2; i++) count(), tl.to("#a", { x: i, duration: 2 }, 1);'],
   ['shared-tween', 'tl.to(".pair", { x: 100, duration: 2 }, 1);'],
   ['provenance-runtime-dynamic', 'tl.to("#a", { x: () => 100, duration: 2 }, 1);'],
   ['unresolved-keyframes', 'tl.to("#a", { keyframes: steps(), duration: 2 }, 1);'],

@@ -1,7 +1,9 @@
 /** One element as the planners see it: what its file says, beside what runs in the film. */
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { flattenExpandedTweens } from '@vantora/core/gsap/flattenTweens.ts';
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
+import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { domEditToSessionOps } from '@vantora/sdk/session/domEdits.ts';
@@ -9,6 +11,7 @@ import type { DomEditChange } from '@vantora/studio-contracts/edits/domEditChang
 import type { LayerMotion, LiveTween } from '@vantora/studio-contracts/preview/requests.ts';
 import { madeByScript, type Layer } from '../edits/layerSteps.ts';
 import type { RefusalDetail } from './handEditRules.data.ts';
+import { PlanRefusal } from './planRefusal.ts';
 import { readLayerTweens, readPage, valuesNamedBy, type LayerTween } from './layerTweens.ts';
 
 /** A tween that runs, with the call that it comes from where that can be told. */
@@ -116,6 +119,21 @@ export interface LayerPlan {
   layer: Pick<ScriptedLayer, 'of' | 'newId'>;
   changes?: readonly DomEditChange[];
   mutations: readonly GsapMutation[];
+}
+
+/**
+ * Plans on a page whose loops and helpers are written out, where the plan is refused for them: then a single one of their
+ * tweens can change, and the film moves as before. Answers the page that the plan was made for.
+ */
+export function planWithLoopsOpen<Plan>(html: string, plan: (html: string) => Plan): { html: string; plan: Plan } {
+  try {
+    return { html, plan: plan(html) };
+  } catch (failure) {
+    const isForLoop = failure instanceof PlanRefusal && failure.detail === 'unroll-required';
+    const open = isForLoop ? editTimelineScript(html, flattenExpandedTweens) : html;
+    if (open === html) throw failure;
+    return { html: open, plan: plan(open) };
+  }
 }
 
 export function writePlans(html: string, plans: readonly LayerPlan[]): string {

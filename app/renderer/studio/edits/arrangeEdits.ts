@@ -9,6 +9,8 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { fileOf, keyOf, targetOf } from '../clipKey.ts';
+import { elementWithId, groupAround } from '../layers/selectElement.ts';
+import type { FilmPicture } from '../preview/filmPicture.ts';
 import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { refuse, type EditParts } from './editParts.ts';
@@ -23,9 +25,10 @@ type ArrangeEdits = Pick<EditCallbacks, 'readZIndex' | 'onStackingPatches' | 'ha
 };
 
 type Stacked = Layer & { zIndex: number };
+type ArrangeParts = Pick<EditParts, 'edit' | 'link' | 'tell'> & { picture: Pick<FilmPicture, 'whenCurrent'> };
 
 /** What lies in front of what, and what moves as one. */
-export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' | 'link' | 'tell'>): ArrangeEdits {
+export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts): ArrangeEdits {
   async function stylesOf(target: PatchTarget, properties: string[]) {
     const [handle] = await handlesOf(link(), target);
     return handle === undefined ? null : ((await link()?.request('computed-styles', handle, properties)) ?? null);
@@ -59,6 +62,17 @@ export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' 
     };
   }
   const gone = () => refuse(tell, 'That is not in the picture any more.');
+
+  /** What has become one is moved next, unless the person has gone on to something else. */
+  async function chooseGroupOf({ vnaId }: PatchTarget) {
+    await picture.whenCurrent();
+    const [film, { elements }] = [link(), useStudio.getState()];
+    const member = film && vnaId ? await elementWithId(film, vnaId, elements) : null;
+    const found = member && (await groupAround(film!, member, undefined, elements));
+    const { stageSelection, selectedElementId, selectOnStage } = useStudio.getState();
+    if (found && !stageSelection && selectedElementId === null)
+      selectOnStage(found.selection, found.clip ? keyOf(found.clip) : null);
+  }
 
   return {
     readZIndex: async (clip) => zIndexIn(await stylesOf(targetOf(clip) ?? {}, ['z-index'])),
@@ -118,11 +132,13 @@ export function createArrangeEdits({ edit, link, tell }: Pick<EditParts, 'edit' 
         }),
       );
       useStudio.getState().selectOnStage(null, null);
-      return edit({
+      const saved = await edit({
         ...editOfLayers('Group elements', placed, group),
         failing: 'Failed to group elements',
         about: { kind: 'group' },
       });
+      if (saved.status === 'saved') await chooseGroupOf(members[0]!);
+      return saved;
     },
 
     ungroupSelection(of) {

@@ -62,7 +62,12 @@ export function showOnTimeline(
   clips: Clips,
   fieldsOf: (clip: TimelineElement) => Partial<TimelineElement>,
 ): ClipsAhead {
-  return useStudio.getState().showAhead(changeFields(new Map(clips.map((clip) => [keyOf(clip), fieldsOf(clip)]))));
+  const change = changeFields(new Map(clips.map((clip) => [keyOf(clip), fieldsOf(clip)])));
+  return useStudio.getState().showAhead((all) => {
+    const there = new Set(all.map(keyOf));
+    // Until the film knows that it is longer now, it does not tell of a clip behind its end.
+    return change([...all, ...clips.filter((clip) => !there.has(keyOf(clip)))]);
+  });
 }
 
 /**

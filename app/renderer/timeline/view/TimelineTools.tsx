@@ -30,7 +30,10 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
   const canUndo = useFilmState((state) => state.canUndo);
   const canRedo = useFilmState((state) => state.canRedo);
   const refused = useFilmState((state) => state.locks.refused);
-  const anyChosen = useStudio(({ selectedElementIds }) => selectedElementIds.size > 0);
+  // Undo may have taken away what is chosen, and redo brings it back.
+  const anyChosen = useStudio(({ elements, selectedElementIds: chosen }) =>
+    elements.some((element) => chosen.has(keyOf(element))),
+  );
   const hasRange = useStudio(({ rangeSelection }) => rangeSelection !== null);
   const snapping = useStudio((studio) => studio.snapping);
   return (

@@ -119,7 +119,8 @@ export function TrackView() {
       }
     >
       <div
-        className={`relative min-h-full ${ready ? '' : 'invisible'}`}
+        // A view of the whole film has nowhere to scroll to, wherever a clip is dragged.
+        className={`relative min-h-full in-data-fit:overflow-x-clip ${ready ? '' : 'invisible'}`}
         style={{
           width: isWhole ? '100%' : `max(100%, calc(var(--headers) + var(--pps) * ${duration * (1 + TAIL)} * 1px))`,
         }}

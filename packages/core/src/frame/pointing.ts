@@ -18,7 +18,8 @@ export function tellPressesAndKeys({ page, runtime, geometry, isEditingText }: P
 
   const tellKey = (event: KeyboardEvent) => {
     const { key, code, shiftKey: shift, altKey: alt, ctrlKey: ctrl, metaKey: meta } = event;
-    if (isEditingText() && key !== 'Escape' && !(key === 'Enter' && (ctrl || meta))) return;
+    const endsText = key === 'Escape' || (key === 'Enter' && !shift && !event.isComposing);
+    if (isEditingText() && !endsText) return;
     runtime.post('key', { key, code, shift, alt, ctrl, meta });
   };
   page.addEventListener('keydown', tellKey, true);

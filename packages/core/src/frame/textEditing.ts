@@ -82,11 +82,11 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       const heard = { signal: stop.signal };
       element.addEventListener('input', tell, heard);
       page.addEventListener('selectionchange', tell, heard);
-      // A film's text holds lines, not paragraphs, and no looks of other programs.
+      // A film's text holds lines, not paragraphs, and no looks of other programs. Without Shift the page ends the typing.
       element.addEventListener('keydown', (event) => {
-        if (event.key !== 'Enter' || event.ctrlKey || event.metaKey) return;
+        if (event.key !== 'Enter' || event.isComposing) return;
         event.preventDefault();
-        page.execCommand('insertLineBreak');
+        if (event.shiftKey) page.execCommand('insertLineBreak');
       }, heard); // prettier-ignore
       element.addEventListener('paste', (event) => {
         event.preventDefault();

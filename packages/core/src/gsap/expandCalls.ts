@@ -4,6 +4,7 @@ import { ancestor, simple } from 'acorn-walk';
 import { UNROLLED_ITERATIONS } from '../limits.ts';
 import { isFunction, namesBoundBy } from './declarations.ts';
 import { evaluateLiteralNode, isNamed, type Literal, type Names } from './evaluate.ts';
+import { listLoopOf, listsThatChange, readRounds } from './listLoops.ts';
 import { methodStart, type ReadScript } from './locateTweens.ts';
 import { resolveTarget } from './targets.ts';
 import { PROXY_PREFIX, UNRESOLVED_SELECTOR, type Provenance, type TweenCall } from './types.ts';
@@ -32,6 +33,8 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
     numbers.set(site, numbers.get(site) ?? numbers.size + 1);
     return numbers.get(site)!;
   };
+  let changingLists: Set<string> | undefined;
+  const isOnlyRead = (name: string) => !(changingLists ??= listsThatChange(ast)).has(name);
 
   ancestor(ast, {
     Identifier(node, _, ancestors) {
@@ -65,9 +68,10 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
     given: [string, Literal | undefined][],
     provenance: Provenance,
     at: number,
+    givenTables: [string, AnyNode][] = [],
   ): Place => {
     const values = new Map(place.names.values);
-    const names = { ...place.names, values };
+    const names = { values, tables: new Map([...place.names.tables, ...givenTables]) };
     for (const [name, value] of given) assign(values, name, value);
     for (const [name, init] of localsOf(body)) assign(values, name, evaluateLiteralNode(init, names));
     return { names, provenance, order: [...place.order, at, provenance.iteration] };
@@ -89,6 +93,23 @@ export function expandCalls({ ast, calls, declarations }: ReadScript): ExpandedC
           };
           return loop ? loop.values.map(round) : [place];
         });
+      }
+      const list = listLoopOf(node, ancestors[index - 1]);
+      if (list) {
+        const range = { start: list.whole.start, end: list.whole.end };
+        places = places.flatMap((place) => {
+          const rounds = readRounds(list, place.names, isOnlyRead)?.map(({ values, tables }, iteration) => {
+            const provenance: Provenance = {
+              kind: 'loop',
+              callSite: numberOf(list.whole),
+              iteration,
+              sourceRange: range,
+            };
+            return enter(place, list.body, values, provenance, range.start, tables);
+          });
+          return rounds ?? [place];
+        });
+        if (places.length > UNROLLED_ITERATIONS) return asWritten;
       }
       const helper = isFunction(node) ? nameOfFunction(node, ancestors[index - 1]) : null;
       const helperSites = helper === null || handedOn.has(helper) ? undefined : sites.get(helper);

@@ -4,6 +4,7 @@ import { full } from 'acorn-walk';
 import { isFunction } from './declarations.ts';
 import { evaluateLiteralNode, keyOf, type Names } from './evaluate.ts';
 import { expandCalls, inOrderOfRunning, type ExpandedCall } from './expandCalls.ts';
+import { readForEach } from './listLoops.ts';
 import { readScript } from './locateTweens.ts';
 import { indentAt, patchScript, removeStatement } from './scriptPatch.ts';
 import { UNRESOLVED_SELECTOR } from './types.ts';
@@ -22,10 +23,12 @@ export function flattenExpandedTweens(script: string): string {
 
     const onlyMakesTweens = (node: AnyNode, depth = 0): boolean => {
       if (node.type === 'BlockStatement') return node.body.every((part) => onlyMakesTweens(part, depth));
-      if (node.type === 'ForStatement') return onlyMakesTweens(node.body, depth);
+      if (node.type === 'ForStatement' || node.type === 'ForOfStatement') return onlyMakesTweens(node.body, depth);
       if (node.type === 'ExpressionStatement') return onlyMakesTweens(node.expression, depth);
       if (node.type === 'VariableDeclaration') return node.kind === 'const' && !calls(node);
       if (node.type !== 'CallExpression') return false;
+      const forEach = readForEach(node);
+      if (forEach) return onlyMakesTweens(forEach.callback.body, depth);
       if (node.callee.type === 'MemberExpression') {
         return (
           tweenCalls.has(node) &&

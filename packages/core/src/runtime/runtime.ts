@@ -261,15 +261,17 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     media.sync(still()); // now there is time for what comes next
   };
 
+  let heartbeat = 0;
   const redraw = () => {
+    const before = duration;
     stale = true;
     draw(state.isPlaying ? state.currentTime : still());
     if (state.isPlaying) return;
+    if (duration !== before && heartbeat) postState();
     void ownMotion.follow(still());
     void finish();
   };
 
-  let heartbeat = 0;
   const startHeartbeat = (everyMs: number) => {
     realTime.clearInterval(heartbeat);
     // Timelines may be registered at any time, for instance when a font has arrived.
