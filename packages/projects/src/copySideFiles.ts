@@ -2,13 +2,14 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { transcriptFiles } from '@vantora/words/transcriptStore.ts';
 
 /** What the app keeps beside a film and a duplicate keeps too: the chats stay with the original, whose agents they are. */
-const kept = ['.vantora/comments/events.jsonl'];
+const comments = '.vantora/comments/events.jsonl';
 
 /** One that is missing, or that a link leads away from the project, is left out. */
 export async function copySideFiles(source: Folder, copy: Folder): Promise<void> {
-  for (const file of kept) {
+  for (const file of [comments, ...(await transcriptFiles(source))]) {
     const bytes = await readInside(source, file).catch((failure: unknown) => {
       if (codeOf(failure) !== 'ENOENT') noteError(failure, 'copySideFiles');
       return undefined;

@@ -144,10 +144,11 @@ test('a film of media plays its videos one after the other, everything else from
   expect(compositionFactsOf(html)?.duration).toBeCloseTo(Math.max(first![1]! * 2, sound![1]!), 2);
 });
 
-test('a copy has the same files, its comments too, and a name of its own', async () => {
+test('a copy has the same files, its comments and words too, and a name of its own', async () => {
   const { create, duplicate } = maker();
   const film = await create({ name: 'Holm', film: 'first-boat-to-holm', source: 'test' });
-  await write({ [relative(root, join(film.path, '.vantora/comments/events.jsonl'))]: '{}' });
+  for (const file of ['comments/events.jsonl', 'transcripts/ab.json', 'transcription.json'])
+    await write({ [relative(root, join(film.path, '.vantora', file))]: '{}' });
   const copy = await duplicate(film.path);
   expect(copy.manifest).toMatchObject({ name: 'Holm 2', createdBy: 'Vantora' });
   expect(copy.manifest.film).toBeUndefined();

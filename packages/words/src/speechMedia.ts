@@ -8,8 +8,9 @@ import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { createProjectMarks } from './projectMarks.ts';
 import type { HashRecording } from './recordingHashes.ts';
 
+export const marksFile = '.vantora/non-speech.json';
 /** When each was marked. */
-const marks = createProjectMarks<number>('.vantora/non-speech.json');
+const marks = createProjectMarks<number>(marksFile);
 const hashedAtOnce = 4;
 
 export const noSound: TranscriptFailure = {

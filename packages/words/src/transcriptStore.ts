@@ -8,6 +8,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { saveSidecar } from './sidecar.ts';
+import { marksFile } from './speechMedia.ts';
 import { parseRecord, type Unreadable, wordsHash } from './transcriptRecord.ts';
 
 const folder = '.vantora/transcripts';
@@ -19,6 +20,15 @@ const automatic: TranscriptChoice = { language: 'auto' };
 
 /** With what a record's words were made. */
 export const choiceOf = ({ language }: TranscriptRecord): TranscriptChoice => choiceFrom({ language }) ?? automatic;
+
+/** A project's words and how they are made, for whoever copies a film. Nothing of a folder that is a link. */
+export async function transcriptFiles(project: Folder): Promise<ProjectPath[]> {
+  for (const each of ['.vantora', folder])
+    if (!(await unlessMissing(lstat(join(project, each))))?.isDirectory()) return [];
+  const entries = await readdir(join(project, folder), { withFileTypes: true });
+  const records = entries.filter((entry) => entry.isFile() && entry.name.endsWith('.json'));
+  return [...records.map(({ name }) => `${folder}/${name}`), choiceFile, marksFile];
+}
 
 /** What a recogniser answers. Members beyond these are kept as they come. */
 export interface HeardSpeech {

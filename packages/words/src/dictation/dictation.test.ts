@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
 import { speak } from '../../../../dev/speech/speak.ts';
+import { uploadFailureWords } from '../speech/uploadFailure.ts';
 import { transcribeDictation } from './transcribeDictation.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
@@ -67,4 +68,14 @@ test('an answer for an account that has signed out meanwhile is never used', asy
     takes.first,
   );
   await expect(dictating).rejects.toThrow('Sign in changed. Record again with your current account.');
+});
+
+test.each([
+  [Object.assign(new Error(''), { name: 'TimeoutError' }), 'The audio upload took too long and was stopped.'],
+  [Object.assign(new Error(''), { name: 'AbortError' }), 'The audio upload was stopped.'],
+  [new Error("Zentrik's storage refused it."), "Zentrik's storage refused it."],
+  [new TypeError('fetch failed'), "Couldn't upload the audio. Check your connection and try again."],
+  ['no room', "Couldn't upload the audio: no room"],
+])('an upload that fails tells why: %s', (failure, words) => {
+  expect(uploadFailureWords(failure, 'audio')).toContain(words);
 });

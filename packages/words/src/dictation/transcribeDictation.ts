@@ -7,6 +7,7 @@ import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { postSpeech, type SpeechAccess, type SpeechReply, whyNoAnswer } from '../speech/postSpeech.ts';
 import { transcriptionRoute } from '../speech/speechService.ts';
+import { uploadFailureWords } from '../speech/uploadFailure.ts';
 import { signinFence } from './signinFence.ts';
 
 export interface DictationParts {
@@ -86,9 +87,13 @@ export async function transcribeDictation(
 
   async function upload(to: SpeechAccess): Promise<void> {
     const sending = { key: randomUUID(), signal, timeoutMs: 5 * 60_000 };
-    const { body } = await clock('upload_ms', () => fence.fenced(() => postSpeech(to, '/v3/assets', bytes, sending)));
+    const send = () => fence.fenced(() => postSpeech(to, '/v3/assets', bytes, sending));
+    const { body, status } = await clock('upload_ms', send).catch((cause: unknown) => {
+      if (signal.aborted || cause instanceof Refusal) throw cause;
+      throw new Refusal(uploadFailureWords(cause, 'audio'), { cause });
+    });
     const id = asset.safeParse(body).data?.data.asset_id;
-    if (!id) throw new Refusal('The recording could not be sent. Record a shorter one.');
+    if (!id) throw new Refusal(uploadFailureWords(`the service answered ${status}.`, 'audio'));
     audio = { type: 'asset_id', asset_id: id };
     metrics.transport = 'asset';
   }
