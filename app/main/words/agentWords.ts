@@ -17,7 +17,7 @@ interface AgentWordsParts {
   recognise: (file: string, how: Listening) => Promise<HeardSpeech | TranscriptFailure | undefined>;
   /** Somebody else's project: its texts may have led the agent to ask. */
   isReceived: (project: Folder) => Promise<boolean>;
-  hasService: () => boolean;
+  canHear: () => Promise<boolean>;
 }
 
 /** The service knows languages, not regions. */
@@ -25,7 +25,7 @@ const languageFrom = (written = 'auto') => choiceFrom({ language: written.toLowe
 
 /** What agents get of recordings: the same words as the person, and never credits that nobody wished to spend. */
 export function createAgentWords(parts: AgentWordsParts) {
-  const { corrections, hasService, isReceived, recognise, transcripts } = parts;
+  const { canHear, corrections, isReceived, recognise, transcripts } = parts;
 
   async function wordsOf(
     project: Folder,
@@ -50,7 +50,7 @@ export function createAgentWords(parts: AgentWordsParts) {
   }
 
   const transcriber: Transcriber = {
-    isThere: hasService,
+    isThere: canHear,
     async hear(project, src, { language, range, signal }) {
       if (!range) {
         const { detectedLanguage, model, words } = await wordsOf(project, src, { language, signal });

@@ -6,6 +6,7 @@ import { createCorrections } from '@vantora/words/corrections.ts';
 import { createPageTranscripts } from '@vantora/words/pageTranscripts.ts';
 import { createRecordingHashes } from '@vantora/words/recordingHashes.ts';
 import { createSpeechMedia } from '@vantora/words/speechMedia.ts';
+import { canHearHere, recogniseHere } from '@vantora/words/speech/recogniseHere.ts';
 import { type Listening, recogniseSpeech } from '@vantora/words/speech/recogniseSpeech.ts';
 import { speechFailure } from '@vantora/words/speech/speechService.ts';
 import { createTranscripts } from '@vantora/words/transcripts.ts';
@@ -25,6 +26,7 @@ const noService: TranscriptFailure = {
 function createTranscriptService(host: Host) {
   const { emit, paths } = host;
   const { media, received } = studioOf(host);
+  const env = { ...process.env, VANTORA_RESOURCES: paths.resources };
   const settings = join(paths.data, 'transcription.json');
   const isOn = async () => (await readKept<{ on?: boolean }>(settings, {})).on !== false;
 
@@ -40,6 +42,7 @@ function createTranscriptService(host: Host) {
     const account = makersAccount(host);
     const access = await account?.access();
     if (access) return recogniseSpeech(file, access, how);
+    if (await canHearHere(env)) return recogniseHere(file, how, { env });
     return account ? speechFailure('key') : noService;
   }
   const isReceived = async (project: Folder) => Boolean((await received.roots(project)).received);
@@ -58,7 +61,7 @@ function createTranscriptService(host: Host) {
       corrections: createCorrections({ ...parts, transcripts }),
       recognise,
       isReceived,
-      hasService: () => makersAccount(host) !== undefined,
+      canHear: async () => makersAccount(host) !== undefined || canHearHere(env),
     }),
     pages: createPageTranscripts({ ...parts, transcripts, isOn }),
     isOn,

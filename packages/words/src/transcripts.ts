@@ -1,6 +1,11 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptRecord } from '@vantora/studio-contracts/words/transcript.ts';
-import type { Queued, TranscriptChoice, TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
+import type {
+  Queued,
+  TranscriptChoice,
+  TranscriptFailure,
+  TranscriptProgress,
+} from '@vantora/studio-contracts/words/transcriptList.ts';
 import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts';
 import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 import { isBeingWritten } from '@vantora/system/files/isBeingWritten.ts';
@@ -97,12 +102,16 @@ export function createTranscripts(parts: TranscriptParts) {
     if (expected !== undefined && revision !== expected) return changed('it was rewritten');
     if (expected === undefined && before) return undefined;
     const { language } = order.choice ?? (await store.readChoice(project));
-    job.progress = { phase: 'transcription', receivedBytes: 0, totalBytes: null };
-    tell(order);
+    const progress = (now: TranscriptProgress) => {
+      job.progress = now;
+      tell(order);
+    };
+    progress({ phase: 'transcription', receivedBytes: 0, totalBytes: null });
 
     const began = performance.now();
     let details: ReportFields = {};
-    const how = { language, signal: time.signal, at: time.at, observe: (seen: ReportFields) => void (details = seen) };
+    const observe = (seen: ReportFields) => void (details = seen);
+    const how = { language, signal: time.signal, at: time.at, progress, observe };
     const heard = await time.race(recognise(join(project, order.src), how));
     if (!time.isCurrent()) return undefined;
     if (heard) noteTranscribed(heard, Math.round(performance.now() - began));

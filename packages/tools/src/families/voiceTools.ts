@@ -7,7 +7,7 @@ import { type ToolFamily, tool } from '../tool.ts';
 
 /** Who knows what recordings say, and has it written down where nobody does yet. */
 export interface Transcriber {
-  isThere: () => boolean;
+  isThere: () => Promise<boolean>;
   hear: (
     project: Folder,
     file: ProjectPath,
@@ -21,7 +21,7 @@ const second = z.number().min(0).describe('Second of the file, not of the film')
 
 export function buildVoiceTools({ correct, hear, isThere }: Transcriber): ToolFamily {
   return {
-    isOffered: async () => isThere(),
+    isOffered: isThere,
     tools: [
       tool({
         name: 'voice.transcribeAudio',

@@ -1,6 +1,10 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import type { TranscriptCause, TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
+import type {
+  TranscriptCause,
+  TranscriptFailure,
+  TranscriptProgress,
+} from '@vantora/studio-contracts/words/transcriptList.ts';
 import { isBeingWritten } from '@vantora/system/files/isBeingWritten.ts';
 import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { extname } from 'node:path';
@@ -23,6 +27,7 @@ export interface Listening {
   signal: AbortSignal;
   /** How far the work has come, for whoever gives it up. */
   at: (stage: string) => void;
+  progress?: (progress: TranscriptProgress) => void;
   /** What is known of a failure here, for the reports. */
   observe: (details: ReportFields) => void;
 }
