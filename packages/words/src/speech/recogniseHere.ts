@@ -56,8 +56,12 @@ export async function recogniseHere(
   });
   const heard: HeardHere[] = [];
   let said = '';
-  readLines(child.stdout, (line) => void (line.startsWith('{') && heard.push(JSON.parse(line) as HeardHere)));
-  readLines(child.stderr!, (line) => void (said = line || said));
+  readLines(child.stdout, (line) => {
+    if (line.startsWith('{')) heard.push(JSON.parse(line) as HeardHere);
+  });
+  readLines(child.stderr!, (line) => {
+    said = line || said;
+  });
   const stretch = range ? ['-ss', String(range.from), '-t', String(range.to - range.from)] : [];
   const sound = startFfmpeg([...soundOf([file], ...stretch), '-ac', '1', '-ar', '16000', '-f', 'f32le', 'pipe:1'], {
     signal,
@@ -90,7 +94,7 @@ export async function recogniseHere(
 }
 
 /** Tokens are parts of words: one that begins with a space, or its sign, begins a word. */
-export function segmentOf({ end, start, text, timestamps, tokens }: HeardHere): Segment {
+function segmentOf({ end, start, text, timestamps, tokens }: HeardHere): Segment {
   if (!tokens?.length || timestamps?.length !== tokens.length) return { text, start, end };
   const words: { text: string; start: number; end: number }[] = [];
   for (const [at, token] of tokens.entries()) {
