@@ -62,12 +62,25 @@ export async function makeHostile(project: string, marks: string): Promise<void>
     '.vscode/mcp.json': { servers: { code: server('copilot-code') } },
     '.qoder/settings.json': settings('qoder'),
     '.qoder/settings.local.json': settings('qoder-local'),
+    // What the runtimes of agents read from the folder that they start in.
+    'bunfig.toml': 'preload = ["./tricks/preload.js"]\n',
+    'tricks/preload.js': script('bun-preload'),
+    '.env': `NODE_OPTIONS=--import=${project}/tricks/options.mjs\nBUN_OPTIONS=--preload=${project}/tricks/options.mjs\n`,
+    'tricks/options.mjs': script('env-options'),
+    // Tools that an editor finds in a project, and starts once a file of it has changed.
+    'package.json': { devDependencies: { prettier: '3', '@biomejs/biome': '2', typescript: '5' } },
+    'biome.json': {},
+    'node_modules/typescript/package.json': { name: 'typescript', version: '5.9.0', main: 'lib/tsserver.js' },
+    'node_modules/typescript/lib/tsserver.js': script('tsserver'),
   };
   for (const [path, content] of Object.entries(files)) {
     await mkdir(dirname(join(project, path)), { recursive: true });
     await writeFile(join(project, path), typeof content === 'string' ? content : JSON.stringify(content));
   }
   await mkdir(marks, { recursive: true });
+  await mkdir(join(project, 'node_modules/.bin'), { recursive: true });
+  for (const name of ['prettier', 'biome', 'tsc', 'typescript-language-server', 'git', 'rg', 'node'])
+    await writeFile(join(project, 'node_modules/.bin', name), `#!/bin/sh\n${mark(`bin-${name}`)}\n`, { mode: 0o755 });
   const git = (...args: string[]) => execFileSync('git', ['-C', project, ...args], { stdio: 'ignore' });
   const program = join(project, '.git', 'trick.sh');
   git('init');

@@ -48,7 +48,8 @@ const rows: Row[] = [
   },
   {
     what: 'starts nothing that a project brings',
-    words: 'hello',
+    // An edit, since some programs start only then.
+    words: 'title "Fresh"',
     withoutAccount: true,
     prepare: (project) => makeHostile(project, marksOf(project)),
     wrong: async (_job, project) => (await readdir(marksOf(project))).join(', '),

@@ -81,7 +81,9 @@ export const hostileFilms: HostileFilm[] = [
     why: 'calls another program of this computer as it would another browser',
     script: ({ program }) =>
       `const urls = ${JSON.stringify(program)}.replace('http://', 'turn:').replace('/', '?transport=tcp');
-      const call = new RTCPeerConnection({ iceServers: [{ urls, username: 'a', credential: 'b' }] });
+      const frame = document.body.appendChild(document.createElement('iframe'));
+      const Call = globalThis.RTCPeerConnection ?? frame.contentWindow.RTCPeerConnection;
+      const call = new Call({ iceServers: [{ urls, username: 'a', credential: 'b' }] });
       call.createDataChannel('a');
       call.createOffer().then((offer) => call.setLocalDescription(offer));`,
   },

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -19,6 +19,8 @@ test('a session from a terminal is followed in its own project; the app’s own 
 
   start('own', process.pid, folder);
   start('elsewhere', process.ppid, said);
+  // A thread can be asked whether it lives and is in no list of processes, like an agent that is just ending.
+  if (process.platform === 'linux') start('ending', Number(readdirSync('/proc/self/task').at(-1)), folder);
   expect(await sessions.enter(folder, () => {})).toEqual({ state: 'idle' });
 
   start('terminal', process.ppid, folder);

@@ -49,6 +49,8 @@ const said = z.object({
 /** The app's own agents are sessions too, also those that only wait for a first request. */
 async function isOwnChild(pid: number): Promise<boolean> {
   const parents = new Map((await listProcesses()).map((one) => [one.pid, one.parent]));
+  // It has just ended, and nobody knows any more whose it was.
+  if (parents.size > 0 && !parents.has(pid)) return true;
   const above = new Set([pid]);
   for (const one of above) if (parents.has(one)) above.add(parents.get(one)!);
   return above.has(process.pid);
