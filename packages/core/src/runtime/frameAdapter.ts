@@ -1,3 +1,8 @@
+/** What a motion was written with. */
+export interface MotionVariables {
+  onUpdate?: (this: unknown, ...given: unknown[]) => unknown;
+}
+
 /** All that the system asks of a timeline library. */
 export interface TimelineLike {
   seek: (seconds: number, suppressEvents?: boolean) => unknown;
@@ -6,7 +11,8 @@ export interface TimelineLike {
   time?: () => number;
   pause?: () => unknown;
   /** Its parts, nested ones too. One with keyframes has a timeline of its own. */
-  getChildren?: () => { targets?: () => unknown[]; timeline?: Partial<TimelineLike> }[];
+  getChildren?: () => { targets?: () => unknown[]; timeline?: Partial<TimelineLike>; vars?: MotionVariables }[];
+  vars?: MotionVariables;
   /** Set by the library when the timeline was put into another one. */
   parent?: unknown;
 }

@@ -163,6 +163,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     lottie.seek(time);
     media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);
     if (!media.holdsStage()) stage.show(time, duration);
+    animations.follow();
     motionBlur.apply();
   };
   const frameAt = (time: number) => Math.round(time * state.canonicalFps);
@@ -241,7 +242,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
   const finish = async () => {
     const time = still();
     lent.want(media.standing(time));
-    await media.settled(time);
+    await Promise.all([media.settled(time), animations.settled()]);
     if (time === still()) lent.uncover();
     if (state.isPlaying || time !== still() || grading.isIdle()) return;
     grading.draw(time, frameAt(time), 'footage');

@@ -1,5 +1,6 @@
 import { GENERATED_SCRIPT_ATTR, PAGE_GLOBALS, SCENE_CALLBACK_ERROR_PREFIX } from '../marks.ts';
 import { timelineSeconds, type TimelineLike } from './frameAdapter.ts';
+import { createHeldUpdates } from './heldUpdates.ts';
 
 export type TimelineRegistry = Record<string, TimelineLike | undefined>;
 
@@ -22,6 +23,7 @@ export function createTimelines({ registry, startOf, report }: Parts) {
   let driven: Driven[] = [];
   const begun = new WeakSet<TimelineLike>();
   let known: [string, TimelineLike | undefined][] = [];
+  const updates = createHeldUpdates();
 
   const changed = () => {
     const entries = Object.entries(registry());
@@ -43,7 +45,9 @@ export function createTimelines({ registry, startOf, report }: Parts) {
     begun.add(timeline);
     // Keyframes that end before their tween does are shown too early by the first seek, unless their length was asked for.
     for (const part of timeline.getChildren?.() ?? []) part.timeline?.duration?.();
-    silently(() => timeline.seek(Math.min(1e-4, timelineSeconds(timeline)), false));
+    const seek = () => timeline.seek(Math.min(1e-4, timelineSeconds(timeline)), false);
+    updates.hold(() => silently(seek), silently);
+    updates.release();
   };
 
   return {
@@ -56,6 +60,7 @@ export function createTimelines({ registry, startOf, report }: Parts) {
         // A timeline that the composition itself put into another one is moved by that one.
         if (typeof timeline?.seek !== 'function' || isInside(timeline, all)) continue;
         timeline.pause?.();
+        for (const { vars } of [timeline, ...(timeline.getChildren?.() ?? [])]) updates.take(vars);
         if (!begun.has(timeline)) wake(timeline);
         driven.push({ id, timeline, start: startOf(id), seconds: timelineSeconds(timeline) });
       }
@@ -75,13 +80,19 @@ export function createTimelines({ registry, startOf, report }: Parts) {
     seek(time: number, quietly = false) {
       for (const { id, timeline, start, seconds } of driven) {
         const at = Math.min(Math.max(0, time - start), seconds);
-        try {
-          timeline.seek(at, quietly);
-        } catch (failure) {
-          report(`${SCENE_CALLBACK_ERROR_PREFIX} ${id}`, failure);
-          silently(() => timeline.seek(at, true)); // the callback failed, the picture need not
-        }
+        const attempt = (work: () => unknown) => {
+          try {
+            work();
+            return true;
+          } catch (failure) {
+            report(`${SCENE_CALLBACK_ERROR_PREFIX} ${id}`, failure);
+            return false;
+          }
+        };
+        const isDone = updates.hold(() => attempt(() => timeline.seek(at, quietly)), attempt);
+        if (!isDone) silently(() => timeline.seek(at, true)); // the callback failed, the picture need not
       }
+      updates.release();
     },
   };
 }
