@@ -278,15 +278,15 @@ test.each<Row>([
 const scripted = (script: string, attributes = '') =>
   film('', 'data-duration="9"', `<script ${attributes}>${script}</script>`);
 const library =
-  '/*! GSAP 3 */ (function (global, factory) { define.amd; })(this, function (exports) { Date.now(); Math.random(); });';
+  '/*! GSAP 3 */ (function (global, factory) { define.amd; })(this, function (exports) { crypto.randomUUID(); });';
 
 test.each<Row>([
   { why: 'a slip of the pen', html: scripted('const a = ;'), codes: ['invalid_inline_script_syntax'] },
   { why: 'text that is no script', html: scripted('const a = ;', 'type="text/template"'), codes: [] },
   {
-    why: 'chance and clocks',
-    html: scripted('Math.random(); new Date(2020); new Date()'),
-    codes: ['non_deterministic_code', 'non_deterministic_code'],
+    why: 'chance that the film has no hold of, beside clocks and numbers that follow its time',
+    html: scripted('Math.random(); new Date(); performance.now(); self.crypto.getRandomValues(new Uint8Array(4))'),
+    codes: ['non_deterministic_code'],
   },
   { why: 'those of a pasted library', html: scripted(library), codes: [] },
   {

@@ -50,13 +50,14 @@ export function createLottie({ page, clipStartOf, loaded, tell }: Parts) {
       }
     },
     /** At its end an animation keeps its last picture, unless it was begun as a loop. */
-    seek(time: number) {
+    seek(time: number, isPlaying: boolean) {
       for (const animation of player()?.getRegisteredAnimations() ?? []) {
         const seconds = secondsOf(animation);
         if (!animation.isLoaded || seconds === 0) continue;
         const passed = Math.max(0, time - clipStartOf(animation.wrapper));
         const last = seconds - 0.5 / animation.frameRate;
         animation.goToAndStop((animation.loop ? passed % seconds : Math.min(passed, last)) * 1000);
+        if (!isPlaying) layOutAnew(animation.wrapper);
       }
     },
     /** Null for all but animations whose file has been read. */
@@ -69,4 +70,14 @@ export function createLottie({ page, clipStartOf, loaded, tell }: Parts) {
       for (const { animation } of own.values()) animation.destroy();
     },
   };
+}
+
+/** The browser may go on cutting shapes by clips as these were before. */
+function layOutAnew(wrapper: Element) {
+  const drawing = wrapper.querySelector<SVGSVGElement>(':scope > svg:has(clipPath, mask)');
+  if (!drawing) return;
+  const { display } = drawing.style;
+  drawing.style.display = 'none';
+  drawing.getBoundingClientRect();
+  drawing.style.display = display;
 }

@@ -160,7 +160,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
       timelines.seek(time);
     });
     animations.seek(time, state.isPlaying);
-    lottie.seek(time);
+    lottie.seek(time, state.isPlaying);
     media.sync(duration > 0 ? Math.min(time, duration - 1e-4) : time);
     if (!media.holdsStage()) stage.show(time, duration);
     animations.follow();

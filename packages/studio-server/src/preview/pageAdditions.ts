@@ -49,9 +49,13 @@ const MOST_PRELOADED = 8;
 
 /** The first picture needs every font, and would ask for them only after all scripts have run. */
 function fontPreloads(html: string): string[] {
-  const named = [...html.matchAll(/@font-face\s*\{[^{}]*/gi)].flatMap(
-    ([rule]) => cssAddresses(rule)[0]?.address ?? [], // the one that a browser likes best
+  if (!/@font-face/i.test(html)) return [];
+  // A script may have such a rule in a text of its own.
+  const sheets = scanHtmlTags(html).filter(({ name }) => name === 'style');
+  const rules = sheets.flatMap(
+    ({ end, rawTextEnd }) => html.slice(end, rawTextEnd).match(/@font-face\s*\{[^{}]*/gi) ?? [],
   );
+  const named = rules.flatMap((rule) => cssAddresses(rule)[0]?.address ?? []); // the one that a browser likes best
   return [...new Set(named)]
     .filter((address) => !/^[a-z][a-z\d+.-]*:/i.test(address))
     .slice(0, MOST_PRELOADED)

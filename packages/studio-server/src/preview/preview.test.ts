@@ -119,3 +119,11 @@ test.each([
   const html = `<body><div data-composition-id="main">${scenes}</div><script type="application/vantora-slideshow+json">${json}</script></body>`;
   expect(withSlideshow(html)).toEqual(holds ? expect.stringContaining(holds) : html);
 });
+
+test('fonts of the page are asked for early, and those that a script speaks of are not', () => {
+  const page = `<head><style>@font-face { src: url(own.woff2) }</style><script>x = "@font-face { src: url(no.woff2) }"</script></head>`;
+  const html = addToPreview(page, { libraryBase: '/libraries', capture: false });
+  expect([...html.matchAll(/as="font" crossorigin href="([^"]+)"/g)].map(([, address]) => address)).toEqual([
+    'own.woff2',
+  ]);
+});

@@ -135,8 +135,8 @@ test('what a linked file does wrong is told at its place there', async () => {
   const findings = await lint({
     'index.html': `<link rel="stylesheet" href="css/a.css"><script src="js/film.js"></script><script src="js/three.min.js"></script>${page('a', '<p></p>')}`,
     'css/a.css': 'p {}\n b { background: url(gone.png) }',
-    'js/film.js': 'const x = 1;\nconst y = Math.random();',
-    'js/three.min.js': 'Math.random()',
+    'js/film.js': 'const x = 1;\nconst y = crypto.randomUUID();',
+    'js/three.min.js': 'crypto.randomUUID()',
     'gone.png': '',
   });
   expect(findings.map(({ code, file, line, fixHint }) => [code, file, line, fixHint])).toEqual([

@@ -36,10 +36,7 @@ export const scriptRules: Rule<LintContext>[] = [
             ...locate(script, node.start),
             snippet: snippetOf(script.content.slice(node.start, node.end)),
             message: `${name} gives another value each time the page is loaded. A film is rendered by several pages at once, so its frames do not fit together.`,
-            fixHint:
-              name === 'Math.random()'
-                ? 'Take numbers from a small generator with a fixed seed, or write them out.'
-                : "Take the time from the GSAP timeline instead of the computer's clock.",
+            fixHint: 'Use Math.random(): in a film it gives each page the same numbers.',
           };
         }
       }
@@ -114,9 +111,9 @@ function syntaxErrorOf(script: ScriptBlock): { message: string; offset: number }
   }
 }
 
-const CHANCE = /\bMath\s*\.\s*random\b|\bDate\b|\bperformance\s*\.\s*now\b/;
+const CHANCE = /\b(?:getRandomValues|randomUUID)\b/;
 
-/** Calls that answer something else each time. */
+/** Calls that answer something else each time. `Math.random` and all clocks follow the film's time. */
 function findChance(script: ScriptBlock): { node: AnyNode; name: string }[] {
   const program = CHANCE.test(script.content) ? script.program() : null;
   if (!program) return [];
@@ -130,12 +127,8 @@ function findChance(script: ScriptBlock): { node: AnyNode; name: string }[] {
 }
 
 function chanceOf(node: AnyNode): string | null {
-  if (node.type === 'NewExpression')
-    return isNamed(node.callee, 'Date') && node.arguments.length === 0 ? 'new Date()' : null;
   if (node.type !== 'CallExpression' || node.callee.type !== 'MemberExpression') return null;
-  const { object, property } = node.callee;
-  const calls = (owner: string, method: string) => isNamed(object, owner) && isNamed(property, method);
-  if (calls('Math', 'random')) return 'Math.random()';
-  if (calls('Date', 'now')) return 'Date.now()';
-  return calls('performance', 'now') ? 'performance.now()' : null;
+  const { property } = node.callee;
+  const name = ['getRandomValues', 'randomUUID'].find((one) => isNamed(property, one));
+  return name ? `crypto.${name}()` : null;
 }
