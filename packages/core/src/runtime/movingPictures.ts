@@ -76,7 +76,7 @@ export function createMovingPictures(page: Document, clipStartOf: (element: Elem
     },
     async settled() {
       await Promise.all([...known.values()].map(({ loaded }) => loaded));
-      await Promise.all([...known.values()].map(({ moving }) => moving?.drawing));
+      for (const { moving } of known.values()) await moving?.drawing;
     },
   };
 }
