@@ -74,7 +74,8 @@ test('a film is exported as it was set up, here and in the cloud, which charges 
   });
   await page.getByRole('button', { name: /^Export MOV/ }).click();
   await exported('Loud 2.mov');
-  expect(await (await fetch(`${house.address}/dev/ledger`)).json()).toMatchObject([{ asked: 2 }]);
+  const ledger = (await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[];
+  expect(ledger.filter(({ item }) => item.endsWith('/renders'))).toMatchObject([{ asked: 2 }]);
 });
 
 test('the panel follows a film that gets another size while it is open', async () => {

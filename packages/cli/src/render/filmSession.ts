@@ -17,6 +17,7 @@ import { type OpenFilm, openFilm } from '../film/openFilm.ts';
 import { type FilmFacts, type FootageClip, type FootagePixels, type Pixels, pictureBytes } from '../page/messages.ts';
 import { type Footage, createFootage } from './footage.ts';
 import { type FramePage, loadFilm, startFramePage } from './framePage.ts';
+import type { Format } from './formats.ts';
 import { createPictures, type Pictures } from './pictures.ts';
 import { openPrivateFile } from './privateFiles.ts';
 import { findRecordingBrowser } from './recordingBrowser.ts';
@@ -65,6 +66,16 @@ export interface FilmSession {
   waitsFor: <Value>(work: Promise<Value>) => Promise<Value>;
   /** Pages that were opened before they were asked for: those that draw themselves, and those of which pictures are taken. */
   loaded: Record<'drawn' | 'shown', Promise<Page>[]>;
+  /** Made before it was asked for. */
+  sound?: FilmSound;
+}
+
+/** A film's sound as its video takes it. */
+export interface FilmSound {
+  format: Format;
+  file: string;
+  /** By how much it was made quieter. */
+  loweredDb: number;
 }
 
 /** For pages that draw themselves into a canvas, as fast as the processor allows. */

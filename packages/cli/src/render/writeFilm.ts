@@ -3,12 +3,12 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { type FfmpegOptions, startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
-import { rm } from 'node:fs/promises';
+import { copyFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FilmFacts, Pixels } from '../page/messages.ts';
 import type { FilmSession } from './filmSession.ts';
-import { containerArguments, type Encoding, pictureInput, soundArguments, videoArguments } from './formats.ts';
-import { heardClips, mixSound } from './mixSound.ts';
+import { containerArguments, type Encoding, pictureInput, videoArguments } from './formats.ts';
+import { makeSound } from './makeSound.ts';
 
 /** Less is not heard. */
 const LEAST_TOLD_DB = 0.5;
@@ -27,8 +27,8 @@ export interface WrittenFilm {
 }
 
 /**
- * Takes a film's pictures and makes its file. The sound is mixed and encoded meanwhile, and joins them at the end; only
- * ProRes, which is too large to be written twice, waits for it.
+ * Takes a film's pictures and makes its file. A sound that was not made before is mixed and encoded meanwhile, and joins
+ * them at the end; only ProRes, which is too large to be written twice, waits for it.
  */
 export function startWriting(session: FilmSession, written: WrittenFilm) {
   const { output, scratch, encoding, rate, pixels, transparent, facts, tell } = written;
@@ -38,19 +38,20 @@ export function startWriting(session: FilmSession, written: WrittenFilm) {
   const [pictures, mix, sound] = [join(scratch, 'pictures'), join(scratch, 'mix.wav'), join(scratch, 'sound')];
 
   tell({ code: 'mix_sound' });
-  const coding = soundArguments(format);
-  const heard = coding ? heardClips(facts.sounds, session.film, session.note) : Promise.resolve([]);
-  const mixed = heard.then(async (clips) => {
-    if (clips.length === 0) return;
-    const loweredDb = await mixSound(clips, mix, { seconds: facts.seconds, fileOf: session.film.fileOf, signal });
-    await runFfmpeg([...fileInput(mix), ...coding!, '-f', format, sound], { signal });
+  const early = session.sound?.format === format ? session.sound : undefined;
+  const { isHeard, made } = early
+    ? { isHeard: Promise.resolve(true), made: copyFile(early.file, sound).then(() => early) }
+    : makeSound(session, { facts, format, folder: scratch, signal });
+  const mixed = made.then((one) => {
+    if (!one) return;
+    const { loweredDb } = one;
     tell({ code: 'mix_sound', done: 1, total: 1, ...(loweredDb >= LEAST_TOLD_DB && { loweredDb }) });
   });
   const withSound = [...fileInput(sound), '-map', '0:v', '-map', '1:a', '-c:a', 'copy'];
   const whole = [...containerArguments(encoding), output];
 
-  const starting = heard.then(async ({ length: sounds }) => {
-    const joinsLater = format === 'gif' || (sounds > 0 && format !== 'mov');
+  const starting = isHeard.then(async (sounds) => {
+    const joinsLater = format === 'gif' || (sounds && format !== 'mov' && !early);
     if (!joinsLater) await mixed;
     const input = [
       ...pipeInput(...pictureInput(session.size, rate, pixels)),
