@@ -29,6 +29,7 @@ export const ahead = {
   'the catalogue': ['app/main/catalogue/captureStill.ts', 'app/main/catalogue/installCatalog.ts'],
   'words and captions': [
     'app/renderer/studio/words/filmMarks.ts',
+    'app/renderer/studio/words/takeClicks.ts',
     'packages/core/src/words/script/cleanupStretches.ts',
     'packages/core/src/words/script/findRetakes.ts',
     'packages/core/src/words/script/readFilmMarks.ts',

@@ -34,8 +34,6 @@ export interface CutScriptParts {
 export interface CutScript {
   script: string;
   remembered: Map<string, Seconds>;
-  /** Animations that are not to be seen any more. */
-  lost: number;
 }
 
 const END = '/*words-end*/';
@@ -47,7 +45,6 @@ const fromRemark = (text: string) => text.replaceAll(String.raw`*\/`, '*/');
 export function cutScript(script: string, parts: CutScriptParts): CutScript {
   const remembered = new Map<string, Seconds>();
   const { text: whole, returned } = withoutRemarks(script, parts.remembered);
-  let lost = 0;
   const cut = patchScript(whole, (patch) => {
     for (const tween of patch.parse.located) {
       const { animation, call } = tween;
@@ -68,7 +65,6 @@ export function cutScript(script: string, parts: CutScriptParts): CutScript {
           isChained: place.isChained,
           parts,
         });
-        if (left === '') lost += 1;
         // The piece that it moves now may be joined to the first one before this comes back.
         const target = call.node.arguments[0]!;
         const first = targetText(patch, tween, parts.targetAt(animation.targetSelector, -Infinity));
@@ -86,7 +82,7 @@ export function cutScript(script: string, parts: CutScriptParts): CutScript {
     }
     return true;
   });
-  return { script: cut, remembered, lost };
+  return { script: cut, remembered };
 }
 
 /** The script with everything in it, and where what was in a remark stands now. */

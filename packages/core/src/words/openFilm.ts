@@ -30,7 +30,7 @@ export interface OpenFilm {
   /** The film's own page first; whatever shows a scene stands before it. */
   scenes: Scene[];
   /** Answers the new texts, of scenes only those that have changed. */
-  write: () => FilmTexts & { lost: number };
+  write: () => FilmTexts;
 }
 
 export function openFilm({ html, files }: FilmTexts): OpenFilm {
@@ -74,13 +74,12 @@ export function openFilm({ html, files }: FilmTexts): OpenFilm {
   return {
     scenes,
     write() {
-      let lost = 0;
       for (const { timeline, host } of scenes.toReversed())
-        lost += writeTimeline(timeline, { isHosted: host?.item.element === timeline.root });
+        writeTimeline(timeline, { isHosted: host?.item.element === timeline.root });
       const written = [...pages].map(([path, page]) => ({ path, before: page.html, after: page.source.text() }));
       const [film, ...others] = written;
       const changed = others.filter(({ before, after }) => before !== after);
-      return { html: film!.after, files: Object.fromEntries(changed.map(({ path, after }) => [path, after])), lost };
+      return { html: film!.after, files: Object.fromEntries(changed.map(({ path, after }) => [path, after])) };
     },
   };
 }

@@ -48,6 +48,7 @@ export function writeRoomTones(
       [ATTRIBUTE.fadeIn]: String(out),
       [ATTRIBUTE.fadeOut]: String(into),
       [ATTRIBUTE.role]: 'room-tone',
+      [ATTRIBUTE.label]: 'Room tone',
       [WORD_ATTRIBUTES.roomTone]: '',
     };
     const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${escapeAttribute(value, '"')}"`);

@@ -10,17 +10,16 @@ import type { Clock } from './hiddenTime.ts';
 import { withoutPieceStates, withPieceStates, type ShownPiece } from './pieceStates.ts';
 import type { Placed } from './placeItems.ts';
 
-/** Has the animations of a composition follow its clips. Answers how many are not to be seen any more. */
+/** Has the animations of a composition follow its clips. */
 export function writeAnimations(
   timeline: Timeline,
   { clock, places, joined }: { clock: Clock; places: ReadonlyMap<Item, Placed>; joined: Iterable<Item> },
-): number {
+): void {
   const remembered = new Map<string, Seconds>();
   const clips = clipsIn(timeline);
   const families = new Map([...clips.values()].flatMap((pieces) => pieces.map((item) => [selectorOf(item), pieces])));
   for (const item of joined) families.set(selectorOf(item), clips.get(idSelector(item.family)) ?? []);
   const gone = new Set([...places.values()].flatMap(({ item, isOut }) => (isOut ? [selectorOf(item)] : [])));
-  let lost = 0;
   for (const script of scriptsOf(timeline)) {
     const cut = cutScript(withoutPieceStates(script.text), {
       before: timeline.clock,
@@ -34,7 +33,6 @@ export function writeAnimations(
         return piece ? selectorOf(piece) : selector;
       },
     });
-    lost += cut.lost;
     for (const [key, whole] of cut.remembered) remembered.set(key, whole);
     const shown = [...clips.values()].map((pieces) => shownPieces(pieces, clock, places));
     const text = withPieceStates(
@@ -45,7 +43,6 @@ export function writeAnimations(
     if (text !== script.text) timeline.source.editRange(script.start, script.end, text);
   }
   timeline.tweens = remembered;
-  return lost;
 }
 
 const selectorOf = ({ element }: Item) => idSelector(element.id);

@@ -21,15 +21,15 @@ import { placeItems, type Placed } from './placeItems.ts';
 import { writeRoomTones } from './roomTones.ts';
 import { writeAnimations } from './writeAnimations.ts';
 
-/** Answers how many animations were lost. `isHosted`: the composition's length is that of its host, which is written there. */
-export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: boolean }): number {
+/** `isHosted`: the composition's length is that of its host, which is written there. */
+export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: boolean }): void {
   const clock = createClock(joinStretches(timeline.hidden));
   const gone = joinItems(timeline, clock);
   for (const { behind, wrapper, element, source } of gone.keys()) if (!behind) source.remove(wrapper ?? element);
 
   const places = placeItems(timeline.items, clock);
   const parents = new Set(timeline.items.map(({ element }) => element.getAttribute(WORD_ATTRIBUTES.joint)));
-  const lost = writeAnimations(timeline, { clock, places, joined: gone.keys() });
+  writeAnimations(timeline, { clock, places, joined: gone.keys() });
   shareStyles(timeline, gone.keys());
   const out = new Set([...places.values()].flatMap(({ item, isOut }) => (isOut ? [item.element] : [])));
   const fades = fadesAt(timeline.seams);
@@ -46,7 +46,6 @@ export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: bool
   source.setAttribute(root, WORD_ATTRIBUTES.hidden, hiddenTimeText(hiddenTimes(timeline, clock, places, fades)));
   if (duration !== null && !isHosted)
     writeNumber(source, root, ATTRIBUTE.duration, tidy(duration + timeline.clock.total - clock.total));
-  return lost;
 }
 
 function shareStyles({ html, source, items }: Timeline, gone: Iterable<Item>): void {

@@ -1,5 +1,6 @@
 /** The words of a film as the Script shows them: read from transcripts, clips and what cuts have left in the film's files. */
 import type { ProjectPath, Seconds, Span } from '../units.ts';
+import type { SpeakerNames } from './speakerNames.ts';
 import type { ScriptWord, TranscriptWord } from './transcript.ts';
 import type { WordStretch } from './wordStretch.ts';
 
@@ -49,6 +50,7 @@ export interface FilmMarks {
   families: ReadonlyMap<string, string>;
   /** By how much word cuts have made the film shorter. */
   seconds: Seconds;
+  speakers: SpeakerNames;
 }
 
 /** One clip's words. */

@@ -53,8 +53,9 @@ export function wordSpans<Word extends Span & { text: string }, Clip extends Wor
   clips: readonly Clip[],
 ): WordSpan<Word, Clip>[] {
   const spans: WordSpan<Word, Clip>[] = [];
+  const near = clipsNear(clips);
   for (const word of words)
-    for (const hits of joined(wordHits(word, clips))) {
+    for (const hits of joined(wordHits(word, near(word)))) {
       const source = around(hits.map((hit) => hit.source));
       // The edges of words are a little off, so a cut leaves slivers of what it took out.
       if (lengthOf(source) < Math.min(SNAP_S, lengthOf(word) / 2)) continue;
@@ -62,6 +63,26 @@ export function wordSpans<Word extends Span & { text: string }, Clip extends Wor
       spans.push({ text: word.text, ...around(hits.map(({ played }) => played)), source, clip, word });
     }
   return spans.sort((a, b) => a.start - b.start);
+}
+
+/** Seconds of the recording. */
+const stretchSeconds: Seconds = 10;
+
+/** The clips that may play a word: a talk that was cut has a thousand, and an hour has ten thousand words. */
+function clipsNear<Clip extends WordClip>(clips: readonly Clip[]): (word: Span) => readonly Clip[] {
+  if (clips.length < 20) return () => clips;
+  const stretches = new Map<number, Clip[]>();
+  const stretchAt = (second: Seconds) => Math.floor(second / stretchSeconds);
+  for (const clip of clips) {
+    const { duration, playbackStart: from = 0, playbackRate: rate = 1 } = clip;
+    const to = from + duration * Math.max(0, rate);
+    for (let at = stretchAt(from); at <= stretchAt(to); at += 1) {
+      const known = stretches.get(at);
+      if (known) known.push(clip);
+      else stretches.set(at, [clip]);
+    }
+  }
+  return ({ start, end }) => (stretchAt(start) === stretchAt(end) ? (stretches.get(stretchAt(start)) ?? []) : clips);
 }
 
 const lengthOf = ({ start, end }: Span) => end - start;

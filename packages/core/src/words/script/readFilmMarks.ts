@@ -9,8 +9,16 @@ import { tidy, withoutStretches, type Stretch } from '../hiddenTime.ts';
 import { openFilm, type FilmTexts, type Scene } from '../openFilm.ts';
 import { isCutClip, type Item, type Timeline } from '../openTimeline.ts';
 import { placeItems, type Placed } from '../placeItems.ts';
+import { readSpeakerNames } from '../speakers.ts';
 
-export const NO_MARKS: FilmMarks = { cuts: new Map(), gone: [], muted: new Set(), families: new Map(), seconds: 0 };
+export const NO_MARKS: FilmMarks = {
+  cuts: new Map(),
+  gone: [],
+  muted: new Set(),
+  families: new Map(),
+  seconds: 0,
+  speakers: { names: {}, into: {} },
+};
 
 /** What edits by words have left in a film's files. */
 export function readFilmMarks(texts: FilmTexts, clips: readonly SpeakingClip[]): FilmMarks {
@@ -44,7 +52,8 @@ export function readFilmMarks(texts: FilmTexts, clips: readonly SpeakingClip[]):
       if (item.element.getAttribute(WORD_ATTRIBUTES.fix)?.startsWith(SILENCE)) muted.add(key);
     }
   }
-  return { cuts, gone, muted, families, seconds: tidy(scenes[0]?.timeline.clock.total ?? 0) };
+  const seconds = tidy(scenes[0]?.timeline.clock.total ?? 0);
+  return { cuts, gone, muted, families, seconds, speakers: readSpeakerNames(texts.html) };
 }
 
 const takeOf = (path: ProjectPath, { family }: Item) => `${path}#${family}`;

@@ -73,12 +73,8 @@ function voices<Clip extends SpeakingClip>(clips: readonly Clip[]): Clip[] {
     other.start < one.start + one.duration + SNAP_S &&
     Math.min(one.start + one.duration, other.start + other.duration) - Math.max(one.start, other.start) >=
       Math.min(one.duration, other.duration) - SNAP_S;
-  const kept: Clip[] = [];
-  for (const clip of clips.toSorted(
-    (a, b) => Number(b.tag === 'video') - Number(a.tag === 'video') || a.start - b.start,
-  ))
-    if (!kept.some((one) => one.tag !== clip.tag && isSame(one, clip))) kept.push(clip);
-  return kept;
+  const pictures = clips.filter(({ tag }) => tag === 'video');
+  return clips.filter((clip) => clip.tag === 'video' || !pictures.some((picture) => isSame(picture, clip)));
 }
 
 function playedWords(transcript: SpokenTranscript, clips: readonly SpeakingClip[], marks: FilmMarks): Entry[] {
@@ -105,13 +101,27 @@ function playedWords(transcript: SpokenTranscript, clips: readonly SpeakingClip[
 /** They stand at the end of the clip that they were cut from. */
 function cutWords({ src, words }: SpokenTranscript, clip: SpeakingClip, cuts: readonly CutStretch[]): ScriptWord[] {
   const { start, duration, playbackStart = 0 } = clip;
-  return words.flatMap((word, index): ScriptWord[] => {
-    const cut = cuts.find((one) => isMostlyIn(word, one));
-    if (!cut) return [];
-    const at = word.start < playbackStart + SNAP_S ? start : start + duration;
-    const source = { start: word.start, end: word.end };
-    return [{ ...word, src, index, start: at, end: at, source, cut: true, silenced: false, cutBy: cut.by }];
-  });
+  const found = new Map<number, ScriptWord>();
+  for (const cut of cuts)
+    for (let index = firstWord(words, cut.from); index < words.length && words[index]!.start < cut.to; index += 1) {
+      const word = words[index]!;
+      if (!isMostlyIn(word, cut)) continue;
+      const at = word.start < playbackStart + SNAP_S ? start : start + duration;
+      const source = { start: word.start, end: word.end };
+      found.set(index, { ...word, src, index, start: at, end: at, source, cut: true, silenced: false, cutBy: cut.by });
+    }
+  return [...found.values()].toSorted((a, b) => a.index - b.index);
+}
+
+/** The first one that is still spoken at a second of the recording; they stand in the order in which they are said. */
+function firstWord(words: readonly TranscriptWord[], second: number): number {
+  let [low, high] = [0, words.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (words[middle]!.end <= second) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 function isMostlyIn({ start, end }: TranscriptWord, { from, to }: CutStretch): boolean {
