@@ -5,6 +5,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { appEnvironment, appOptions } from '../scripts/appProcess.mjs';
 import { chromium, type Browser, type Frame, type Page } from 'playwright-core';
 import { pressToPaint, watchPaints } from './paints.ts';
 
@@ -48,7 +49,7 @@ export function createWorkbench(folder = tmpdir()) {
     /** Starts the main process alone: building is no part of it. */
     async startApp({ display, env, pages = process.env.VANTORA_PAGES }: AppOptions = {}) {
       const home = await bench.place();
-      const child = startChild(process.execPath, [join(process.env.VANTORA_PROGRAMS!, 'main.mjs')], {
+      const child = startChild(process.execPath, [...appOptions, join(process.env.VANTORA_PROGRAMS!, 'main.mjs')], {
         env: {
           ...quiet,
           ...(display && { DISPLAY: display }),

@@ -111,6 +111,8 @@ async function bundlePrograms(folder, entries, workerFolders) {
       // Node reads the maps at every start, and needs the places alone.
       sourcemapExcludeSources: true,
       minify: { compress: false, mangle: false, codegen: { removeWhitespace: true } },
+      // One letter of another alphabet makes Node keep a whole file in twice the memory.
+      charset: 'ascii',
     },
   });
   const { builtScriptName, bundlePageScript } = await import(pathToFileURL(join(folder, 'pageScript.mjs')).href);

@@ -1,15 +1,21 @@
 // `npm start`: installs what is missing, builds what has changed, and opens the app.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
+import { appEnvironment, appOptions } from './appProcess.mjs';
 import { installMissing } from './install.mjs';
 
 installMissing();
 const { buildPages, buildPrograms } = await import('./build.mjs');
 const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
 
-const app = spawn(process.execPath, [join(programs, 'main.mjs'), ...process.argv.slice(2)], {
+const app = spawn(process.execPath, [...appOptions, join(programs, 'main.mjs'), ...process.argv.slice(2)], {
   stdio: 'inherit',
-  env: { ...process.env, VANTORA_PAGES: pages, VANTORA_RESOURCES: join(import.meta.dirname, '../app/resources') },
+  env: {
+    ...process.env,
+    ...appEnvironment,
+    VANTORA_PAGES: pages,
+    VANTORA_RESOURCES: join(import.meta.dirname, '../app/resources'),
+  },
 });
 // A terminal sends Ctrl+C to the app as well: handed on, it would count twice, which means "end now".
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])

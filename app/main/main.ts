@@ -14,6 +14,7 @@ import { startApp, type App } from './start/startApp.ts';
 const say = (sentence: string) => process.stdout.write(`${sentence}\n`);
 
 async function main() {
+  delete process.env.MALLOC_ARENA_MAX;
   const launch = { args: process.argv.slice(2), folder: launchFolder() };
   const paths = findPaths(process.env);
   const { link } = readLaunch(launch);

@@ -7,4 +7,6 @@ export interface LevelRequest {
 
 /** An hour of sound has hundreds of millions of samples to look at: the process would be busy with little else. */
 export const createSoundThread = () =>
-  createWorkerThread<LevelRequest, object>(() => openWorker(import.meta.url, 'soundLevels'));
+  createWorkerThread<LevelRequest, object>(() => openWorker(import.meta.url, 'soundLevels'), {
+    idleMs: 5000,
+  });

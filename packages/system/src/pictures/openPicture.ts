@@ -6,5 +6,6 @@ import type { Sharp, SharpInput, SharpOptions } from 'sharp';
  */
 export async function openPicture(input: SharpInput | SharpOptions, options?: SharpOptions): Promise<Sharp> {
   const { default: sharp } = await import('sharp');
+  sharp.cache(false); // of decoded pictures: none is opened twice
   return sharp(input as SharpInput, options);
 }

@@ -1,6 +1,8 @@
 import { createWorkerThread, openWorker } from '../process/workerThread.ts';
 
-const thread = createWorkerThread<string, string>(() => openWorker(import.meta.url, 'sourcePlaces'));
+const thread = createWorkerThread<string, string>(() => openWorker(import.meta.url, 'sourcePlaces'), {
+  idleMs: 2000,
+});
 
 /**
  * A stack of the built program, with the places in its sources. Node could do that (`--enable-source-maps`), but it would

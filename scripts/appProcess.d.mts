@@ -1,0 +1,2 @@
+export const appOptions: readonly string[];
+export const appEnvironment: Readonly<Record<string, string>>;
