@@ -52,6 +52,7 @@ export function createWorkbench(folder = tmpdir()) {
       const child = startChild(process.execPath, [...appOptions, join(process.env.VANTORA_PROGRAMS!, 'main.mjs')], {
         env: {
           ...quiet,
+          ...appEnvironment,
           ...(display && { DISPLAY: display }),
           VANTORA_PAGES: pages,
           VANTORA_RESOURCES: join(root, 'app/resources'),

@@ -7,9 +7,9 @@ const legacyPages: Record<string, string> = {
   be: 'ibm866',
 };
 
-function legacyPageOf(platform: string, locale: string): string | undefined {
+function legacyPageOf(platform: string, localeNow: () => string): string | undefined {
   if (platform !== 'win32') return undefined;
-  const [language, ...rest] = locale.toLowerCase().split(/[-_]/);
+  const [language, ...rest] = localeNow().toLowerCase().split(/[-_]/);
   if (language !== 'zh') return legacyPages[language ?? ''];
   return rest.some((part) => ['tw', 'hk', 'mo', 'hant'].includes(part)) ? 'big5' : 'gbk';
 }
@@ -17,14 +17,15 @@ function legacyPageOf(platform: string, locale: string): string | undefined {
 /** Decodes a program's error output: UTF-8 until the first piece that is none, from there on the system's code page. */
 export function createStderrReader(
   platform: string = process.platform,
-  locale = Intl.DateTimeFormat().resolvedOptions().locale,
+  /** The first question for it takes a twentieth of a second. */
+  localeNow = () => Intl.DateTimeFormat().resolvedOptions().locale,
 ): (chunk: Uint8Array) => string {
   let decoder = new TextDecoder('utf-8', { fatal: true });
   return (chunk) => {
     try {
       return decoder.decode(chunk, { stream: true });
     } catch {
-      decoder = new TextDecoder(legacyPageOf(platform, locale) ?? 'utf-8');
+      decoder = new TextDecoder(legacyPageOf(platform, localeNow) ?? 'utf-8');
       return decoder.decode(chunk, { stream: true });
     }
   };
