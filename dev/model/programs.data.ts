@@ -38,6 +38,8 @@ stream_max_retries = 1
   },
   opencode: {
     packages: ['opencode-ai@1.19.5'],
+    // Without a network it would wait for a list of everybody's models.
+    env: () => ({ OPENCODE_DISABLE_MODELS_FETCH: '1' }),
     files: (model) => ({
       '.config/opencode/opencode.json': {
         model: 'scripted/one',

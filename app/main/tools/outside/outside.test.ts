@@ -3,7 +3,7 @@ import { callTool } from '@vantora/tools/callTool.ts';
 import type { WriteAnswer } from '@vantora/studio-contracts/history/write.ts';
 import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { Hono } from 'hono';
-import { writeFile } from 'node:fs/promises';
+import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createToolUses } from '@vantora/tools/toolUses.ts';
@@ -59,4 +59,26 @@ test('another program writes texts of the film only, each under the one name tha
   for (const file of ['.git\\hooks\\pre-commit', 'clip.mp4', './scenes//a.html'])
     refused.push((await callTool(write, { file, text: 'new', label: 'Change' }, call)).isError);
   expect([refused, written]).toEqual([[true, true, undefined], ['scenes/a.html']]);
+});
+
+test('another program reads and lists no file whose name begins with a dot, nor one behind a link', async () => {
+  const { project, table } = await openJobs();
+  await Promise.all(['.env', 'notes.md'].map((file) => writeFile(join(project, file), 'secret')));
+  await symlink('.env', join(project, 'linked.txt'));
+  const { tools } = buildProjectTools({} as never, { writes: {} as never }, createOutsideRuns(table)).inProject;
+  const use = async (name: string, input: object) => {
+    const answer = await callTool(
+      tools.find((tool) => tool.name === name)!,
+      input,
+      {
+        project,
+        signal: new AbortController().signal,
+      },
+    );
+    return JSON.stringify(answer);
+  };
+  const read = (file: string) => use('file.read', { file });
+  const said = await Promise.all(['.env', 'scenes/../.env', 'linked.txt', 'notes.md'].map(read));
+  expect(said.map((words) => words.includes('secret'))).toEqual([false, false, false, true]);
+  expect(await use('file.list', {})).not.toContain('.env');
 });

@@ -5,7 +5,9 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { realpath } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 
-const isHidden = (path: string) => path.split(/[/\\]/).some((name) => name.startsWith('.') && name !== '.');
+/** Private, whoever asks from outside. */
+export const isHidden = (path: ProjectPath): boolean =>
+  path.split(/[/\\]/).some((name) => name.startsWith('.') && name !== '.');
 
 /**
  * Whether a film may have a file: whoever wrote it, it gets nothing whose name, or a folder's on the way, begins with a dot.

@@ -2,6 +2,7 @@ import { type ToolFamily, tool } from '../tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { isProtected, listFiles } from '@vantora/studio-server/files/projectFiles.ts';
+import { isHidden, isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { admitWhile } from '@vantora/projects/projectHolds.ts';
@@ -76,6 +77,7 @@ export function buildProjectTools(
           input: {},
           use: async (_input, { project }) =>
             (await listFiles(project))
+              .filter(({ path }) => !isHidden(path))
               .slice(0, 2000)
               .map(({ path, size }) => `${path} (${size} bytes)`)
               .join('\n'),
@@ -110,11 +112,14 @@ export function buildProjectTools(
   };
 }
 
-/** Null where there is no such file. Footage is refused before it is read. */
+/** Null where there is no such file. Footage is refused before it is read, and so is what a link would bring out. */
 async function textIfThere(project: Folder, path: string): Promise<string | null> {
+  const isPrivate = () => new Refusal(`${JSON.stringify(path)} is private, like all whose name begins with a dot.`);
+  if (isHidden(path)) throw isPrivate();
   const opened = await unlessMissing(openInside(project, path));
   if (!opened) return null;
   try {
+    if (!(await isShown(project, path))) throw isPrivate();
     const facts = await opened.stat();
     const bytes = facts.isFile() && facts.size <= mostText ? await opened.readFile() : undefined;
     if (bytes && !bytes.includes(0)) return bytes.toString('utf8');
