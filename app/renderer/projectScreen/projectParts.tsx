@@ -4,6 +4,8 @@ import { ChatColumn } from '../chat/ChatColumn.tsx';
 import { ExportButton } from '../exports/ExportButton.tsx';
 import { ExportPanel } from '../exports/ExportPanel.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
+import { ScriptButton } from '../words/ScriptButton.tsx';
+import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
 
 interface ProjectParts extends StageOffers {
@@ -26,8 +28,8 @@ interface ProjectParts extends StageOffers {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: { export: ExportButton },
-  columns: { export: ExportPanel },
+  header: { script: ScriptButton, export: ExportButton },
+  columns: { export: ExportPanel, script: ScriptPanel },
   tabs: {},
   overlays: {},
   stageTop: {},

@@ -35,7 +35,7 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
         const old = element.width > 0 && element.height > 0 ? (element.cloneNode() as HTMLCanvasElement) : undefined;
         old?.getContext('2d')!.drawImage(element, 0, 0);
         Object.assign(element, size);
-        if (old) context.drawImage(old, 0, 0, size.width, size.height);
+        if (old) context.drawImage(old, 0, 0, (old.width * size.height) / old.height, size.height);
       }
       frameWidth = (height * 16) / 9;
       const drawnWidth = (frameWidth * size.width) / width;

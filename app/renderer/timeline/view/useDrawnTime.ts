@@ -50,7 +50,7 @@ export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: n
       const anchor = state.anchor ?? { time: (element.scrollLeft + middle) / (scale ?? wanted), x: middle };
       scale = wanted;
       element.style.setProperty('--pps', String(scale));
-      element.scrollTo({ left: anchoredScroll(anchor, scale) });
+      element.scrollTo({ left: state.zoom === 'fit' ? 0 : anchoredScroll(anchor, scale) });
       look();
       window.clearTimeout(settling);
       settling = window.setTimeout(draw, SETTLE);

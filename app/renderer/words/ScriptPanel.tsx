@@ -1,0 +1,202 @@
+import { cleanupStretches } from '@vantora/core/words/script/cleanupStretches.ts';
+import { scriptSummary } from '@vantora/core/words/script/scriptSummary.ts';
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
+import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useMemo, useRef, useState } from 'react';
+import { copyText } from '../frame/copyText.ts';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { LanguageMenu } from './LanguageMenu.tsx';
+import { ScriptBody } from './ScriptBody.tsx';
+import { copyScript, findWords, shortenedPauses, turnsOf, type CopyForm } from './scriptText.ts';
+import { TranscriptLine } from './TranscriptLine.tsx';
+import { useScript } from './useScript.ts';
+
+const forms: Record<CopyForm, string> = {
+  text: 'Words alone',
+  speakers: 'With speakers',
+  timestamps: 'With times',
+};
+
+/** The film's words, to read and to cut it by. */
+export function ScriptPanel({ project, onClose }: { project: RecentProject; onClose: () => void }) {
+  const film = useFilm();
+  const canUndo = useFilmState((state) => state.canUndo);
+  const { blocks, cutSeconds, rows, speakers } = useScript(project.path);
+  const [sought, setSought] = useState<string | null>(null);
+  const [step, setStep] = useState(0);
+  const picker = useRef<HTMLInputElement>(null);
+  const words = useMemo(() => blocks?.flatMap((block) => block.words) ?? [], [blocks]);
+  const found = useMemo(() => (sought === null ? [] : findWords(words, sought)), [words, sought]);
+  const at = found.length > 0 ? ((step % found.length) + found.length) % found.length : 0;
+
+  const heard = words.filter(({ cut }) => !cut);
+  const spoken = heard.reduce((sum, { start, end }) => sum + end - start, 0);
+  const summary = [
+    `${heard.length} words`,
+    `${filmTime(spoken, 0)} spoken`,
+    blocks && scriptSummary(blocks, cutSeconds),
+  ];
+  const copy = async (text: string) => film.edits.onNotice((await copyText(text)) ? 'Copied.' : 'Could not copy.');
+
+  return (
+    <section aria-label="Script" className="flex min-h-0 flex-1 flex-col">
+      <div className="flex h-[38px] flex-none items-center pr-2.5 pl-3.5">
+        <h2 className="cut-wide flex-1 truncate text-title font-title">Script</h2>
+        {rows[0] && <LanguageMenu project={project.path} rows={rows} />}
+        <IconButton
+          size="tool"
+          label="Find in script"
+          on={sought !== null}
+          disabled={words.length === 0}
+          onClick={() => setSought(sought === null ? '' : null)}
+        >
+          <Icon name="search" size={15} />
+        </IconButton>
+        <DropdownMenu
+          aria-label="Copy the script"
+          align="end"
+          trigger={
+            <IconButton size="tool" label="Copy the script" disabled={words.length === 0}>
+              <Icon name="copy" size={15} />
+            </IconButton>
+          }
+        >
+          {Object.entries(forms)
+            .filter(([form]) => form !== 'speakers' || words.some(({ speaker }) => speaker !== undefined))
+            .map(([form, label]) => (
+              <MenuItem
+                key={form}
+                onClick={() =>
+                  void copy(copyScript(turnsOf(blocks ?? [], speakers), form as CopyForm, (time) => filmTime(time, 0)))
+                }
+              >
+                {label}
+              </MenuItem>
+            ))}
+        </DropdownMenu>
+        <IconButton size="tool" label="Undo" disabled={!canUndo} onClick={() => film.history.step('undo')}>
+          <Icon name="undo" size={15} />
+        </IconButton>
+        <IconButton size="tool" data-folds="script" label="Close the script" onClick={onClose}>
+          <Icon name="close" size={15} />
+        </IconButton>
+      </div>
+      {sought !== null && (
+        <Field
+          autoFocus
+          size="tool"
+          aria-label="Find in script"
+          placeholder="Find words"
+          value={sought}
+          onChange={(event) => {
+            setSought(event.currentTarget.value);
+            setStep(0);
+          }}
+          onKeyDown={(event) => {
+            if (event.key === 'Escape') setSought(null);
+            if (event.key === 'Enter') setStep(step + (event.shiftKey ? -1 : 1));
+          }}
+          className="mx-3.5 mb-1.5 flex-none"
+        />
+      )}
+      {words.length > 0 && (
+        <p className="m-0 flex-none truncate px-3.5 pb-2 text-tool text-ink-3">
+          {sought ? `${found.length > 0 ? at + 1 : 0} of ${found.length}` : summary.filter(Boolean).join(', ')}
+        </p>
+      )}
+      {rows
+        .filter(({ state }) => state !== 'ready')
+        .map((row) => (
+          <TranscriptLine key={row.src} project={project.path} row={row} />
+        ))}
+      {!blocks ? (
+        <p role="status" className="flex animate-late items-center gap-2 px-3.5 text-tool text-ink-2">
+          <LiveDiamond /> Reading the words…
+        </p>
+      ) : words.length > 0 ? (
+        <ScriptBody
+          blocks={blocks}
+          speakers={speakers}
+          found={found}
+          foundAt={at}
+          onFind={() => setSought(sought ?? '')}
+          onCopy={(text) => void copy(text)}
+        />
+      ) : rows.length > 0 ? (
+        rows.every(({ state }) => state === 'ready') && (
+          <EmptyPlace title="Nobody speaks in this film" className="mx-2.5">
+            Recordings with words show them here.
+          </EmptyPlace>
+        )
+      ) : (
+        <EmptyPlace
+          title="Drop videos or audio"
+          className="mx-2.5"
+          actions={
+            <Button kind="line" size="tool" onClick={() => picker.current!.click()}>
+              Import files
+            </Button>
+          }
+        >
+          Their words show here, and the film is cut by them.
+        </EmptyPlace>
+      )}
+      <input
+        ref={picker}
+        type="file"
+        multiple
+        hidden
+        accept="video/*,audio/*"
+        aria-label="Choose a video or a recording"
+        onChange={({ currentTarget }) => {
+          void film.edits.onFileDrop([...(currentTarget.files ?? [])]);
+          currentTarget.value = '';
+        }}
+      />
+      <Cleanup words={words} />
+    </section>
+  );
+}
+
+/** Fillers and long pauses that are still in the film, cut by one press. */
+function Cleanup({ words }: { words: Parameters<typeof cleanupStretches>[0] }) {
+  const film = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const [skipped, setSkipped] = useState(false);
+  const { stretches, fillers, pauses, seconds } = useMemo(
+    () => cleanupStretches(words, shortenedPauses(words)),
+    [words],
+  );
+  if (stretches.length === 0 || skipped) return null;
+  const count = (number: number, one: string) => (number > 0 ? `${number} ${one}${number === 1 ? '' : 's'}` : []);
+  const what = [count(fillers, 'filler'), count(pauses, 'long pause')].flat().join(' and ');
+  return (
+    <div
+      role="status"
+      className="mx-2.5 mt-1.5 mb-2 flex flex-none items-center gap-2 rounded-panel bg-hover py-2 pr-2 pl-3 text-tool"
+    >
+      <span className="min-w-0 flex-1">
+        <b className="font-strong">{what}</b> <span className="text-ink-2">{seconds.toFixed(1)} s</span>
+      </span>
+      <Button
+        kind="line"
+        size="tool"
+        blocked={refused}
+        onClick={() => void film.edits.words.cutAll(stretches, `Cut ${what}`)}
+      >
+        Cut all
+      </Button>
+      <IconButton size="mini" label="Keep them" onClick={() => setSkipped(true)}>
+        <Icon name="close" size={12} />
+      </IconButton>
+    </div>
+  );
+}

@@ -1,0 +1,62 @@
+import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
+import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { expect, test } from 'vitest';
+import { copyScript, findWords, pauseAfter, renameSpeaker, turnsOf } from './scriptText.ts';
+
+const word = (text: string, index: number, more: Partial<ScriptWord> = {}): ScriptWord => ({
+  id: String(index),
+  text,
+  src: 'talk.mp4',
+  index,
+  start: index,
+  end: index + 0.5,
+  source: { start: index, end: index + 0.5 },
+  cut: false,
+  silenced: false,
+  speaker: 'speaker_0',
+  ...more,
+});
+const said = 'Every morning, at six. Um, at six?'
+  .split(' ')
+  .map((text, at) => word(text, at, at > 3 ? { speaker: 'speaker_1' } : {}));
+said[4]!.cut = true;
+const block = { key: 'a', words: said, para: true } as unknown as ScriptBlock;
+const none = { names: {}, into: {} };
+
+test('who speaks begins a turn, and one person has one name', () => {
+  expect(turnsOf([block], none).map(({ from, speaker }) => [from, speaker?.name])).toEqual([
+    [0, 'Speaker 1'],
+    [4, 'Speaker 2'],
+  ]);
+  const named = renameSpeaker(none, { src: 'talk.mp4', label: 'speaker_0', name: ' Ingrid ' }, [
+    'speaker_0',
+    'speaker_1',
+  ])!;
+  expect(turnsOf([block], named)[0]!.speaker!.name).toBe('Ingrid');
+  const merged = renameSpeaker(named, { src: 'talk.mp4', label: 'speaker_1', name: 'ingrid' }, [
+    'speaker_0',
+    'speaker_1',
+  ])!;
+  expect(turnsOf([block], merged)).toHaveLength(1);
+  expect(renameSpeaker(named, { src: 'talk.mp4', label: 'speaker_0', name: 'Ingrid' }, [])).toBeNull();
+});
+
+test('words are found across punctuation, also half typed', () => {
+  expect(findWords(said, 'at si')).toEqual([
+    [2, 3],
+    [5, 6],
+  ]);
+  expect(findWords(said, ' ')).toEqual([]);
+});
+
+test('what is copied is what is heard', () => {
+  const turns = turnsOf([block], none);
+  expect(copyScript(turns, 'speakers', String)).toBe('Speaker 1: Every morning, at six.\n\nSpeaker 2: at six?');
+  expect(copyScript(turns, 'timestamps', String)).toBe('0  Every morning, at six.\n\n5  at six?');
+});
+
+test('a pause is told with what the film has left of it', () => {
+  const next = word('on', 1, { source: { start: 2.5, end: 3 }, start: 0.9, end: 1.4 });
+  expect(pauseAfter(word('go', 0), next)).toEqual({ was: 2, now: 0.4 });
+  expect(pauseAfter(word('go', 0), { ...next, index: 2 })).toBeNull();
+});

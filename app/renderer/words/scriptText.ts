@@ -1,0 +1,114 @@
+import { pauseBetween, pauseFloor, stretchKey } from '@vantora/core/words/script/cleanupStretches.ts';
+import { plainWord } from '@vantora/studio-contracts/words/fillers.ts';
+import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
+import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
+import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+
+/** What one person says without a break. Its words are counted through the whole Script. */
+export interface Turn {
+  /** The place of its first word. */
+  from: number;
+  words: readonly ScriptWord[];
+  block: ScriptBlock;
+  speaker?: { label: string; name: string };
+}
+
+/** A silence between two words of one recording, and what is left of it in the film. */
+export interface Pause {
+  was: number;
+  now: number;
+}
+
+/** The speaker's name; without one, a number. Labels that are one person answer the same. */
+export function speakerOf({ src, speaker }: Pick<ScriptWord, 'src' | 'speaker'>, { names, into }: SpeakerNames) {
+  if (speaker === undefined) return undefined;
+  const label = into[src]?.[speaker] ?? speaker;
+  const number = Number(/\d+$/.exec(label)?.[0] ?? 0) + 1;
+  return { label, name: names[src]?.[label] ?? `Speaker ${number}` };
+}
+
+export function turnsOf(blocks: readonly ScriptBlock[], speakers: SpeakerNames): Turn[] {
+  const turns: (Turn & { words: ScriptWord[] })[] = [];
+  let count = 0;
+  for (const block of blocks) {
+    for (const [at, word] of block.words.entries()) {
+      const speaker = speakerOf(word, speakers);
+      const last = turns.at(-1);
+      const opens = !last || (at === 0 && block.para) || last.speaker?.label !== speaker?.label;
+      if (opens) turns.push({ from: count, words: [word], block, ...(speaker && { speaker }) });
+      else last.words.push(word);
+      count += 1;
+    }
+  }
+  return turns;
+}
+
+export function pauseAfter(word: ScriptWord, next: ScriptWord | undefined): Pause | null {
+  if (!next || next.src !== word.src || next.index !== word.index + 1 || word.cut || next.cut) return null;
+  const was = next.source.start - word.source.end;
+  return was < pauseFloor ? null : { was, now: Math.min(was, Math.max(0, next.start - word.end)) };
+}
+
+export const isShortened = ({ was, now }: Pause): boolean => was - now > 0.2;
+
+/** The keys of pauses that the film has shortened already. */
+export function shortenedPauses(words: readonly ScriptWord[]): Set<string> {
+  const heard = words.filter(({ cut }) => !cut);
+  return new Set(
+    heard.flatMap((word, at) => {
+      const next = heard[at + 1];
+      const pause = pauseAfter(word, next);
+      const stretch = pause && isShortened(pause) ? pauseBetween(word, next!) : null;
+      return stretch ? stretchKey(stretch) : [];
+    }),
+  );
+}
+
+/** Where these words stand one after another, whatever is written between them. */
+export function findWords(words: readonly ScriptWord[], text: string): [from: number, to: number][] {
+  const wanted = text.split(/\s+/).map(plainWord).filter(Boolean);
+  if (wanted.length === 0) return [];
+  const plain = words.map((word) => plainWord(word.text));
+  return plain.flatMap((_, at): [number, number][] => {
+    // The last word may still be under the hand.
+    const fits = wanted.every((one, place) =>
+      place === wanted.length - 1 ? plain[at + place]?.startsWith(one) : plain[at + place] === one,
+    );
+    return fits ? [[at, at + wanted.length - 1]] : [];
+  });
+}
+
+export type CopyForm = 'text' | 'speakers' | 'timestamps';
+
+/** What is heard, as text for elsewhere. */
+export function copyScript(turns: readonly Turn[], form: CopyForm, timeText: (seconds: number) => string): string {
+  return turns
+    .flatMap(({ words, speaker }) => {
+      const heard = words.filter(({ cut, silenced }) => !cut && !silenced);
+      const [first] = heard;
+      if (!first) return [];
+      const said = heard.map(({ text }) => text).join(' ');
+      if (form === 'timestamps') return `${timeText(first.start)}  ${said}`;
+      return form === 'speakers' && speaker ? `${speaker.name}: ${said}` : said;
+    })
+    .join('\n\n');
+}
+
+/** The names with one speaker renamed. Another's name makes them one person. Null: nothing would change. */
+export function renameSpeaker(
+  all: SpeakerNames,
+  { src, label, name }: { src: string; label: string; name: string },
+  labels: readonly string[],
+): SpeakerNames | null {
+  const wanted = name.trim();
+  const nameOf = (one: string) => speakerOf({ src, speaker: one }, { ...all, into: {} })!.name;
+  if (!wanted || wanted === nameOf(label)) return null;
+  const same = labels.find((one) => one !== label && nameOf(one).toLowerCase() === wanted.toLowerCase());
+  if (same === undefined) return { ...all, names: { ...all.names, [src]: { ...all.names[src], [label]: wanted } } };
+  const moved = Object.entries(all.into[src] ?? {}).map(([from, to]) => [from, to === label ? same : to]);
+  const { [label]: _, ...names } = all.names[src] ?? {};
+  return {
+    names: { ...all.names, [src]: names },
+    into: { ...all.into, [src]: { ...Object.fromEntries(moved), [label]: same } },
+  };
+}
