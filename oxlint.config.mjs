@@ -18,7 +18,7 @@ const concerns = [
   'updates',
   'agents',
   'media',
-    'words',
+  'words',
   'projects',
   'exports',
   'catalogue',

@@ -20,7 +20,7 @@ export interface Pause {
 }
 
 /** The speaker's name; without one, a number. Labels that are one person answer the same. */
-export function speakerOf({ src, speaker }: Pick<ScriptWord, 'src' | 'speaker'>, { names, into }: SpeakerNames) {
+function speakerOf({ src, speaker }: Pick<ScriptWord, 'src' | 'speaker'>, { names, into }: SpeakerNames) {
   if (speaker === undefined) return undefined;
   const label = into[src]?.[speaker] ?? speaker;
   const number = Number(/\d+$/.exec(label)?.[0] ?? 0) + 1;

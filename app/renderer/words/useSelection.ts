@@ -6,7 +6,7 @@ export interface Selection {
   focus: number;
 }
 
-export const placeOf = (target: EventTarget | null): number | null => {
+const placeOf = (target: EventTarget | null): number | null => {
   const word = (target as Element | null)?.closest?.<HTMLElement>('[data-w]');
   return word ? Number(word.dataset.w) : null;
 };

@@ -1,0 +1,40 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+beforeAll(async () => {
+  app = await openAppInTab({ Talk: 'talk' });
+});
+afterAll(() => app.close());
+
+const readFilm = () => readFile(join(app.projects, 'Talk/index.html'), 'utf8');
+
+test('words that are struck in the Script leave the film, and come back to the letter', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: /The first boat, a talk/ }).first().click();
+  await page.getByRole('button', { name: 'Open the script' }).click();
+  const word = (text: string) => page.locator('[data-w]', { hasText: text }).first();
+  await word('sailed').waitFor();
+  await expect.poll(readFilm).toContain('data-vna-id');
+  const first = await readFilm();
+  const lengthOf = (html: string) => Number(/data-composition-id[^>]*data-duration="([\d.]+)"/.exec(html)![1]);
+
+  const [from, to] = [(await word('sailed').boundingBox())!, (await word('boat').boundingBox())!];
+  await page.mouse.move(from.x + 5, from.y + 8);
+  await page.mouse.down();
+  await page.mouse.move(to.x + 5, to.y + 8, { steps: 5 });
+  await page.mouse.up();
+  await page.getByRole('toolbar', { name: 'Selected words' }).waitFor();
+  await page.keyboard.press('Backspace');
+  await expect.poll(async () => lengthOf(await readFilm())).toBeLessThan(lengthOf(first) - 0.5);
+  await page.getByText('1 cut').waitFor();
+  expect(await page.locator('[data-cut]').allTextContents()).toEqual(['sailed ', 'the ', 'first ', 'boat ']);
+
+  // A press on a struck word chooses it like any other; all of them come back by the same key.
+  await word('sailed').dblclick();
+  await word('boat').click({ modifiers: ['Shift'] });
+  await page.getByRole('button', { name: 'Put back' }).click();
+  await expect.poll(readFilm).toBe(first);
+});
