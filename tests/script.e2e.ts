@@ -13,7 +13,10 @@ const readFilm = () => readFile(join(app.projects, 'Talk/index.html'), 'utf8');
 
 test('words that are struck in the Script leave the film, and come back to the letter', async () => {
   const page = app.page();
-  await page.getByRole('button', { name: /The first boat, a talk/ }).first().click();
+  await page
+    .getByRole('button', { name: /The first boat, a talk/ })
+    .first()
+    .click();
   await page.getByRole('button', { name: 'Open the script' }).click();
   const word = (text: string) => page.locator('[data-w]', { hasText: text }).first();
   await word('sailed').waitFor();
