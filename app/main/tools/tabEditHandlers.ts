@@ -16,6 +16,7 @@ const longestMs = 30_000;
 export const buildTabEditHandlers = (host: Host): Handlers<typeof tabEditsBridge> => ({
   'tabEdits:predict': ({ signal }, project, request) =>
     predictTabEdits(request, {
+      work: wordEditsOf(host).ask,
       wordsOf: (recording) => wordEditsOf(host).wordsOf(project, recording),
       film: async () => filmTexts(project, (await readInside(project, FILM_PAGE)).toString('utf8'), {}),
       async ask(system, prompt) {

@@ -2,6 +2,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { nameSpeaker, type NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import { createWordEdits } from '@vantora/words/edits/wordEdits.ts';
+import { createWordThread } from '@vantora/words/edits/wordThread.ts';
 import { createRecordingPeaks } from '@vantora/words/sound/levelBins.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
@@ -12,11 +13,13 @@ export const wordEditsOf = oncePerApp((host: Host) => {
   const { pages } = transcriptsOf(host);
   const wordsOf = async (project: Folder, recording: ProjectPath) =>
     (await pages.words(project, recording))?.words ?? [];
+  const thread = createWordThread();
+  host.cleanup.add(thread.end);
   const peaksOf = createRecordingPeaks();
   const levelsOf = async (project: Folder, recording: ProjectPath) =>
     peaksOf([await insideProject(project, recording)]);
   return {
-    ...createWordEdits({ wordsOf, levelsOf }),
+    ...createWordEdits({ wordsOf, levelsOf, ask: thread.ask }),
     wordsOf,
     async nameSpeaker(project: Folder, named: NamedSpeaker) {
       const answer = await nameSpeaker(project, named, () => wordsOf(project, named.src));

@@ -16,6 +16,7 @@ import type { LocatedTween } from '../gsap/types.ts';
 import { hasFollowers } from '../gsap/writeTweens.ts';
 import { recordText, textLiteral } from '../gsap/writtenForms.ts';
 import { tidy, type Clock } from './hiddenTime.ts';
+import { REMARK_END, remarksIn } from './remarks.ts';
 
 export interface CutScriptParts {
   /** Before and after the edit. */
@@ -36,8 +37,7 @@ export interface CutScript {
   remembered: Map<string, Seconds>;
 }
 
-const END = '/*words-end*/';
-const REMARK = /\/\*words-cut (\w+): ([^]*?)\*\/[^]*?\/\*words-end\*\//g;
+const OPENING = '/*words-cut ';
 
 const asRemark = (text: string) => text.replaceAll('*/', String.raw`*\/`);
 const fromRemark = (text: string) => text.replaceAll(String.raw`*\/`, '*/');
@@ -69,8 +69,8 @@ export function cutScript(script: string, parts: CutScriptParts): CutScript {
         const target = call.node.arguments[0]!;
         const first = targetText(patch, tween, parts.targetAt(animation.targetSelector, -Infinity));
         const own = whole.slice(place.start, target.start) + first + whole.slice(target.end, place.end);
-        const remark = `/*words-cut ${key}: ${asRemark(own)}*/`;
-        patch.text.overwrite(place.start, place.end, remark + left + END);
+        const remark = `${OPENING}${key}: ${asRemark(own)}*/`;
+        patch.text.overwrite(place.start, place.end, remark + left + REMARK_END);
         continue;
       }
       if (selector !== animation.targetSelector) {
@@ -89,14 +89,15 @@ export function cutScript(script: string, parts: CutScriptParts): CutScript {
 function withoutRemarks(script: string, remembered: ReadonlyMap<string, Seconds>) {
   const returned: { from: number; to: number; whole: Seconds }[] = [];
   let [text, end] = ['', 0];
-  for (const match of script.matchAll(REMARK)) {
-    const whole = remembered.get(match[1]!);
+  for (const remark of remarksIn(script, OPENING)) {
+    const colon = remark.text.indexOf(': ');
+    const whole = remembered.get(remark.text.slice(0, colon));
     if (whole === undefined) continue; // nobody knows any more when it was
-    text += script.slice(end, match.index);
+    text += script.slice(end, remark.start);
     const from = text.length;
-    text += fromRemark(match[2]!);
+    text += fromRemark(remark.text.slice(colon + 2, remark.text.indexOf('*/')));
     returned.push({ from, to: text.length, whole });
-    end = match.index + match[0].length;
+    end = remark.end;
   }
   return { text: text + script.slice(end), returned };
 }

@@ -11,6 +11,7 @@ import type { LocatedTween, TweenValues } from '../gsap/types.ts';
 import { behindRemark, creationStatement } from '../gsap/writeTweens.ts';
 import { recordText, textLiteral } from '../gsap/writtenForms.ts';
 import { tidy, type Clock } from './hiddenTime.ts';
+import { REMARK_END, remarksIn } from './remarks.ts';
 
 /** What is shown of a clip, in order. */
 export interface ShownPiece {
@@ -20,9 +21,19 @@ export interface ShownPiece {
   whole: Seconds;
 }
 
-const STATES = /\n[ \t]*\/\*words-pieces\*\/[^]*?\/\*words-end\*\//g;
+const OPENING = '/*words-pieces*/';
 
-export const withoutPieceStates = (script: string): string => script.replaceAll(STATES, '');
+/** With the lines that they stand on. */
+export function withoutPieceStates(script: string): string {
+  let [text, end] = ['', 0];
+  for (const state of remarksIn(script, OPENING)) {
+    const before = script.slice(end, state.start);
+    const line = before.lastIndexOf('\n');
+    text += line !== -1 && before.slice(line).trim() === '' ? before.slice(0, line) : before;
+    end = state.end;
+  }
+  return text + script.slice(end);
+}
 
 export function withPieceStates(script: string, clips: readonly ShownPiece[][], clock: Clock): string {
   if (clips.length === 0) return script;
@@ -34,7 +45,7 @@ export function withPieceStates(script: string, clips: readonly ShownPiece[][], 
       return tweens.length === 0 ? [] : pieces.slice(1).flatMap((piece) => stateOf(piece, tweens));
     });
     if (!creation || lines.length === 0) return false;
-    const block = `\n${indentAt(written, creation.start)}/*words-pieces*/ ${lines.join(' ')} /*words-end*/`;
+    const block = `\n${indentAt(written, creation.start)}${OPENING} ${lines.join(' ')} ${REMARK_END}`;
     text.appendLeft(behindRemark(written, creation.end), block);
     return true;
 

@@ -91,7 +91,7 @@ test('of 200 random cuts no word is heard, and put back in any order they leave 
     expect(heard(film), why).toEqual(all.filter((word) => !isOut(word)));
   };
   while (cuts.length > 0) {
-    const some = cuts.splice(0, 1 + next(9));
+    const some = cuts.splice(0, 1 + next(19));
     film = edit(
       film,
       some.map((cut) => ({ ...stretch(cut), kind: 'cut' })),
@@ -100,7 +100,7 @@ test('of 200 random cuts no word is heard, and put back in any order they leave 
     check(`after ${open.length} cuts`);
   }
   while (open.length > 0) {
-    const some = Array.from({ length: 1 + next(9) }, () => open.splice(next(open.length), 1)).flat();
+    const some = Array.from({ length: 1 + next(19) }, () => open.splice(next(open.length), 1)).flat();
     film = edit(
       film,
       some.map((cut) => ({ ...stretch(cut), kind: 'restore' })),

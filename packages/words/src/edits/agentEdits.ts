@@ -1,15 +1,13 @@
-import { missingOf, playedIn } from '@vantora/core/words/cutWords.ts';
-import { openFilm, type FilmTexts } from '@vantora/core/words/openFilm.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FileWrite } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { WordEdit } from '@vantora/studio-contracts/words/wordStretch.ts';
-import { roundTime, SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { join } from 'node:path';
-import { type AgentStretch, type ResolvedStretch, resolveStretches } from './agentStretches.ts';
+import { type EditSum, type Told, toldOf } from './agentCuts.ts';
+import { type AgentStretch, resolveStretches } from './agentStretches.ts';
 import type { SaidWord } from './matchStretch.ts';
 import { filmTexts, type WordEdits } from './wordEdits.ts';
 
@@ -20,8 +18,6 @@ interface AgentEditParts {
   write: (project: Folder, files: FileWrite[]) => Promise<void>;
 }
 
-type Told = Pick<AgentStretch, 'src' | 'from' | 'to' | 'text'>;
-
 interface AgentEditAnswer {
   words: number;
   pauses: number;
@@ -29,13 +25,10 @@ interface AgentEditAnswer {
   /** By how much the film became shorter. */
   seconds: Seconds;
   written: Told[];
-  refused?: (Told & { reason: string })[];
-  alreadyCut?: (Told & { by: { from: Seconds; to: Seconds } })[];
+  refused?: EditSum['refused'];
+  alreadyCut?: EditSum['alreadyCut'];
   told?: string[];
 }
-
-const stillPlay =
-  'Those words still play in the film, so nothing is cut there and nothing was put back. To bring back a cut pause, name it as pause.';
 
 const VERBS = { cut: 'cut', mute: 'silenced', restore: 'put back' } as const;
 
@@ -57,24 +50,13 @@ export function createAgentEdits({ edits, wordsOf, write }: AgentEditParts) {
         const resolved = resolveStretches(stretches, kind, (src) => words.get(src)!);
         const refused = resolved.flatMap((one) => (one.refuse ? [{ ...toldOf(one), reason: one.refuse }] : []));
         const before = await filmTexts(project, html, {});
-        const wanted = resolved.flatMap((one) => {
-          if (one.refuse !== undefined) return [];
-          return kind === 'restore' && !one.purpose ? wholeCut(before, one, words.get(one.src)!) : one;
-        });
+        const named = resolved.filter(({ refuse }) => refuse === undefined);
+        const wanted =
+          kind === 'restore' ? await edits.ask('widen', { texts: before, stretches: named, words }) : named;
         const asked = wanted.map(({ why: _, ...one }) => ({ ...one, kind }));
-        const { made, told, refusals, ...after } = await edits.edit(project, { html }, asked, 'agent');
-
-        const alreadyCut: NonNullable<AgentEditAnswer['alreadyCut']> = [];
-        for (const [place, reason] of Object.entries(refusals ?? {})) {
-          const stretch = wanted[Number(place)]!;
-          const by = kind === 'cut' ? cutAround(before, stretch) : null;
-          if (by && isWithin(stretch, by)) alreadyCut.push({ ...toldOf(stretch), by });
-          else
-            refused.push({
-              ...toldOf(stretch),
-              reason: kind === 'restore' ? whyNotBack(before, stretch, reason) : reason,
-            });
-        }
+        const { made, told, refusals = {}, ...after } = await edits.edit(project, { html }, asked, 'agent');
+        const sum = await edits.ask('sumUp', { before, after: after.html, kind, stretches: wanted, refusals });
+        refused.push(...sum.refused);
         const written = made.map((place) => wanted[place]!);
         if (written.length > 0)
           await write(project, [
@@ -87,10 +69,10 @@ export function createAgentEdits({ edits, wordsOf, write }: AgentEditParts) {
           words: count,
           pauses,
           card: cardOf(kind, count, pauses),
-          seconds: Math.round((hiddenIn({ ...before, html: after.html }) - hiddenIn(before)) * 1000) / 1000,
+          seconds: sum.seconds,
           written: written.map(toldOf),
           ...(refused.length > 0 && { refused }),
-          ...(alreadyCut.length > 0 && { alreadyCut }),
+          ...(sum.alreadyCut.length > 0 && { alreadyCut: sum.alreadyCut }),
           ...(told.length > 0 && { told }),
         };
       }),
@@ -110,47 +92,6 @@ export function createAgentEdits({ edits, wordsOf, write }: AgentEditParts) {
         return { suggested: resolved.length };
       }),
   };
-}
-
-const toldOf = ({ src, from, to, text }: Pick<ResolvedStretch, keyof Told>): Told => ({ src, from, to, text });
-
-const hiddenIn = (texts: FilmTexts): Seconds => openFilm(texts).scenes[0]?.timeline.clock.total ?? 0;
-
-/** The whole of the cut that a stretch lies in, in seconds of the recording. */
-function cutAround(texts: FilmTexts, { src, take, from, to }: ResolvedStretch): { from: Seconds; to: Seconds } | null {
-  const everything = { src, from: 0, to: Infinity, ...(take !== undefined && { take }) };
-  const missing = missingOf(openFilm(texts), everything).map(({ item, stretch }) => {
-    const second = (at: Seconds) => item.media + (at - item.whole.from) * item.rate;
-    return { from: second(stretch.from), to: second(stretch.to) };
-  });
-  let around: { from: Seconds; to: Seconds } | null = null;
-  for (const one of missing.toSorted((a, b) => a.from - b.from)) {
-    if (around && one.from <= around.to + SNAP_S) around.to = Math.max(around.to, one.to);
-    else if (!around || around.to <= from) around = { ...one };
-  }
-  if (!around || around.from >= to || around.to <= from) return null;
-  return { from: roundTime(around.from), to: roundTime(around.to) };
-}
-
-const isWithin = (stretch: ResolvedStretch, cut: { from: Seconds; to: Seconds }) =>
-  cut.from <= stretch.from + SNAP_S && cut.to >= stretch.to - SNAP_S;
-
-/** An agent puts back a cut as it was made, and says all of it. */
-function wholeCut(texts: FilmTexts, stretch: ResolvedStretch, words: readonly SaidWord[]): ResolvedStretch {
-  const cut = cutAround(texts, stretch);
-  if (!cut || !isWithin(stretch, cut)) return stretch;
-  const middle = ({ start, end }: SaidWord) => (start + end) / 2;
-  const inside = words.filter((word) => middle(word) > cut.from && middle(word) < cut.to);
-  const [first, last] = [inside[0], inside.at(-1)];
-  if (!first || !last) return stretch;
-  return { ...stretch, from: first.start, to: last.end, text: inside.map(({ text }) => text).join(' ') };
-}
-
-function whyNotBack(texts: FilmTexts, stretch: ResolvedStretch, reason: string): string {
-  if (stretch.purpose === 'pause') return reason;
-  const film = openFilm(texts);
-  const isPlayed = film.scenes.some((scene) => playedIn(scene, stretch).length > 0);
-  return isPlayed && missingOf(film, stretch).length === 0 ? stillPlay : reason;
 }
 
 function cardOf(kind: WordEdit['kind'], words: number, pauses: number): string {

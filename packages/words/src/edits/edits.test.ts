@@ -8,8 +8,10 @@ import { createAgentEdits } from './agentEdits.ts';
 import { matchPause, matchWords } from './matchStretch.ts';
 import { refineCut, searchLimits } from './refineCut.ts';
 import { nameSpeaker, readSpeakerHints } from './speakerHints.ts';
-import { checkProposal, readProposals, tabEditPrompt } from './tabEdits.ts';
+import { checkProposals } from './checkProposals.ts';
+import { readProposals, tabEditPrompt } from './tabEdits.ts';
 import { createWordEdits } from './wordEdits.ts';
+import { createWordThread } from './wordThread.ts';
 
 /** Loud all along but for these seconds. */
 const levels = (...quiet: [from: number, to: number][]) =>
@@ -89,13 +91,11 @@ test('a model is told what the person does, and only words that are in the film 
     [],
     [],
   ]);
-  expect(checkProposal({ ...stretch, why: 'x'.repeat(120) }, said, film)).toEqual({
-    ...stretch,
-    text: 'um,',
-    why: 'x'.repeat(80),
-  });
-  const [short] = [{ html: film.html.replace('data-duration="4"></audio>', 'data-duration="1"></audio>'), files: {} }];
-  expect(checkProposal(stretch, said, short!)).toBeNull();
+  const check = (texts: FilmTexts, ...proposals: object[]) =>
+    checkProposals({ texts, proposals, words: new Map([['a.wav', said]]) });
+  const offered = { ...stretch, why: 'x'.repeat(120) };
+  expect(check(film, offered, { ...stretch, text: 'uh' })).toEqual([{ ...stretch, text: 'um,', why: 'x'.repeat(80) }]);
+  expect(check({ ...film, html: film.html.replace(/4"><\/audio>/, '1"></audio>') }, stretch)).toEqual([]);
 });
 
 async function project() {
@@ -107,8 +107,10 @@ async function project() {
 
 test('an agent cuts words that it names, puts back its own cuts whole, and is told what it got wrong', async () => {
   const folder = await project();
+  const thread = createWordThread();
+  onTestFinished(thread.end);
   const wordsOf = async (_: string, src: string) => (src === 'a.wav' ? said : []);
-  const edits = createWordEdits({ wordsOf, levelsOf: () => Promise.reject(new Error('no sound')) });
+  const edits = createWordEdits({ wordsOf, levelsOf: () => Promise.reject(new Error('no sound')), ask: thread.ask });
   const write = (at: string, files: { path: string; after: string | null }[]) =>
     Promise.all(files.map(({ path, after }) => writeFile(join(at, path), after!))).then(() => {});
   const agent = createAgentEdits({ edits, wordsOf, write });
