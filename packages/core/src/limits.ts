@@ -11,6 +11,9 @@ export const RENDER_BUDGET = { bytes: 64 * MEGABYTE, mounts: 2_000, elements: 20
 export const EMBEDDED_FILE_BYTES = 20 * MEGABYTE;
 export const EMBEDDED_PAGE_BYTES = 100 * MEGABYTE;
 
+/** Pixels of one picture, whoever asks for it: as many as 16,384 by 8,192. Each takes four bytes, several times over. */
+export const PICTURE_PIXELS = 2 ** 27;
+
 /** Iterations of one loop that the reader of animation scripts unrolls. */
 export const UNROLLED_ITERATIONS = 500;
 

@@ -2,6 +2,7 @@ import { pageScript } from '@vantora/core/build/pageScript.ts';
 import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
+import { PICTURE_PIXELS } from '@vantora/core/limits.ts';
 import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
@@ -58,6 +59,10 @@ export async function openFilm(
     const html = page!;
     const { width, height } = compositionFactsOf(html)!;
     const size = { width, height };
+    if (width * height > PICTURE_PIXELS) {
+      const message = `This film is ${width} × ${height} pixels, which is more than can be recorded. Make it smaller.`;
+      throw new RenderFailure('broken_film', message);
+    }
     const sizes = await videoSizes(html, factsOf);
     const sizeOf = (source: string) => sizes.get(source) ?? size;
     // The film's scripts can start it too, and name it any address.

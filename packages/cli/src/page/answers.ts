@@ -3,7 +3,7 @@
  * what is answered decides over files, filters and memory. So nothing is believed but numbers within reason and words that
  * are only ever shown. Never part of a page's own scripts.
  */
-import { LONGEST_TIMELINE_SECONDS } from '@vantora/core/limits.ts';
+import { LONGEST_TIMELINE_SECONDS, PICTURE_PIXELS } from '@vantora/core/limits.ts';
 import { z } from 'zod';
 import type { Clip, FilmFacts, SiteFacts } from './messages.ts';
 import type { WordBlock } from './readWords.ts';
@@ -39,13 +39,15 @@ const clip = {
   looped: z.number().min(0).max(1e9).optional(),
 } satisfies Record<keyof Clip, z.ZodType>;
 
-const footage = z.object({
-  ...clip,
-  index: z.number().int().min(0).max(MOST_ITEMS),
-  width: side,
-  height: side,
-  crop: z.object({ left: part, top: part, width: part, height: part }).optional(),
-});
+const footage = z
+  .object({
+    ...clip,
+    index: z.number().int().min(0).max(MOST_ITEMS),
+    width: side,
+    height: side,
+    crop: z.object({ left: part, top: part, width: part, height: part }).optional(),
+  })
+  .refine(({ width, height }) => width * height <= PICTURE_PIXELS);
 
 const level = { gain: amount, lanes: z.array(lane), effects: z.string().nullable() };
 const sound = z.object({
