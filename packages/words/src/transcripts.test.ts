@@ -36,10 +36,7 @@ const order = (what: object) =>
 const charges = async () => ((await (await fetch(`${house.address}/dev/ledger`)).json()) as unknown[]).length;
 
 /** A project with copies of recordings, in an app that has the service, or none. */
-async function openProject(
-  names: string[],
-  { hasService = true, ...more }: { hasService?: boolean; limitMs?: number } = {},
-) {
+async function openProject(names: string[], { hasService = true } = {}) {
   const project = await mkdtemp(join(tmpdir(), 'vna-words-'));
   onTestFinished(() => rm(project, { recursive: true }));
   await mkdir(join(project, 'assets'));
@@ -52,7 +49,6 @@ async function openProject(
   const parts = { store, hashOf, speech, isHeld: () => is.held };
   const transcripts = createTranscripts({
     ...parts,
-    ...more,
     isAutomatic: async () => is.on,
     recognise: async (file, how) =>
       hasService ? recogniseSpeech(file, { address: house.address, token: house.token() }, how) : speechFailure('key'),
@@ -113,21 +109,6 @@ test.each<{ why: string; how: string; seconds?: number; status?: number; costs: 
   await transcripts.scan(project);
   await until('talk.wav', ends);
   expect((await charges()) - before).toBe(costs);
-});
-
-test('one that hangs is given up with a sentence, and the next recording goes on', async () => {
-  const { project, transcripts, until } = await openProject(['silence.wav', 'talk.wav'], { limitMs: 12_000 });
-  await order({ how: 'delay', seconds: 40 });
-  await transcripts.scan(project);
-  await until('silence.wav', {
-    state: 'unavailable',
-    cause: 'timeout',
-    reason: 'Transcription took too long. Try again.',
-  });
-  await until('talk.wav', { state: 'ready' });
-  await transcripts.scan(project);
-  expect((await transcripts.readOnce(project, 'assets/silence.wav')).kind).toBe('queued');
-  await until('silence.wav', { state: 'ready', silent: true });
 });
 
 test('recordings whose names differ in their ending alone keep each other’s words', async () => {

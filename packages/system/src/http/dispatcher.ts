@@ -24,6 +24,11 @@ const routed = direct.compose((straight) => (options, handler) => {
 /** Sends each request the way the person's proxy settings say; a proxy that is down is left out. */
 export const dispatcher: Dispatcher = brotliTrusted ? routed : routed.compose(refuseBrotli);
 
+/** For a server that works for minutes before it says anything: its silence ends nothing. */
+export const patientDispatcher: Dispatcher = dispatcher.compose(
+  (dispatch) => (options, handler) => dispatch({ ...options, headersTimeout: 0, bodyTimeout: 0 }, handler),
+);
+
 function proxyAgent(proxy: string): Dispatcher {
   const made =
     proxies.get(proxy) ??

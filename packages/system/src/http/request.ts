@@ -5,8 +5,10 @@ import { currentApiOperation } from '../reports/withApiOperation.ts';
 
 export interface RequestOptions extends Omit<RequestInit, 'dispatcher' | 'signal'> {
   signal?: AbortSignal;
-  /** For the whole exchange, the answer's body included. Without it only silence ends a request, after a minute. */
+  /** For the whole exchange, the answer's body included. Silence ends a request earlier, after a minute. */
   timeoutMs?: number;
+  /** The server works for long before it says anything: only `timeoutMs` ends the request. */
+  patient?: boolean;
 }
 
 /** `offline`: no connection came about, or it broke. `timeout`: it took too long. `too-large`: more than was allowed. */
@@ -28,7 +30,7 @@ class RequestFailure extends Error {
  */
 export async function request(
   address: string | URL,
-  { signal, timeoutMs, ...init }: RequestOptions = {},
+  { patient = false, signal, timeoutMs, ...init }: RequestOptions = {},
 ): Promise<Response> {
   const limit = timeoutMs === undefined ? undefined : timeLimit(timeoutMs);
   const signals = [signal, limit].filter((one) => one !== undefined);
@@ -36,7 +38,7 @@ export async function request(
   if (operation) operation.requests++;
   const { send } = await import('./send.ts');
   try {
-    return await send(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined });
+    return await send(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined }, { patient });
   } catch (failure) {
     throw inWords(failure, new URL(address).host, signal);
   }

@@ -5,7 +5,14 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
-import { postSpeech, type SpeechAccess, type SpeechReply, whyNoAnswer } from '../speech/postSpeech.ts';
+import {
+  type Audio,
+  postSpeech,
+  soundFor,
+  type SpeechAccess,
+  type SpeechReply,
+  whyNoAnswer,
+} from '../speech/postSpeech.ts';
 import { transcriptionRoute } from '../speech/speechService.ts';
 import { uploadFailureWords } from '../speech/uploadFailure.ts';
 import { signinFence } from './signinFence.ts';
@@ -27,17 +34,13 @@ export interface Dictated {
   scribeHeard?: string;
 }
 
-type Audio = { type: 'base64'; media_type: string; data: string } | { type: 'asset_id'; asset_id: string };
-
 /** A constant rate, so that the size tells the length. */
 const bytesPerSecond = 3000;
 const encoding = ['-vn', '-ac', '1', '-ar', '16000', '-c:a', 'libopus', '-b:a', '24k', '-vbr', 'off', '-f', 'ogg'];
-const mostInline = 4 * 1024 * 1024;
 const ownModel = 'zentrik-hark-1';
 const otherModel = 'scribe-v2';
 
 const answer = z.object({ data: z.object({ text: z.string(), language: z.string().nullish() }) });
-const asset = z.object({ data: z.object({ asset_id: z.string() }) });
 
 const sentences: Record<number, string> = {
   401: 'Sign in to dictate.',
@@ -75,34 +78,34 @@ export async function transcribeDictation(
   fence.current();
   const seconds: Seconds = bytes.length / bytesPerSecond;
   metrics.audio_seconds = Math.round(seconds * 10) / 10;
-  metrics.transport = 'inline';
   const allowed = await fence.fenced(access);
   if (!allowed) throw new Refusal(sentences[401]);
-  let audio: Audio = { type: 'base64', media_type: 'audio/ogg', data: bytes.toString('base64') };
-  if (bytes.length > mostInline) await upload(allowed);
-
   const timeoutMs = 30_000 + seconds * 500;
-  const post = (route: string, body: object) =>
-    fence.fenced(() => postSpeech(allowed, route, body, { key: randomUUID(), signal, timeoutMs }));
+  const sending = () => ({ key: randomUUID(), signal, timeoutMs });
 
-  async function upload(to: SpeechAccess): Promise<void> {
-    const sending = { key: randomUUID(), signal, timeoutMs: 5 * 60_000 };
-    const send = () => fence.fenced(() => postSpeech(to, '/v3/assets', bytes, sending));
-    const { body, status } = await clock('upload_ms', send).catch((cause: unknown) => {
-      if (signal.aborted || cause instanceof Refusal) throw cause;
-      throw new Refusal(uploadFailureWords(cause, 'audio'), { cause });
-    });
-    const id = asset.safeParse(body).data?.data.asset_id;
-    if (!id) throw new Refusal(uploadFailureWords(`the service answered ${status}.`, 'audio'));
-    audio = { type: 'asset_id', asset_id: id };
-    metrics.transport = 'asset';
+  /** Long takes go ahead of the request, and others when the service asks for it. */
+  async function send(asFile?: true): Promise<Audio> {
+    const options = { ...sending(), ...(asFile && { asFile }) };
+    const sent = await clock('upload_ms', () => fence.fenced(() => soundFor(allowed!, bytes, options))).catch(
+      (cause: unknown) => {
+        if (signal.aborted || cause instanceof Refusal) throw cause;
+        throw new Refusal(uploadFailureWords(cause, 'audio'), { cause });
+      },
+    );
+    if ('status' in sent) throw new Refusal(uploadFailureWords(`the service answered ${sent.status}.`, 'audio'));
+    metrics.transport = sent.type === 'asset_id' ? 'asset' : 'inline';
+    if (sent.type === 'base64') delete metrics.upload_ms;
+    return sent;
   }
+  let audio = await send();
+
   async function ask(model: string, more: object = {}): Promise<SpeechReply> {
-    const send = () => post(transcriptionRoute, { model, audio, ...more });
-    const reply = await send();
+    const post = () =>
+      fence.fenced(() => postSpeech(allowed!, transcriptionRoute, { model, audio, ...more }, sending()));
+    const reply = await post();
     if (reply.status !== 413 || audio.type === 'asset_id') return reply;
-    await upload(allowed!);
-    return send();
+    audio = await send(true);
+    return post();
   }
 
   metrics.model = ownModel;

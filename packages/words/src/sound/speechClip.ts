@@ -4,7 +4,6 @@ import { hasNoSound, soundOf } from './energies.ts';
 
 /** Speech needs no more, and an hour of it stays below 11 MB. */
 const encoding = ['-ac', '1', '-ar', '16000', '-c:a', 'libopus', '-b:a', '24k', '-f', 'ogg'];
-export const speechClipType = 'audio/ogg';
 
 /** A stretch of a recording as the speech service gets it; empty where the file has no sound. */
 export async function speechClip(

@@ -1,4 +1,5 @@
 import { readBody, request } from '@vantora/system/http/request.ts';
+import { z } from 'zod';
 
 /** Where the speech service answers, and the proof of who pays. The address ends without a slash. */
 export interface SpeechAccess {
@@ -47,6 +48,7 @@ export async function postSpeech(
     body: isFile ? body : JSON.stringify(body),
     signal,
     timeoutMs: Math.ceil(timeoutMs),
+    patient: true,
   });
   const text = (await readBody(response, largestAnswer, signal)).toString('utf8');
   return {
@@ -54,6 +56,24 @@ export async function postSpeech(
     body: parse(text),
     retryAfterMs: 1000 * (Number(response.headers.get('retry-after')) || 5),
   };
+}
+
+export type Audio = { type: 'base64'; media_type: string; data: string } | { type: 'asset_id'; asset_id: string };
+
+/** Up to this size sound goes inside the request; to write more of it as text would hold the process up. */
+const mostInline = 1024 * 1024;
+const asset = z.object({ data: z.object({ asset_id: z.string() }) });
+
+/** The sound as a request names it; the reply where the service did not take it. `asFile`: whatever its size. */
+export async function soundFor(
+  access: SpeechAccess,
+  bytes: Buffer,
+  { asFile = bytes.length > mostInline, ...sending }: Posted & { asFile?: boolean },
+): Promise<Audio | SpeechReply> {
+  if (!asFile) return { type: 'base64', media_type: 'audio/ogg', data: bytes.toString('base64') };
+  const reply = await postSpeech(access, '/v3/assets', bytes, sending);
+  const id = asset.safeParse(reply.body).data?.data.asset_id;
+  return id === undefined ? reply : { type: 'asset_id', asset_id: id };
 }
 
 function parse(text: string): unknown {

@@ -10,7 +10,7 @@ import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { extname } from 'node:path';
 import { levelOf } from '../sound/clipLevel.ts';
 import { hasNoSound, mixEnergies } from '../sound/energies.ts';
-import { speechClip, speechClipType } from '../sound/speechClip.ts';
+import { speechClip } from '../sound/speechClip.ts';
 import { planParts, windowSeconds } from '../sound/speechParts.ts';
 import { noSound } from '../speechMedia.ts';
 import { withIds } from '../transcriptRecord.ts';
@@ -63,7 +63,7 @@ export async function recogniseSpeech(
       at('encode');
       const bytes = await speechClip([file], part, signal);
       at('service');
-      const spoken = { bytes, mediaType: speechClipType, seconds: part.seconds };
+      const spoken = { bytes, seconds: part.seconds };
       const answer = await askSpeechService(access, { ...spoken, ...(language !== 'auto' && { language }) }, signal);
       if ('code' in answer) {
         await observeRefusal(answer, bytes, part.seconds, seconds);

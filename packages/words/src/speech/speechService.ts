@@ -4,11 +4,11 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
 import type { LooseWord } from '../wordsFrom.ts';
-import { postSpeech, type SpeechAccess, whyNoAnswer } from './postSpeech.ts';
+import { postSpeech, soundFor, type SpeechAccess, whyNoAnswer } from './postSpeech.ts';
 
 export interface SentSpeech {
-  bytes: Uint8Array;
-  mediaType: string;
+  /** Ogg Opus. */
+  bytes: Buffer;
   seconds: Seconds;
   /** None: the service hears which one it is. */
   language?: string;
@@ -72,17 +72,16 @@ export function speechFailure(cause: TranscriptCause): TranscriptFailure {
  */
 export async function askSpeechService(
   access: SpeechAccess,
-  { bytes, mediaType, seconds, language }: SentSpeech,
+  { bytes, seconds, language }: SentSpeech,
   signal: AbortSignal,
 ): Promise<ServiceAnswer | TranscriptFailure> {
   const order = {
     model: 'scribe-v2',
-    audio: { type: 'base64', media_type: mediaType, data: Buffer.from(bytes).toString('base64') },
     ...(language && { language }),
     diarize: true,
     word_timestamps: true,
   };
-  const key = randomUUID();
+  const [key, fileKey] = [randomUUID(), randomUUID()];
   let busyMs = 0;
   for (let tries = 0; ;) {
     const reply = await send();
@@ -99,7 +98,10 @@ export async function askSpeechService(
   > {
     try {
       const sending = { key, signal, timeoutMs: timeLimitMs(seconds) };
-      const { body, retryAfterMs, status } = await postSpeech(access, transcriptionRoute, order, sending);
+      const audio = await soundFor(access, bytes, { ...sending, key: fileKey });
+      const reply =
+        'status' in audio ? audio : await postSpeech(access, transcriptionRoute, { ...order, audio }, sending);
+      const { body, retryAfterMs, status } = reply;
       if (status === 429) return { cause: 'vendor', passes: true, busyMs: retryAfterMs };
       if (status >= 500) return { cause: 'vendor', passes: true };
       if (status === 401 || status === 403) return { cause: 'key' };
