@@ -5,7 +5,7 @@ import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { shortAge } from '../../frame/relativeTime.ts';
-import { VirtualList } from '../VirtualList.tsx';
+import { VirtualList } from '../../frame/VirtualList.tsx';
 import { SidebarRow } from './SidebarRow.tsx';
 
 export function ProjectList({ folded }: { folded: boolean }) {
@@ -22,7 +22,7 @@ export function ProjectList({ folded }: { folded: boolean }) {
         rows.length === 0 ? null : (
           <section key={title} aria-label={title}>
             {!folded && <h2 className="mt-2.5 flex h-7 items-center pl-2 text-tool text-ink-3">{title}</h2>}
-            <VirtualList items={rows} scroller={scroller} rowHeight={33} className="grid gap-px">
+            <VirtualList items={rows} keyOf={({ id }) => id} scroller={scroller} rowHeight={33} className="grid gap-px">
               {(project) => <ProjectRow project={project} folded={folded} />}
             </VirtualList>
           </section>

@@ -6,7 +6,7 @@ import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { importFolder, startProject } from '../../frame/project/newProject.ts';
 import { refreshProjects, useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { shippedFilms } from '../shippedFilms.data.ts';
-import { VirtualList } from '../VirtualList.tsx';
+import { VirtualList } from '../../frame/VirtualList.tsx';
 import { FilmTile } from './FilmTile.tsx';
 import { ProjectTile } from './ProjectTile.tsx';
 
@@ -34,6 +34,7 @@ function Wall() {
       <div ref={setScroller} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 pt-1 pb-7 [scrollbar-width:none]">
         <VirtualList
           items={shown}
+          keyOf={({ id }) => id}
           scroller={scroller}
           rowHeight={150}
           className="grid auto-rows-max grid-cols-3 gap-x-3 gap-y-4 narrow:grid-cols-2"

@@ -8,19 +8,21 @@ import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useState } from 'react';
 import { beginMediaDrag } from '../../frame/mediaDrag.ts';
-import { shelfGrid } from './shelfGrid.ts';
+import { VirtualList } from '../../frame/VirtualList.tsx';
+import { shelfGrid, shelfRow } from './shelfGrid.ts';
 
 interface LibraryShelfProps {
   /** What the project has already is not offered again. */
   own: readonly ListedMedia[];
   wanted: string;
+  scroller: HTMLElement | null;
   onUse: (file: LibraryFile) => void;
 }
 
 const icons = { audio: 'wave', font: 'font', other: 'file' } as const;
 
 /** What the person has used before, in any film, at hand for this one. */
-export function LibraryShelf({ own, wanted, onUse }: LibraryShelfProps) {
+export function LibraryShelf({ own, wanted, scroller, onUse }: LibraryShelfProps) {
   const [files, setFiles] = useState<LibraryFile[]>([]);
   useEffect(() => {
     desktop.media.library().then(setFiles, (failure: unknown) => console.warn('[library]', failure));
@@ -34,25 +36,30 @@ export function LibraryShelf({ own, wanted, onUse }: LibraryShelfProps) {
   return (
     <div className="mt-2">
       <FoldingSection title="Used before">
-        <ul className={shelfGrid}>
-          {offered.map((file) => (
-            <li
-              key={file.sha}
+        <VirtualList
+          items={offered}
+          keyOf={({ sha }) => sha}
+          scroller={scroller}
+          rowHeight={shelfRow}
+          className={shelfGrid}
+        >
+          {(file) => (
+            <div
               draggable
               title={`${file.name}\nPress to add it to this film's media`}
               onDragStart={(event) => {
                 const { sha, kind, name } = file;
                 beginMediaDrag(event, [{ source: 'library', sha, kind, name }]);
               }}
-              className="min-w-0 text-micro text-ink-2 [contain-intrinsic-size:auto_80px] [content-visibility:auto]"
+              className="text-micro text-ink-2"
             >
               <button type="button" className="block w-full text-left" onClick={() => onUse(file)}>
                 <LibraryPicture file={file} />
                 <span className="block truncate leading-[15px]">{file.name}</span>
               </button>
-            </li>
-          ))}
-        </ul>
+            </div>
+          )}
+        </VirtualList>
       </FoldingSection>
     </div>
   );

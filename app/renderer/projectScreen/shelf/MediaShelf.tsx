@@ -6,8 +6,9 @@ import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { extensionsOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useRef, useState, type DragEvent } from 'react';
+import { VirtualList } from '../../frame/VirtualList.tsx';
 import { LibraryShelf } from './LibraryShelf.tsx';
-import { shelfGrid } from './shelfGrid.ts';
+import { shelfGrid, shelfRow } from './shelfGrid.ts';
 import { ShelfTile } from './ShelfTile.tsx';
 import { useShelf } from './useShelf.ts';
 
@@ -22,6 +23,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
   const picker = useRef<HTMLInputElement>(null);
   const [search, setSearch] = useState<string | null>(null);
   const [over, setOver] = useState(false);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const wanted = search?.trim().toLowerCase() ?? '';
   const items = shelf.items?.filter(({ name }) => name.toLowerCase().includes(wanted));
   const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
@@ -102,25 +104,32 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           {shelf.error}
         </p>
       )}
-      <div className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
+      <div ref={setScroller} className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
         {items?.length === 0 ? (
           <EmptyPlace title={wanted ? 'Nothing by that name' : 'No media yet'} className="mt-1">
             {wanted ? 'Try another word.' : 'Drop pictures, videos or sounds here.'}
           </EmptyPlace>
         ) : (
-          <ul className={shelfGrid}>
-            {items?.map((item) => (
+          <VirtualList
+            items={items ?? []}
+            keyOf={({ path }) => path}
+            scroller={scroller}
+            rowHeight={shelfRow}
+            className={shelfGrid}
+          >
+            {(item) => (
               <ShelfTile
-                key={item.path}
                 item={item}
                 projectId={project.id}
                 projectPath={project.path}
                 arrived={shelf.arrived.includes(item.path)}
               />
-            ))}
-          </ul>
+            )}
+          </VirtualList>
         )}
-        {shelf.items && <LibraryShelf own={shelf.items} wanted={wanted} onUse={shelf.addFromLibrary} />}
+        {shelf.items && (
+          <LibraryShelf own={shelf.items} wanted={wanted} scroller={scroller} onUse={shelf.addFromLibrary} />
+        )}
       </div>
     </section>
   );

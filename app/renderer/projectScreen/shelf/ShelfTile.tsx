@@ -32,7 +32,7 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
     />
   );
   const [renaming, setRenaming] = useState(false);
-  const whole = useRef<HTMLLIElement>(null);
+  const whole = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     if (renaming || focusAfter !== path) return;
     focusAfter = undefined;
@@ -74,10 +74,7 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
   );
   const removal = { blocked: item.usedCount > 0 ? 'The film uses it. Delete its clips first.' : null };
   return (
-    <li
-      ref={whole}
-      className={`min-w-0 text-micro text-ink-2 ${renaming ? 'col-span-full' : '[contain-intrinsic-size:auto_80px] [content-visibility:auto]'}`}
-    >
+    <div ref={whole} data-wide={renaming || undefined} className="text-micro text-ink-2">
       {missing ? (
         tile
       ) : (
@@ -95,6 +92,6 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
           }}
         />
       )}
-    </li>
+    </div>
   );
 });

@@ -3,23 +3,18 @@ import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 
 interface Props<Item> {
   items: readonly Item[];
+  keyOf: (item: Item) => string;
   /** What scrolls the list; other things may stand above it there. */
   scroller: HTMLElement | null;
   /** Pixels of a row with the gap below it, until one is there to be measured. */
   rowHeight: number;
-  /** A grid, whose rows are all as high as the first. */
+  /** A grid, whose rows are all as high as the first. An item with `data-wide` inside has a row of its own. */
   className: string;
   children: (item: Item) => ReactNode;
 }
 
 /** Draws only what is near the part on the screen, in as many columns as its grid has. */
-export function VirtualList<Item extends { id: string }>({
-  items,
-  scroller,
-  rowHeight,
-  className,
-  children,
-}: Props<Item>) {
+export function VirtualList<Item>({ items, keyOf, scroller, rowHeight, className, children }: Props<Item>) {
   const list = useRef<HTMLUListElement>(null);
   const [grid, setGrid] = useState({ above: 0, columns: 1, rowHeight });
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in here alone
@@ -55,6 +50,8 @@ export function VirtualList<Item extends { id: string }>({
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(list.current!);
+    // What stands above it may grow.
+    for (const part of scroller?.children ?? []) observer.observe(part);
     return () => observer.disconnect();
   }, [scroller, items]);
   useLayoutEffect(() => rows.measure(), [rows, grid]);
@@ -68,7 +65,12 @@ export function VirtualList<Item extends { id: string }>({
   return (
     <ul ref={list} className={className} style={{ paddingTop: before, paddingBottom: behind }}>
       {items.slice(start, end).map((item, place) => (
-        <li key={item.id} aria-setsize={items.length} aria-posinset={start + place + 1} className="min-w-0">
+        <li
+          key={keyOf(item)}
+          aria-setsize={items.length}
+          aria-posinset={start + place + 1}
+          className="min-w-0 has-data-wide:col-span-full"
+        >
           {children(item)}
         </li>
       ))}
