@@ -40,6 +40,8 @@ export const measure: Measure = async (bench) => {
       reference: await measureScreenshots(folder, signal),
       beside: 'screenshots of one page',
     });
+    const ready = await measureRender(folder, size, { signal, isReady: true });
+    figures.push({ ...own, ...encoder, what: '  made ready before, as in the app', value: ready.framesPerSecond });
     for (const count of byWorkers ? workers : []) {
       const fixed = await measureRender(folder, size, { signal, workers: count });
       figures.push({ ...own, ...encoder, what: `  with ${count} workers`, value: fixed.framesPerSecond });

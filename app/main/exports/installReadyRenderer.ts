@@ -7,6 +7,8 @@ import type { RenderService } from './renderService.ts';
 
 /** The film's own opening has had its time by then. */
 const restFirstMs = 5000;
+/** Another edit would have come by then. */
+const editedMs = 1500;
 const roomBytes = 3e9;
 
 /**
@@ -33,10 +35,16 @@ export function installReadyRenderer(
       if (isQuiet && isThere) prepare(project).catch(onError);
     }, restFirstMs).unref();
   });
-  joints.hear('historyChanged', ready.changed);
+  let changedAt = -Infinity;
+  joints.hear('historyChanged', (project) => {
+    changedAt = performance.now();
+    ready.changed(project);
+  });
   cleanup.add(() => clearTimeout(timer));
   return (project) => {
     clearTimeout(timer);
-    prepare(project).catch(onError);
+    // The panel asks anew after each edit beside it, which loading the film would slow down.
+    const restsFor = performance.now() - changedAt;
+    timer = setTimeout(() => void prepare(project).catch(onError), Math.max(0, editedMs - restsFor)).unref();
   };
 }

@@ -10,6 +10,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { playFilm } from '../film/playFilm.ts';
 import { type Encoding, pictureInput, videoArguments } from './formats.ts';
+import { createReadyFilm } from './readyFilm.ts';
 import { renderFilm } from './renderFilm.ts';
 
 interface RenderSpeed {
@@ -17,7 +18,7 @@ interface RenderSpeed {
   /** From the call to the finished file. */
   seconds: number;
   framesPerSecond: number;
-  /** The encoder alone, given the same pictures out of memory: no render is faster. Not with `workers`. */
+  /** The encoder alone, given the same pictures out of memory: no render is faster. Not with `workers` or `isReady`. */
   encoderFramesPerSecond?: number;
 }
 
@@ -27,15 +28,20 @@ const encoding: Encoding = { format: 'mp4', quality: 'standard' };
 /** Pictures that are held for the encoder: half a gigabyte at 1080p. */
 const HELD = 150;
 
-/** Renders a film as an export does, then lets the encoder show what it can on the same machine at the same time. */
+/**
+ * Renders a film as an export does, then lets the encoder show what it can on the same machine at the same time. `isReady`:
+ * as in the app, where the film was expected.
+ */
 export async function measureRender(
   folder: string,
   size: Size,
-  { signal, workers }: { signal: AbortSignal; workers?: number },
+  { signal, workers, isReady }: { signal: AbortSignal; workers?: number; isReady?: boolean },
 ): Promise<RenderSpeed> {
   const place = await mkdtemp(join(tmpdir(), 'vantora-speed-'));
   try {
     const output = join(place, 'film.mp4');
+    const ready = isReady ? createReadyFilm(signal) : undefined;
+    await ready?.hold(folder, 'now');
     const began = performance.now();
     const { frames } = await renderFilm({
       folder,
@@ -43,12 +49,13 @@ export async function measureRender(
       rate,
       encoding,
       workers,
+      early: ready?.startOf('now'),
       signal,
       tell: () => {},
       warn: () => {},
     });
     const seconds = (performance.now() - began) / 1000;
-    if (workers) return { frames, seconds, framesPerSecond: frames / seconds };
+    if (workers || isReady) return { frames, seconds, framesPerSecond: frames / seconds };
     const encoderFramesPerSecond = await measureEncoder(output, size, frames, signal);
     return { frames, seconds, framesPerSecond: frames / seconds, encoderFramesPerSecond };
   } finally {
