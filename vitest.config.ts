@@ -45,6 +45,7 @@ export default defineConfig({
           pool: 'forks',
           testTimeout: 300_000,
           hookTimeout: 300_000,
+          experimental: { fsModuleCache: true },
         },
       },
       {
@@ -74,6 +75,7 @@ export default defineConfig({
           // A whole app, several browsers and an encoder share the machine: one slow moment is no fault.
           retry: 1,
           hookTimeout: 300_000,
+          experimental: { fsModuleCache: true },
         },
       },
     ],

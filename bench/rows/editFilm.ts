@@ -64,7 +64,7 @@ export const measure: Measure = async (bench) => {
   return [
     { what: 'A clip is moved: shown', unit: 'ms', goal: 50, value: middle(moves, 'shown'), ...paint },
     { what: 'A clip is moved: its tweens too', unit: 'ms', goal: 50, value: middle(moves, 'whole'), ...paint },
-    { what: 'A clip is moved: saved', unit: 'ms', goal: 300, value: middle(moves, 'written'), ...write },
-    { what: 'Undo: shown', unit: 'ms', goal: 200, value: middle(undos, 'shown'), ...paint },
+    { what: 'A clip is moved: saved', unit: 'ms', goal: 100, value: middle(moves, 'written'), ...write },
+    { what: 'Undo: shown', unit: 'ms', goal: 50, value: middle(undos, 'shown'), ...paint },
   ];
 };

@@ -17,5 +17,5 @@ export const measure: Measure = async (bench) => {
   const value = residentMb(await readFile(`/proc/${pid}/status`, 'utf8'));
   const { stdout } = await runFile(process.execPath, ['-p', 'fs.readFileSync("/proc/self/status", "utf8")']);
   const what = 'Memory of the main process, three projects open';
-  return [{ what, unit: 'MB', goal: 250, value, reference: residentMb(stdout), beside: 'an empty Node program' }];
+  return [{ what, unit: 'MB', goal: 180, value, reference: residentMb(stdout), beside: 'an empty Node program' }];
 };

@@ -27,7 +27,7 @@ export const measure: Measure = async (bench) => {
   const beside = 'its page alone, without its timeline';
   return [
     { what: 'Open a film for the first time, to its picture', unit: 'ms', value: first, reference, beside },
-    { what: 'Open a film after another', unit: 'ms', goal: 700, value: later, reference, beside },
-    { what: 'Open it again, unchanged', unit: 'ms', goal: 100, value: again, reference, beside },
+    { what: 'Open a film after another', unit: 'ms', goal: 350, value: later, reference, beside },
+    { what: 'Open it again, unchanged', unit: 'ms', goal: 60, value: again, reference, beside },
   ];
 };

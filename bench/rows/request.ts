@@ -69,16 +69,16 @@ export const measure: Measure = async (bench) => {
   const paint = { reference: median(paints), beside: 'the page’s next picture' };
   const start = await timed(3, () => runFile(process.execPath, ['-e', '']));
   return [
-    { what: 'A request is sent: its card stands', unit: 'ms', goal: 50, value: median(shown!), ...paint },
+    { what: 'A request is sent: its card stands', unit: 'ms', goal: 40, value: median(shown!), ...paint },
     {
       what: 'A request is sent: the agent has it',
       unit: 'ms',
-      goal: 1000,
+      goal: 300,
       value: median(started!),
       reference: start,
       beside: 'starting an empty program',
     },
-    { what: 'The agent’s words are on the screen', unit: 'ms', goal: 150, value: median(words!), ...paint },
+    { what: 'The agent’s words are on the screen', unit: 'ms', goal: 60, value: median(words!), ...paint },
     { what: 'A letter beside a streaming answer', unit: 'ms', goal: 30, value: median(letters!), ...paint },
     { what: '“@”: its menu stands', unit: 'ms', goal: 50, value: median(menus), ...paint },
   ];

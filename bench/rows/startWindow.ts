@@ -72,7 +72,7 @@ export const measure: Measure = async (bench) => {
     {
       what: `Start to a usable Home, ${PROJECTS} projects`,
       unit: 'ms',
-      goal: 2000,
+      goal: 1500,
       value: Math.min(...times.slice(1)),
       reference: await emptyWindow(bench, display),
       beside: 'an empty window of the same browser',

@@ -1,46 +1,57 @@
-import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
+import { runFile } from '@vantora/system/process/runFile.ts';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Figure, Measure } from '../figure.ts';
 import { openFilm } from '../workbench.ts';
 
 const FILES = 2000;
+const QUIET_MS = 5000;
 
-/** The longest that the main process works at a stretch, while others wait for it, in processor time. */
+/** The longest that the main process works at a stretch, while all others wait for it. */
 export const measure: Measure = async (bench) => {
-  const projects = await bench.films(['Ferry', 'Other']);
+  const projects = await bench.films(['Ferry', 'Outside']);
   const home = await bench.place();
-  const source = join(home, 'source');
-  await cp(join(projects, 'Other'), source, { recursive: true });
-  await mkdir(join(source, 'data'));
-  for (let at = 0; at < FILES; at += 1) await writeFile(join(source, 'data', `${at}.json`), `{"frame":${at}}`);
+  const outside = join(home, 'Outside');
+  await rename(join(projects, 'Outside'), outside);
+  await mkdir(join(outside, 'data'));
+  for (let at = 0; at < FILES; at += 1) await writeFile(join(outside, 'data', `${at}.json`), `{"frame":${at}}`);
+
   const turns = join(home, 'turns');
   await writeFile(turns, '');
-  const { page } = await bench.openApp({
-    env: {
-      VANTORA_TURNS: turns,
-      NODE_OPTIONS: `--import ${pathToFileURL(resolve(import.meta.dirname, '../watchTurns.mjs')).href}`,
-    },
-  });
-  const figures: Figure[] = [];
-  async function during(what: string, work: () => Promise<unknown>) {
+  const watch = pathToFileURL(resolve(import.meta.dirname, '../watchTurns.mjs')).href;
+  const { page } = await bench.openApp({ env: { VANTORA_TURNS: turns, NODE_OPTIONS: `--import ${watch}` } });
+
+  async function longestDuring(work: () => Promise<unknown>): Promise<number> {
     const began = Date.now();
     await work();
-    await page.waitForTimeout(5000);
+    await page.waitForTimeout(QUIET_MS);
     const lines = (await readFile(turns, 'utf8')).split('\n').map((line) => line.split(' ').map(Number));
-    const value = Math.max(1, ...lines.flatMap(([at = 0, ms = 0]) => (at >= began ? [ms] : [])));
-    figures.push({ what: `Longest turn: ${what}`, unit: 'ms', goal: 50, value, reference: 16, beside: 'one picture' });
+    return Math.max(1, ...lines.flatMap(([at = 0, ms = 0]) => (at >= began ? [ms] : [])));
   }
-  await during('a film is opened', () => openFilm(page, 'Ferry'));
-  await during('an agent works', async () => {
-    await page.getByRole('textbox', { name: 'Message' }).click();
-    await page.keyboard.type('stream 4');
-    await page.keyboard.press('Enter');
-    await page.locator('[data-run-id][data-state=working]').first().waitFor();
-  });
-  await during(`a folder of ${FILES} files is imported, and its history made`, async () => {
-    const made = await page.evaluate<{ path: string }>(`desktop.projects.importFolder(${JSON.stringify(source)})`);
-    await page.evaluate(`desktop.projects.open(${JSON.stringify(made.path)})`);
-  });
+  await page.waitForTimeout(QUIET_MS);
+  const reference = await longestDuring(async () => {});
+  const works: Record<string, () => Promise<unknown>> = {
+    'a film is opened': () => openFilm(page, 'Ferry'),
+    async 'an agent works'() {
+      await page.getByRole('textbox', { name: 'Message' }).click();
+      await page.keyboard.type('stream 4');
+      await page.keyboard.press('Enter');
+      await page.locator('[data-run-id][data-state=working]').first().waitFor();
+    },
+    async [`${FILES} files are imported and kept`]() {
+      await page.getByRole('button', { name: 'Home' }).first().click();
+      // A second start hands the folder to the first.
+      await runFile(process.execPath, [join(process.env.VANTORA_PROGRAMS!, 'main.mjs'), outside], {
+        env: { ...process.env, VANTORA_DESKTOP_DATA: join(home, 'data') },
+      });
+      await openFilm(page, 'Outside');
+    },
+  };
+  const figures: Figure[] = [];
+  for (const [what, work] of Object.entries(works)) {
+    const value = await longestDuring(work);
+    figures.push({ what: `Longest turn: ${what}`, unit: 'ms', goal: 50, value, reference, beside: 'nothing happens' });
+  }
   return figures;
 };

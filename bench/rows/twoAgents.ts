@@ -36,7 +36,7 @@ export const measure: Measure = async (bench) => {
   }
   const found = await page.evaluate<number[]>(delays);
   return [
-    { what: 'Two agents speak: the words are on the screen', unit: 'ms', goal: 150, value: median(found), ...paint },
+    { what: 'Two agents speak: the words are on the screen', unit: 'ms', goal: 60, value: median(found), ...paint },
     { what: 'Two agents speak: the slowest tenth of them', unit: 'ms', value: found.at(-6)!, ...paint },
   ];
 };
