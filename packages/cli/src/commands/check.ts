@@ -1,7 +1,7 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { resolve } from 'node:path';
-import { checkProject } from '../film/checkProject.ts';
+import { type ProjectProblem, checkProject } from '../film/checkProject.ts';
 import { runFilm } from '../film/runFilm.ts';
 import { type Command, textOf, warn } from './command.ts';
 import { findingLines, lintFilm } from './lint.ts';
@@ -26,16 +26,29 @@ export const checkCommand: Command = {
 
 export async function checkFilmFolder(folder: string, composition: string, signal: AbortSignal) {
   const { findings: read } = await lintFilm(folder, composition);
-  const holes = read.some(isError) ? [] : await checkProject(folder, composition);
+  const wrong = await checkProject(folder, composition);
+  const isTold = ({ path }: ProjectProblem) => read.some(({ message }) => path !== undefined && message.includes(path));
+  const more = wrong.filter((problem) => (problem.code === 'missing_file' ? !isTold(problem) : !read.some(isError)));
   const lint = [
     ...read,
-    ...holes.map(({ kind: _, ...hole }): LintFinding => {
-      return { ...hole, severity: hole.code === 'no_timeline' ? 'warning' : 'error', fixHint: '' };
+    ...more.map(({ kind: _, path: _path, ...problem }): LintFinding => {
+      return { ...problem, severity: problem.code === 'no_timeline' ? 'warning' : 'error', fixHint: '' };
     }),
   ];
-  const runtime = lint.some(isError) ? [] : await runFilm({ folder, composition, signal, warn });
-  const errorCount = [...lint, ...runtime].filter(isError).length;
-  return { ok: errorCount === 0, errorCount, lint: { findings: lint }, runtime: { findings: runtime } };
+  // What a script asks for is only missed by a browser; that is to be told in the same round as all other missing files.
+  const plays = lint.every((finding) => !isError(finding) || MISSING.has(finding.code));
+  const runtime = plays ? await runFilm({ folder, composition, signal, warn, playsWithHoles: true }) : [];
+  const isNews = ({ message }: LintFinding) =>
+    !wrong.some(({ path }) => path !== undefined && message.startsWith(`${path} `));
+  const played = runtime.filter(isNews);
+  const errorCount = [...lint, ...played].filter(isError).length;
+  return { ok: errorCount === 0, errorCount, lint: { findings: lint }, runtime: { findings: played } };
 }
 
+const MISSING = new Set([
+  'missing_file',
+  'sub_composition_unusable',
+  'audio_src_not_found',
+  'texture_mask_asset_not_found',
+]);
 const isError = ({ severity }: LintFinding) => severity === 'error';

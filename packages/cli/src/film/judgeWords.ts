@@ -48,7 +48,8 @@ export function judgeWords(block: WordBlock, ink: readonly (Ink | undefined)[], 
   const shares = ink.flatMap((one) => (one ? [one.share] : []));
   // Where something lies over the end of a line, its first words tell how much ink the others should have.
   const least = Math.max(leastInk, 0.3 * Math.max(...shares, 0));
-  const lost = words.filter((_, index) => (ink[index]?.share ?? 1) < least);
+  // A dash has little ink.
+  const lost = words.filter((word, index) => /[\p{L}\p{N}]/u.test(word.text) && (ink[index]?.share ?? 1) < least);
   if (lost.length > 0) {
     const which = lost.length === words.length ? name : `${short(lost.map((word) => word.text).join(' '))} in ${name}`;
     return {

@@ -36,11 +36,15 @@ export interface OpenFilm {
   close: () => void;
 }
 
+interface FilmRequest {
+  path: string;
+  warn: (sentence: string) => void;
+  note: (sentence: string) => void;
+  playsWithHoles: boolean;
+}
+
 /** Makes a project's page ready to be captured: scenes and fonts in it, and served with all its files. */
-export async function openFilm(
-  folder: string,
-  { path, warn, note }: { path: string } & Record<'warn' | 'note', (sentence: string) => void>,
-): Promise<OpenFilm> {
+export async function openFilm(folder: string, { path, warn, note, playsWithHoles }: FilmRequest): Promise<OpenFilm> {
   const media = createMediaFacts();
   const server = await serveFilm(folder, { sealed: false });
   try {
@@ -51,7 +55,7 @@ export async function openFilm(
       pageScript('cli/src/page/capture.ts'),
       pageScript('cli/src/page/worker.ts'),
     ]);
-    refuseBroken(problems);
+    refuseBroken(playsWithHoles ? problems.filter(({ code }) => code !== 'missing_file') : problems);
     // A font is told of when the page has tried all its sources.
     const lacking = problems.filter(({ code, kind }) => code === 'missing_file' && kind !== 'font');
 

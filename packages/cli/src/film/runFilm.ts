@@ -2,6 +2,8 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { openPage } from '@vantora/browser/page.ts';
 import type { LintFinding } from '@vantora/core/lint/finding.ts';
 import { type FilmSession, type SessionRequest, withFilm } from '../render/filmSession.ts';
+import { ownWays } from '../page/answers.ts';
+import type { ToldWays } from '../page/hearOwnWays.ts';
 import { whileAlive } from '../render/framePage.ts';
 import { checkWords } from './checkWords.ts';
 import { readFacts } from './readFacts.ts';
@@ -88,7 +90,7 @@ async function goThrough(
     page.go(film.addresses.shown).then(() => page.run('__vnaCapture.ready()')),
   );
 
-  const { seconds, lostFonts } = await whileAlive(page, readFacts(page));
+  const { seconds, lostFonts, addsSound } = await whileAlive(page, readFacts(page));
   for (const family of lostFonts) lost('font_failed', `The font ${family} did not load.`, undefined);
   if (!(seconds > 0)) {
     await Promise.all(placing);
@@ -104,5 +106,33 @@ async function goThrough(
     await whileAlive(page, page.run(`__vnaCapture.seek(${time}).catch(reportError)`));
   }
   for (const fault of await whileAlive(page, checkWords(page, film.size))) note({ ...fault, severity: 'warning' });
+  time = undefined;
+  for (const finding of findingsOf(await whileAlive(page, page.ask(ownWays, '__vnaCapture.ownWays()')), addsSound))
+    note({ ...finding, severity: 'warning' });
   await Promise.all(placing);
+}
+
+function* findingsOf(
+  { makesSound, drawsInWorkers, lostLetters }: ToldWays,
+  addsSound: boolean,
+): Generator<Pick<RunFinding, 'code' | 'message' | 'fixHint'>> {
+  if (makesSound || addsSound)
+    yield {
+      code: 'sound_by_script',
+      message: 'A script makes a sound. The video has only the sounds that are written in its pages.',
+      fixHint: 'Write the sound to a file, and put it into the page as an <audio> element with its time.',
+    };
+  if (drawsInWorkers)
+    yield {
+      code: 'canvas_in_worker',
+      message:
+        "A canvas is drawn by a Web Worker, which does not follow the film's time: each render shows it otherwise.",
+      fixHint: 'Draw the canvas in the page.',
+    };
+  if (lostLetters.length > 0)
+    yield {
+      code: 'letters_missing',
+      message: `No font here has the letters ${lostLetters.slice(0, 12).join(' ')}, so the film shows boxes in their place.`,
+      fixHint: 'Put a font that has them into the project with an @font-face rule, or write it another way.',
+    };
 }

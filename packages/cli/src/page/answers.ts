@@ -5,6 +5,7 @@
  */
 import { LONGEST_TIMELINE_SECONDS, PICTURE_PIXELS } from '@vantora/core/limits.ts';
 import { z } from 'zod';
+import type { ToldWays } from './hearOwnWays.ts';
 import type { Clip, FilmFacts, SiteFacts } from './messages.ts';
 import type { WordBlock } from './readWords.ts';
 
@@ -87,6 +88,12 @@ export const wordBlocks: z.ZodType<WordBlock[]> = z
     }),
   )
   .max(MOST_ITEMS);
+
+export const ownWays: z.ZodType<ToldWays> = z.object({
+  makesSound: z.boolean(),
+  drawsInWorkers: z.boolean(),
+  lostLetters: z.array(z.string().max(4)).max(100),
+});
 
 export const scriptFailures = z.array(z.string().max(200)).max(10);
 

@@ -6,6 +6,8 @@ import { readFilm } from './filmFacts.ts';
 import { answerForMedia } from './answerForMedia.ts';
 import { keepDrawings } from './fitCanvases.ts';
 import { hearFailures } from './hearFailures.ts';
+import { hearOwnWays } from './hearOwnWays.ts';
+import { lostLetters } from './lostLetters.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FramePageSetup, type FrameRequest } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
@@ -72,12 +74,17 @@ function begin(setup: FramePageSetup) {
 
 answerForMedia();
 keepDrawings();
+const ownWays = hearOwnWays();
 const capture = Object.freeze({
   ready: () => page.__player.whenReady(),
   begin,
   failures: hearFailures(),
   seek: (seconds: number) => page.__player.renderSeek(seconds),
-  read: () => readFilm(page.__player),
+  async read() {
+    const facts = await readFilm(page.__player);
+    return { ...facts, addsSound: facts.addsSound || ownWays.makesSound };
+  },
+  ownWays: () => ({ ...ownWays, lostLetters: lostLetters() }),
   words: () => readWords(page.__player, page.__player.getDuration()),
   showInk,
 });

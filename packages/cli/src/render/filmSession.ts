@@ -32,6 +32,8 @@ export interface SessionRequest {
   /** The pictures' size; the film's own when left out. */
   resolution?: ResolutionWord;
   hdr?: boolean;
+  /** Where a file is missing, the film is played without it. */
+  playsWithHoles?: boolean;
   /** For pictures on their way and the browser's own files. */
   workFolder?: string;
   signal: AbortSignal;
@@ -123,7 +125,7 @@ export async function openSession(
     film?.close();
   };
   try {
-    film = await openFilm(folder, { path, warn, note });
+    film = await openFilm(folder, { path, warn, note, playsWithHoles: request.playsWithHoles === true });
     const size = pictureSize(film.size, request);
     tell?.({ code: 'start_browser' });
     const browser = await starting.catch((failure: unknown) => {

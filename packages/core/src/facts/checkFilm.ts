@@ -9,8 +9,9 @@ import type { ReferenceKind } from '../references/places.ts';
 export interface FilmProblem {
   code: 'empty' | 'no_composition_root' | 'missing_file' | 'broken_script' | 'no_timeline';
   message: string;
-  /** What a missing file was meant to be. */
+  /** What a missing file was meant to be, and where. */
   kind?: ReferenceKind;
+  path?: string;
   /** From 1. */
   line?: number;
 }
@@ -43,7 +44,7 @@ export function checkFilm(html: string, path: string, has: (path: string) => boo
     told.add(file);
     const line = element?.sourceCodeLocation?.startLine;
     const message = `The ${WORDS[kind]} ${file} is missing.`;
-    problems.push({ code: 'missing_file', kind, message, ...(line === undefined ? {} : { line }) });
+    problems.push({ code: 'missing_file', kind, path: file, message, ...(line === undefined ? {} : { line }) });
   }
 
   const scripts = inlineScripts(html);

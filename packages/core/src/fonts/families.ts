@@ -79,8 +79,11 @@ function afterSize(font: string): string {
   return found ? font.slice(found.index + found[0].length) : '';
 }
 
+/** Of any element, and of those in a drawing. */
+const FONT_ATTRIBUTES = ['data-font-family', 'font-family'] as const;
+
 export interface FontFamilyDeclaration {
-  surface: 'style element' | 'style attribute' | 'data-font-family';
+  surface: 'style element' | 'style attribute' | (typeof FONT_ATTRIBUTES)[number];
   declaration: string;
   families: string[];
 }
@@ -103,11 +106,11 @@ export function fontFamilyDeclarations(page: HtmlDocument): FontFamilyDeclaratio
   return [
     ...sheets.flatMap((css) => read('style element', css)),
     ...inline.flatMap((css) => read('style attribute', css)),
-    ...elements
-      .flatMap((element) => element.getAttribute('data-font-family') ?? [])
-      .flatMap((declaration) =>
-        listsOf(declaration).map((families) => ({ surface: 'data-font-family' as const, declaration, families })),
-      ),
+    ...FONT_ATTRIBUTES.flatMap((surface) =>
+      elements
+        .flatMap((element) => element.getAttribute(surface) ?? [])
+        .flatMap((declaration) => listsOf(declaration).map((families) => ({ surface, declaration, families }))),
+    ),
   ];
 }
 

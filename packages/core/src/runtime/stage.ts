@@ -19,6 +19,7 @@ const STYLE = `
 :where(body) { margin: 0 }
 html { overflow: hidden !important }
 [${OFF_STAGE_ATTR}], [${OFF_STAGE_ATTR}] *, [${names.hidden}], [${names.hidden}] * { visibility: hidden !important }
+iframe { visibility: hidden !important }
 [${ROOMLESS_ATTR}] { position: absolute !important }
 [${REDRAWN_ATTR}], [${AWAITED_ATTR}] { object-position: 1000000px 0 !important }
 ${AUDIO_GROUP_TAG}, ${COLOR_GROUP_TAG} { display: none !important }

@@ -61,6 +61,20 @@ export const mediaRules: Rule<LintContext>[] = [
       }
     },
   },
+  {
+    code: 'page_in_film',
+    severity: 'warning',
+    *check({ elements }) {
+      for (const element of elements) {
+        if (element.tagName !== 'iframe') continue;
+        yield {
+          element,
+          message: `${tagWithId(element)} holds another page. A film shows none, neither in its preview nor in its video, so this place stays empty.`,
+          fixHint: 'Put a picture or a recording of that page there.',
+        };
+      }
+    },
+  },
   { code: 'media_runtime_src_mutation', severity: 'warning', check: findSourceWrites },
   {
     code: 'video_missing_muted',
