@@ -32,7 +32,6 @@ import type { MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import type { CaptionMaker } from '@vantora/words/captionMaker.ts';
 import type { Launch } from './launchArguments.ts';
 
 /**
@@ -121,7 +120,6 @@ interface Provided {
   projectLinks: ProjectLinks;
 
   // Words
-  captions: CaptionMaker;
   /** A project is opened, or begins with media: its speech is wanted as words. */
   transcribeProject: (project: Folder) => void;
   /** Writes down what is said in one file, for an agent. */

@@ -7,9 +7,8 @@ import { request } from '@vantora/system/http/request.ts';
 import { openPackStore } from '@vantora/system/packs/packStore.testkit.ts';
 import { readFile, readdir } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import type { CaptionMaker } from '@vantora/words/captionMaker.ts';
 import { createJoints } from '../joints.ts';
-import { buildCaptionHandlers } from './captionHandlers.ts';
+import { buildCaptionHandlers } from '../words/captionHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildMomentHandlers } from '../tools/momentHandlers.ts';
 
@@ -80,23 +79,17 @@ test('the notes of a moment are fetched once for all who ask, and again after a 
   expect(store.ranges).toHaveLength(1);
 });
 
-test('caption styles are told in short, and applied only to a recording of a project that is free', async () => {
+test('captions are made only for a recording of a project that is free', async () => {
   const { project } = await makeHome();
   const [free, busy] = [await project('Free'), await project('Busy')];
-  const style = { id: 'bold', title: 'Bold', facets: {}, options: {}, baseline: { primary: '#fff', font: {} } };
-  const maker: CaptionMaker = {
-    styles: async () => [{ ...style, defaultLayout: { blockCenterYPct: 80, maxWidthPct: 'wide' } }],
-    apply: async (_project, title) => ({ applied: { title, layers: 1 }, historyEntryId: 'step' }),
-  };
   const captions = buildCaptionHandlers({
     checkProject: async (path) => path,
     isBusy: (path) => path === busy,
-    maker: () => maker,
+    assertProjectWritable: () => {},
+    looks: async () => [],
+    apply: async (_project, title) => ({ applied: { title, layers: 1, lines: 9 }, historyEntryId: 'step' }),
   });
   const apply = async (...args: unknown[]) => captions['captions:apply'](call, ...(args as [string, string, string]));
-  expect((await captions['captions:library'](call)).entries).toMatchObject([
-    { looks: '', centerYPct: 80, maxWidthPct: null, own: { text: '#fff', highlight: null, font: null } },
-  ]);
   expect(await apply(free, 'bold', 'a.mp4')).toMatchObject({ applied: { title: 'bold' } });
   await expect(apply(free, 1, 'a.mp4')).rejects.toThrow('needs a style name');
   await expect(apply(free, 'bold')).rejects.toThrow('needs a recording');

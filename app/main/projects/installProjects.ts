@@ -9,7 +9,6 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { dirname } from 'node:path';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { buildCaptionHandlers } from './captionHandlers.ts';
 import { buildDraftHandlers } from './draftHandlers.ts';
 import { buildFilmHandlers } from './filmHandlers.ts';
 import { buildFoundHandlers } from './foundHandlers.ts';
@@ -63,7 +62,6 @@ export function installProjects(host: Host): void {
     ...buildHomeHandlers(projects, host, launch),
     ...buildDraftHandlers(host),
     ...buildFilmHandlers({ projects, paths: host.paths, emit }),
-    ...buildCaptionHandlers({ checkProject: open.check, isBusy: projects.isBusy, maker: () => joints.ask('captions') }),
     ...buildFoundHandlers(projects, host),
     ...buildStorageHandlers(projects, host),
     ...buildWorkspaceHandlers(projects, emit),

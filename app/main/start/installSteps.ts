@@ -51,6 +51,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     firstUse: { calls: ['words:'] },
     load: async () => (await import('../words/installWords.ts')).installWords,
   },
+  {
+    name: 'captions',
+    firstUse: { calls: ['captions:'] },
+    load: async () => (await import('../words/installCaptions.ts')).installCaptions,
+  },
   { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },

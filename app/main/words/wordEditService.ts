@@ -1,11 +1,13 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { createCaptionsFollow } from '@vantora/words/captions/captionsFollow.ts';
 import { nameSpeaker, type NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import { createWordEdits } from '@vantora/words/edits/wordEdits.ts';
 import { createWordThread } from '@vantora/words/edits/wordThread.ts';
 import { createRecordingPeaks } from '@vantora/words/sound/levelBins.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { captionPartsOf } from './captionService.ts';
 import { transcriptsOf } from './transcriptService.ts';
 
 /** Edits by words, for the pages and for agents. */
@@ -18,8 +20,10 @@ export const wordEditsOf = oncePerApp((host: Host) => {
   const peaksOf = createRecordingPeaks();
   const levelsOf = async (project: Folder, recording: ProjectPath) =>
     peaksOf([await insideProject(project, recording)]);
+  const { ask } = thread;
+  const followCaptions = createCaptionsFollow({ ...captionPartsOf(host), ask });
   return {
-    ...createWordEdits({ wordsOf, levelsOf, ask: thread.ask }),
+    ...createWordEdits({ wordsOf, levelsOf, ask, followCaptions }),
     wordsOf,
     async nameSpeaker(project: Folder, named: NamedSpeaker) {
       const answer = await nameSpeaker(project, named, () => wordsOf(project, named.src));

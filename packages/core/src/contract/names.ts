@@ -81,6 +81,15 @@ export const COMPOSITION_ATTRIBUTES = {
   mediaStartBasis: 'data-vna-media-start-basis',
 } as const;
 
+/** On a mount that shows what is said in a recording. */
+export const CAPTION_ATTRIBUTES = {
+  style: 'data-caption-style',
+  /** The recording, as a path of the project. */
+  recording: 'data-caption-src',
+  /** From 1: long speech needs several. */
+  layer: 'data-caption-layer',
+} as const;
+
 export type CompositionAttribute = (typeof COMPOSITION_ATTRIBUTES)[keyof typeof COMPOSITION_ATTRIBUTES];
 
 export const COMPOSITION_CONTRACT_VERSION = 1;

@@ -3,7 +3,7 @@ import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { SEAM_FADES, WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import type { OpenSource } from '../source/openSource.ts';
 import { isMediaElement, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
@@ -149,6 +149,8 @@ function timedIn(root: HtmlElement): Found[] {
       if (!child.sourceCodeLocation) continue;
       const isCut = child.tagName === 'template' && child.hasAttribute(WORD_ATTRIBUTES.cut);
       if (child.tagName === 'template' && !isCut) continue;
+      // Captions are laid anew for the words that are left.
+      if (child.hasAttribute(CAPTION_ATTRIBUTES.recording)) continue;
       if (child.hasAttribute(ATTRIBUTE.start) || isMediaElement(child) || isHost(child))
         found.push({ element: child, wrapper, isInside });
       // Only the first element of a template is what was cut; the others lie in it.

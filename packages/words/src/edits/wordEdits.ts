@@ -4,6 +4,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { WordEdit, WordEditAnswer, WordEditsAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
+import type { FollowCaptions } from '../captions/captionsFollow.ts';
 import type { LevelBins } from '../sound/levelBins.ts';
 import type { SaidWord } from './matchStretch.ts';
 import type { AskWordWork, WordFix } from './wordWork.ts';
@@ -15,6 +16,7 @@ interface WordEditParts {
   levelsOf: (project: Folder, recording: ProjectPath) => Promise<LevelBins>;
   /** Does the work, on a thread of its own. */
   ask: AskWordWork;
+  followCaptions?: FollowCaptions;
 }
 
 /** What is not heard by then is heard for the next cut. */
@@ -23,7 +25,7 @@ const longestWaitMs = 250;
 export type WordEdits = ReturnType<typeof createWordEdits>;
 
 /** New texts for edits of a film by its words. Nothing is written: whoever asked writes them, as one step. */
-export function createWordEdits({ wordsOf, levelsOf, ask }: WordEditParts) {
+export function createWordEdits({ wordsOf, levelsOf, ask, followCaptions }: WordEditParts) {
   return {
     ask,
 
@@ -45,11 +47,15 @@ export function createWordEdits({ wordsOf, levelsOf, ask }: WordEditParts) {
         const found = await (by === 'person' ? answerWithin(heard, longestWaitMs) : heard);
         if (found) levels.set(src, found);
       }
-      return ask('edit', { texts, edits, by, words, levels });
+      const answer = await ask('edit', { texts, edits, by, words, levels });
+      return answer.made.length > 0 && followCaptions ? followCaptions(project, texts, answer) : answer;
     },
 
-    fix: async (project: Folder, html: string, fix: WordFix): Promise<WordEditAnswer> =>
-      ask('fix', { texts: await filmTexts(project, html, {}), fix }),
+    async fix(project: Folder, html: string, fix: WordFix): Promise<WordEditAnswer> {
+      const texts = await filmTexts(project, html, {});
+      const answer = await ask('fix', { texts, fix });
+      return 'refused' in answer || !followCaptions ? answer : followCaptions(project, texts, answer);
+    },
   };
 }
 

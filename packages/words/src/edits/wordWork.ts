@@ -1,4 +1,5 @@
 /** What takes a while in a long film: to read it whole, and to write it anew. */
+import { captionedIn } from '@vantora/core/captions/layCaptions.ts';
 import { playedIn } from '@vantora/core/words/cutWords.ts';
 import { editWords, fixWords, type HeardEdit } from '@vantora/core/words/editWords.ts';
 import { openFilm, type FilmTexts, type OpenFilm } from '@vantora/core/words/openFilm.ts';
@@ -10,6 +11,7 @@ import type {
   WordEditsAnswer,
   WordStretch,
 } from '@vantora/studio-contracts/words/wordStretch.ts';
+import { refitAll } from '../captions/refitAll.ts';
 import type { LevelBins } from '../sound/levelBins.ts';
 import { sumUpEdits, widenToCuts } from './agentCuts.ts';
 import { checkProposals } from './checkProposals.ts';
@@ -50,6 +52,8 @@ export const wordWork = {
   fix: ({ texts, fix }: { texts: FilmTexts; fix: WordFix }): WordEditAnswer => fixWords(texts, fix),
   widen: widenToCuts,
   sumUp: sumUpEdits,
+  captioned: captionedIn,
+  refit: refitAll,
   check: checkProposals,
 };
 

@@ -4,18 +4,19 @@ import { call } from '../entry.ts';
 export interface CaptionLook {
   id: string;
   title: string;
-  /** In words; may be empty. */
+  /** In words. */
   looks: string;
+  tags: string[];
   facets: Record<string, unknown>;
-  options: Record<string, unknown>;
-  maxWidthPct: number | null;
-  centerYPct: number | null;
-  own: { text: string | null; highlight: string | null; font: string | null };
+  /** Colours as CSS writes them, and the name of a font. */
+  own: { text: string; highlight: string; font: string };
+  /** The words "a light on", as they look, on nothing; an address for pictures. */
+  picture: string | null;
 }
 
-/** `answer` is a sentence for the person. */
+/** `answer` is a sentence for the person. Without an entry nothing has changed. */
 export type CaptionsApplied =
-  | { applied: { title: string; layers: number }; historyEntryId: string }
+  | { applied: { title: string; layers: number; lines: number }; historyEntryId: string | null }
   | { answer: string };
 
 export const captionsBridge = {

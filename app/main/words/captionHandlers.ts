@@ -1,32 +1,34 @@
-import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import type { CaptionLook, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
-import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
-import type { CaptionMaker, CaptionStyle } from '@vantora/words/captionMaker.ts';
-import { scenePathOf } from '@vantora/core/references/projectPaths.ts';
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
+import { scenePathOf } from '@vantora/core/references/projectPaths.ts';
+import type { CaptionLook, CaptionsApplied, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { insideProject, readInside } from '@vantora/system/files/insideProject.ts';
 
 interface CaptionParts {
   checkProject: (project: Folder) => Promise<Folder>;
   isBusy: (project: Folder) => boolean;
-  maker: () => CaptionMaker | undefined;
+  assertProjectWritable: (project: Folder) => void;
+  looks: () => Promise<CaptionLook[]>;
+  apply: (project: Folder, style: string, recording: ProjectPath) => Promise<CaptionsApplied>;
 }
 
 type CaptionHandlers = Omit<Handlers<typeof captionsBridge>, 'captions:readWebsite'>;
 
-export function buildCaptionHandlers({ checkProject, isBusy, maker }: CaptionParts): CaptionHandlers {
+export function buildCaptionHandlers(parts: CaptionParts): CaptionHandlers {
+  const { checkProject, isBusy, assertProjectWritable, looks, apply } = parts;
   return {
-    'captions:library': async () => ({ entries: ((await maker()?.styles()) ?? []).map(lookOf), offline: false }),
+    'captions:library': async () => ({ entries: await looks(), offline: false }),
     async 'captions:apply'(_event, path, style, recording) {
       const project = await checkProject(path);
       if (isBusy(project)) throw new Refusal('An agent is working in this project. Try again when it is done.');
       if (typeof style !== 'string') throw new Error('captions:apply needs a style name.');
       if (typeof recording !== 'string') throw new Error('captions:apply needs a recording.');
+      assertProjectWritable(project);
       await insideProject(project, recording);
-      const alone = 'This copy of Vantora has no caption styles. Ask for captions in the chat.';
-      return (await maker()?.apply(project, style, recording)) ?? { answer: alone };
+      return apply(project, style, recording);
     },
     async 'captions:layer'(_event, path, composition) {
       const project = await checkProject(path);
@@ -38,25 +40,6 @@ export function buildCaptionHandlers({ checkProject, isBusy, maker }: CaptionPar
         .find((element) => scenePathOf(element.getAttribute('data-composition-src')!, FILM_PAGE) === scene);
       const [style, src] = [host?.getAttribute('data-caption-style'), host?.getAttribute('data-caption-src')];
       return style && src ? { style, src } : null;
-    },
-  };
-}
-
-function lookOf({ id, title, description, facets, options, baseline, ...style }: CaptionStyle): CaptionLook {
-  const { blockCenterYPct, maxWidthPct } = style.layout ?? style.defaultLayout;
-  const font = baseline.font?.fontFamily;
-  return {
-    id,
-    title,
-    looks: description ?? '',
-    facets,
-    options,
-    maxWidthPct: typeof maxWidthPct === 'number' ? maxWidthPct : null,
-    centerYPct: typeof blockCenterYPct === 'number' ? blockCenterYPct : null,
-    own: {
-      text: baseline.primary ?? null,
-      highlight: baseline.highlight ?? null,
-      font: typeof font === 'string' ? font : null,
     },
   };
 }

@@ -1,0 +1,77 @@
+import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import {
+  DEFAULT_INPUT_LIMITS,
+  validateCaptionData,
+  type CaptionData,
+  type CaptionLimits,
+  type CaptionSegment,
+} from '@vantora/studio-contracts/words/captionData.ts';
+import { wordSpans, type WordClip } from '@vantora/studio-contracts/words/wordSpans.ts';
+import { groupCaptionLayers, groupCaptionLines, isUnspaced, splitLongWord, type PlacedWord } from './captionLines.ts';
+
+/** What a look says of the captions that it can draw. */
+export interface CaptionDescriptor {
+  inputLimits?: Partial<CaptionLimits>;
+  /** "single-word": one word at a time. */
+  facets?: { reveal?: string };
+}
+
+export interface BuiltLayer extends Span {
+  data: CaptionData;
+}
+
+interface SpokenFilm {
+  words: readonly (Span & { text: string })[];
+  /** What plays the recording, in seconds of the film. */
+  clips: readonly WordClip[];
+  descriptor: CaptionDescriptor;
+  resolution: CaptionData['resolution'];
+  language?: string | undefined;
+}
+
+/** A line stays for a moment after its last word, so that the last word can be read. */
+const lingers: Seconds = 0.35;
+/** What recognisers write for sounds that are no speech. */
+const MARK = /^(?:\[.*\]|\(.*\)|\*.*\*|[♪♫\s]+|[\p{P}\p{S}]+)$/u;
+const tidy = (second: Seconds) => Math.round(second * 1000) / 1000;
+
+/** The captions of one recording; none where the film plays no words of it. Rejects what the look cannot draw. */
+export function buildCaptionLayers({ words, clips, descriptor, resolution, language }: SpokenFilm): BuiltLayer[] {
+  const limits = { ...DEFAULT_INPUT_LIMITS, ...descriptor.inputLimits };
+  const ends = new Map(clips.map((clip) => [clip, { until: clip.start + clip.duration }]));
+  const placed = wordSpans(words, clips).flatMap(({ start, end, text, clip }): PlacedWord[] => {
+    const shownBy = ends.get(clip)!;
+    const said = text.trim();
+    if (said === '' || MARK.test(said) || start >= shownBy.until) return [];
+    return splitLongWord(
+      { text: said, start, end: Math.min(end, shownBy.until), clip: shownBy },
+      limits.maxCharsPerWord,
+    );
+  });
+  const lines =
+    descriptor.facets?.reveal === 'single-word' ? placed.map((word) => [word]) : groupCaptionLines(placed, limits);
+
+  return groupCaptionLayers(lines, limits).map((layer) => {
+    const since = (second: Seconds) => tidy(second - layer.start);
+    const segments = layer.lines.map((line, at): CaptionSegment => {
+      const next = layer.lines[at + 1]?.[0]!.start ?? Infinity;
+      const last = Math.max(...line.map(({ end }) => end));
+      return {
+        start: since(line[0]!.start),
+        end: since(Math.max(line[0]!.start, Math.min(next, last + lingers, Math.max(last, line[0]!.clip.until)))),
+        text: line.map(({ text }) => text).join(isUnspaced(line[0]!.text) ? '' : ' '),
+        words: line.map(({ text, start, end }) => ({ text, start: since(start), end: since(end) })),
+      };
+    });
+    const data: CaptionData = {
+      version: 1,
+      displayMode: 'full',
+      ...(language !== undefined && { language }),
+      resolution,
+      segments,
+    };
+    const broken = validateCaptionData(data, limits);
+    if (broken.length > 0) throw new Error(`The caption data breaks the template's limits: ${broken.join(', ')}.`);
+    return { start: tidy(layer.start), end: tidy(layer.start + Math.max(...segments.map(({ end }) => end))), data };
+  });
+}

@@ -1,0 +1,66 @@
+/** The looks that captions can have. Those of the app are there without a network. */
+import type { CaptionDescriptor } from '@vantora/core/captions/captionLayers.ts';
+import type { SaidRecording } from '@vantora/core/captions/layCaptions.ts';
+import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** An entry of `looks.json`: `css` is what sets the look apart on the page that all share. */
+interface ShippedLook extends CaptionDescriptor {
+  id: string;
+  title: string;
+  description: string;
+  tags: string[];
+  baseline: { primary: string; highlight: string; font: { fontFamily: string } };
+  css: string[];
+}
+
+export interface CaptionStyle extends CaptionDescriptor {
+  id: string;
+  title: string;
+  /** The page that draws it. */
+  template: string;
+}
+
+export interface CaptionParts {
+  styles: ReturnType<typeof createCaptionStyles>;
+  /** Nothing where nobody has written down what is said. */
+  saidIn: (project: Folder, recording: ProjectPath) => Promise<Omit<SaidRecording, 'src'> | undefined>;
+}
+
+export function createCaptionStyles(folder: string) {
+  const looks = async (): Promise<ShippedLook[]> => JSON.parse(await readFile(join(folder, 'looks.json'), 'utf8'));
+  const find = async (id: string) => (await looks()).find((look) => look.id === id);
+
+  return {
+    /** For the pages. */
+    list: async (): Promise<CaptionLook[]> =>
+      Promise.all(
+        (await looks()).map(async ({ id, title, description, tags, facets = {}, baseline }) => {
+          const picture = await unlessMissing(readFile(join(folder, 'pictures', `${id}.webp`)));
+          return {
+            id,
+            title,
+            looks: description,
+            tags,
+            facets: { ...facets },
+            own: { text: baseline.primary, highlight: baseline.highlight, font: baseline.font.fontFamily },
+            picture: picture ? `data:image/webp;base64,${picture.toString('base64')}` : null,
+          };
+        }),
+      ),
+
+    /** Nothing for a look that this version of the app does not have. */
+    descriptorOf: (id: string): Promise<CaptionDescriptor | undefined> => find(id),
+
+    async style(id: string): Promise<CaptionStyle> {
+      const look = await find(id);
+      if (!look) throw new Refusal('This version of Vantora does not have that caption style.');
+      const page = await readFile(join(folder, 'page.html'), 'utf8');
+      return { ...look, template: page.replace('LOOK', () => look.css.join('\n      ')) };
+    },
+  };
+}
