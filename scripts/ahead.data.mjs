@@ -28,15 +28,6 @@ export const ahead = {
   ],
   'the catalogue': ['app/main/catalogue/captureStill.ts', 'app/main/catalogue/installCatalog.ts'],
   'words and captions': [
-    'app/renderer/studio/words/filmMarks.ts',
-    'app/renderer/studio/words/takeClicks.ts',
-    'packages/core/src/words/script/cleanupStretches.ts',
-    'packages/core/src/words/script/findRetakes.ts',
-    'packages/core/src/words/script/readFilmMarks.ts',
-    'packages/core/src/words/script/scriptSummary.ts',
-    'packages/core/src/words/script/selectionStretch.ts',
-    'packages/core/src/words/script/splitSentences.ts',
-    'packages/core/src/words/script/wordsPerClip.ts',
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',
     'packages/core/src/text/measureText.ts',
@@ -46,7 +37,6 @@ export const ahead = {
   'the stage, the inspector and the panels': [
     'app/renderer/studio/layers/inspectorSections.ts',
     'packages/core/src/contract/orderCompositionFiles.ts',
-    'packages/core/src/lanes/targetRange.ts',
     'packages/core/src/sound/beatsFile.ts',
     'packages/core/src/timing/describeTimedElement.ts',
     'packages/kit/src/inspector/pathTree.ts',

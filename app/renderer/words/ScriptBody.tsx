@@ -1,16 +1,18 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { pauseBetween, pauseRoom } from '@vantora/core/words/script/cleanupStretches.ts';
-import { findRetakes, keptTake, switchTake } from '@vantora/core/words/script/findRetakes.ts';
+import { pauseBetween } from '@vantora/core/words/script/cleanupStretches.ts';
+import { findRetakes, keptTake } from '@vantora/core/words/script/findRetakes.ts';
 import { selectionStretch } from '@vantora/core/words/script/selectionStretch.ts';
 import { pressMatches } from '@vantora/kit/keys/pressMatches.ts';
-import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
+import type { RetakeGroup, ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
+import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
+import { takeClicks } from '../studio/words/takeClicks.ts';
 import { followWords, showWord } from './followWords.ts';
 import { ScriptTurn } from './ScriptWords.tsx';
-import { isShortened, pauseAfter, renameSpeaker, turnsOf } from './scriptText.ts';
+import { renameSpeaker, turnsOf } from './scriptText.ts';
 import { SelectionBar } from './SelectionBar.tsx';
 import { SpeakerName } from './SpeakerName.tsx';
 import { useSelection } from './useSelection.ts';
@@ -100,22 +102,15 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
     event.stopPropagation();
   }
 
-  /** A long pause is shortened, a shortened one comes back. */
-  function pressPause({ target }: MouseEvent) {
-    const button = (target as Element).closest<HTMLElement>('[data-pause]');
-    if (!button || refused !== null) return;
-    const at = Number(button.dataset.pause);
-    const [word, next] = [words[at - 1]!, words[at]!];
-    const pause = pauseAfter(word, next);
-    if (!pause) return;
-    if (!isShortened(pause)) {
-      const stretch = pauseBetween(word, next);
+  const takeOfWord = (word: ScriptWord) => takeOf(words.indexOf(word));
+  const pressed = takeClicks<MouseEvent>(
+    { words, groups: retakes, edits: film.edits.words, takeOf: takeOfWord },
+    ({ target }) => {
+      const long = (target as Element).closest<HTMLElement>('[data-long-pause]')?.dataset.longPause;
+      const stretch = long && pauseBetween(words[Number(long) - 1]!, words[Number(long)]!);
       if (stretch) void film.edits.words.cut(stretch);
-      return;
-    }
-    const [from, to] = [word.source.end + pauseRoom / 2, next.source.start - pauseRoom / 2];
-    void film.edits.words.restore({ src: word.src, from, to, text: 'pause', purpose: 'pause' });
-  }
+    },
+  );
 
   const coming = ahead.filter(isAhead);
   const clippedAhead = (kind: Ahead['kind'], from: number, to: number) =>
@@ -141,14 +136,14 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
         role="document"
         className="relative min-h-0 flex-1 overflow-y-auto px-3.5 pt-0.5 outline-none select-none"
         {...choice.handlers}
-        onClick={pressPause}
+        onClick={(event) => refused === null && pressed(event)}
         onKeyDown={press}
       >
         {turns.map((turn, at) => {
           const [from, to] = [turn.from, turn.from + turn.words.length - 1];
           const { speaker, block } = turn;
           const src = turn.words[0]!.src;
-          const group = retakes.find(({ takes }) => takes.at(-1)![0] && turn.words.includes(takes.at(-1)![0]!));
+          const group = retakes.findIndex(({ takes }) => turn.words.includes(takes.at(-1)![0]!));
           return (
             <ScriptTurn
               key={`${block.key} ${from}`}
@@ -174,17 +169,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
                   ) : (
                     <span className="truncate">{block.label}</span>
                   )}
-                  {group && (
-                    <Takes
-                      count={group.takes.length}
-                      kept={keptTake(group)}
-                      disabled={refused !== null}
-                      onKeep={(take) => {
-                        const plan = switchTake(group, take, (word) => takeOf(words.indexOf(word)));
-                        if (plan) void film.edits.words.editAll(plan.edits, plan.label);
-                      }}
-                    />
-                  )}
+                  {group !== -1 && <Takes group={group} of={retakes[group]!} disabled={refused !== null} />}
                 </span>
               }
             />
@@ -224,14 +209,14 @@ function blockAt(blocks: readonly ScriptBlock[], at: number): ScriptBlock | unde
 }
 
 interface TakesProps {
-  count: number;
-  kept: number | undefined;
+  group: number;
+  of: RetakeGroup;
   disabled: boolean;
-  onKeep: (take: number) => void;
 }
 
 /** A line that was said more than once: which of them the film keeps. */
-function Takes({ count, kept, disabled, onKeep }: TakesProps) {
+function Takes({ group, of, disabled }: TakesProps) {
+  const [count, kept] = [of.takes.length, keptTake(of)];
   return (
     <span
       role="group"
@@ -239,16 +224,16 @@ function Takes({ count, kept, disabled, onKeep }: TakesProps) {
       className="flex flex-none gap-0.5 text-micro"
     >
       <span className="sr-only">Take</span>
-      {Array.from({ length: count }, (_, at) => (
+      {of.takes.map((_, at) => (
         <button
           key={at}
           type="button"
+          data-take={`${group}:${at}`}
           aria-pressed={at === kept}
           disabled={disabled}
           aria-label={`Take ${at + 1} of ${count}`}
           title={at === kept ? `Take ${at + 1} of ${count} plays` : `Keep take ${at + 1} of ${count} instead`}
           className="figures size-4 rounded-[4px] bg-sunk text-ink-2 hover:text-ink aria-pressed:bg-solid aria-pressed:text-on-solid"
-          onClick={() => onKeep(at)}
         >
           {at + 1}
         </button>

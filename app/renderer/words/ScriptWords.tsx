@@ -105,14 +105,13 @@ const Word = memo(function Word({ word, at, next, cut, silenced, chosen, found }
           <button
             type="button"
             tabIndex={-1}
-            data-pause={at + 1}
-            data-shortened={isShortened(pause) ? '' : undefined}
+            {...{ [isShortened(pause) ? 'data-pause' : 'data-long-pause']: at + 1 }}
             aria-label={
               isShortened(pause)
                 ? `A ${pause.was.toFixed(1)} s pause, shortened to ${pause.now.toFixed(1)} s. Click to put it back.`
                 : `A ${pause.was.toFixed(1)} s pause. Click to shorten it.`
             }
-            className="figures rounded-[4px] bg-sunk px-1.5 py-px align-[1px] text-micro text-ink-2 hover:bg-press hover:text-ink data-shortened:text-ink-3"
+            className="figures rounded-[4px] bg-sunk px-1.5 py-px align-[1px] text-micro text-ink-2 hover:bg-press hover:text-ink data-pause:text-ink-3"
           >
             {isShortened(pause) ? `${pause.was.toFixed(1)} → ${pause.now.toFixed(1)} s` : `${pause.was.toFixed(1)} s`}
           </button>{' '}

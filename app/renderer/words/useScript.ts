@@ -1,6 +1,4 @@
-import { readSpeakerNames } from '@vantora/core/words/speakers.ts';
 import { wordsPerClip } from '@vantora/core/words/script/wordsPerClip.ts';
-import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { ScriptBlock, SpeakingClip, SpokenTranscript } from '@vantora/studio-contracts/words/script.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
@@ -19,8 +17,6 @@ const speaking = (): SpeakingClip[] =>
     return (clip.tag === 'video' || clip.tag === 'audio') && src ? [{ ...clip, key: keyOf(clip), src }] : [];
   });
 
-const noNames: SpeakerNames = { names: {}, into: {} };
-
 export interface Script {
   /** Undefined until the first answer. */
   blocks?: ScriptBlock[];
@@ -36,7 +32,6 @@ export function useScript(project: Folder): Script {
   const film = useFilm();
   const elements = useStudio((studio) => studio.elements);
   const { rows, transcripts } = useTranscripts(project);
-  const [speakers, setSpeakers] = useState(noNames);
   const source = useMemo(
     () =>
       createFilmMarks({
@@ -54,20 +49,6 @@ export function useScript(project: Folder): Script {
   );
   const marks = useSyncExternalStore(source.subscribe, source.get);
 
-  useEffect(() => {
-    const read = () =>
-      film.picture.read(FILM_PAGE).then(
-        (html) =>
-          setSpeakers((known) => {
-            const now = readSpeakerNames(html);
-            return JSON.stringify(now) === JSON.stringify(known) ? known : now;
-          }),
-        (failure) => noteError(failure, 'speakers'),
-      );
-    void read();
-    return film.picture.onShown(() => void read());
-  }, [film]);
-
   return useMemo(() => {
     // The clips are read where the marks read them too.
     const clips = elements.length > 0 ? speaking() : [];
@@ -76,9 +57,9 @@ export function useScript(project: Folder): Script {
       ...(transcripts && { blocks: wordsPerClip(transcripts, clips, marks) }),
       cutSeconds: marks.seconds,
       rows: rows.filter(({ src }) => used.has(src)),
-      speakers,
+      speakers: marks.speakers,
     };
-  }, [transcripts, rows, marks, elements, speakers]);
+  }, [transcripts, rows, marks, elements]);
 }
 
 /** What has been written down of the project's recordings; it grows while the Script is open. */
