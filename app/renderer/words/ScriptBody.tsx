@@ -1,20 +1,20 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { pauseBetween } from '@vantora/core/words/script/cleanupStretches.ts';
-import { findRetakes, keptTake } from '@vantora/core/words/script/findRetakes.ts';
+import { findRetakes } from '@vantora/core/words/script/findRetakes.ts';
 import { selectionStretch } from '@vantora/core/words/script/selectionStretch.ts';
 import { pressMatches } from '@vantora/kit/keys/pressMatches.ts';
-import type { RetakeGroup, ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
+import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
-import { useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { takeClicks } from '../studio/words/takeClicks.ts';
 import { followWords, showWord } from './followWords.ts';
-import { ScriptTurn } from './ScriptWords.tsx';
-import { renameSpeaker, turnsOf } from './scriptText.ts';
+import { ScriptTurn } from './ScriptTurn.tsx';
+import { renameSpeaker, turnsOf, type Turn } from './scriptText.ts';
 import { SelectionBar } from './SelectionBar.tsx';
-import { SpeakerName } from './SpeakerName.tsx';
 import { useSelection } from './useSelection.ts';
 
 interface ScriptBodyProps {
@@ -48,6 +48,43 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
   const words = useMemo(() => blocks.flatMap((block) => block.words), [blocks]);
   const turns = useMemo(() => turnsOf(blocks, speakers), [blocks, speakers]);
   const retakes = useMemo(() => findRetakes(words), [words]);
+  /** By the paragraph in which a line's last take begins. */
+  const retakeAt = useMemo(() => {
+    const places = new Map(words.map((word, at) => [word, at]));
+    return new Map(retakes.map(({ takes }, number) => [turnOf(turns, places.get(takes.at(-1)![0]!)!).from, number]));
+  }, [retakes, turns, words]);
+  /** The names of everybody else, by a speaker's label. */
+  const othersOf = useMemo(() => {
+    const people = new Map(turns.flatMap(({ speaker }) => (speaker ? [[speaker.label, speaker.name] as const] : [])));
+    const names = (but: string) => [...people].filter(([label]) => label !== but).map(([, name]) => name);
+    return new Map([...people.keys()].map((label) => [label, names(label).join('\n')]));
+  }, [turns]);
+
+  const draws = useRef(new Map<number, () => void>());
+  const place = useCallback((from: number, draw: () => void) => {
+    draws.current.set(from, draw);
+    return () => void draws.current.delete(from);
+  }, []);
+  /** The element of a word, also where its paragraph has not been drawn yet. */
+  const wordAt = useCallback(
+    (at: number) => {
+      const find = () => body.current?.querySelector<HTMLElement>(`[data-w="${at}"]`) ?? null;
+      if (!find()) flushSync(() => draws.current.get(turnOf(turns, at).from)?.());
+      return find();
+    },
+    [turns],
+  );
+
+  const rename = useCallback(
+    (turn: Turn, name: string) => {
+      const [{ src }] = turn.words as [ScriptWord];
+      const own = turns.filter(({ words: said }) => said[0]!.src === src);
+      const labels = [...new Set(own.flatMap(({ speaker }) => speaker?.label ?? []))];
+      const names = renameSpeaker(speakers, { src, label: turn.speaker!.label, name }, labels);
+      if (names) void film.edits.words.setSpeakers(names, `Speaker is ${name.trim()}`, speakers);
+    },
+    [film, speakers, turns],
+  );
   const choice = useSelection({
     count: words.length,
     onPress: (at) => film.player.seek(words[at]!.start, { keepPlaying: true }),
@@ -64,17 +101,17 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
     words.slice(from, to + 1).some((word) => (kind === 'mute' ? !word.silenced : word.cut !== (kind === 'cut')));
 
   useEffect(() => {
-    const now = followWords(film, body.current!, words, setAway);
+    const now = followWords(film, body.current!, { words, wordAt, tellAway: setAway });
     follower.current = now;
     return now.stop;
-  }, [film, words]);
+  }, [film, words, wordAt]);
 
   const hit = found[foundAt]?.[0];
   useEffect(() => {
     if (hit === undefined) return;
-    const word = body.current!.querySelector<HTMLElement>(`[data-w="${hit}"]`);
+    const word = wordAt(hit);
     if (word) showWord(body.current!, word);
-  }, [hit]);
+  }, [hit, wordAt]);
 
   async function change(isMuting: boolean) {
     const planned = selectionStretch(chosen, isMuting);
@@ -119,13 +156,6 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
       from,
       to,
     );
-  const labelsOf = (src: string) => [
-    ...new Set(turns.flatMap(({ words: own, speaker }) => (own[0]!.src === src && speaker ? speaker.label : []))),
-  ];
-  function rename(src: string, label: string, name: string) {
-    const names = renameSpeaker(speakers, { src, label, name }, labelsOf(src));
-    if (names) void film.edits.words.setSpeakers(names, `Speaker is ${name.trim()}`, speakers);
-  }
 
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
@@ -141,12 +171,10 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
       >
         {turns.map((turn, at) => {
           const [from, to] = [turn.from, turn.from + turn.words.length - 1];
-          const { speaker, block } = turn;
-          const src = turn.words[0]!.src;
-          const group = retakes.findIndex(({ takes }) => turn.words.includes(takes.at(-1)![0]!));
+          const retake = retakeAt.get(turn.from) ?? -1;
           return (
             <ScriptTurn
-              key={`${block.key} ${from}`}
+              key={from}
               turn={turn}
               next={turns[at + 1]?.words[0]}
               chosen={clipped([[first, last]], from, to)}
@@ -155,23 +183,12 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
               silenced={clippedAhead('mute', from, to)}
               back={clippedAhead('restore', from, to)}
               foundNow={clipped(found.slice(foundAt, foundAt + 1), from, to)}
-              head={
-                <span className="flex min-w-0 items-baseline gap-2">
-                  {speaker ? (
-                    <SpeakerName
-                      name={speaker.name}
-                      others={labelsOf(src)
-                        .filter((label) => label !== speaker.label)
-                        .map((label) => turns.find((one) => one.speaker?.label === label)!.speaker!.name)}
-                      onRename={(name) => rename(src, speaker.label, name)}
-                      disabled={refused !== null}
-                    />
-                  ) : (
-                    <span className="truncate">{block.label}</span>
-                  )}
-                  {group !== -1 && <Takes group={group} of={retakes[group]!} disabled={refused !== null} />}
-                </span>
-              }
+              retake={retakes[retake]}
+              retakeNumber={retake}
+              others={turn.opens && turn.speaker ? (othersOf.get(turn.speaker.label) ?? '') : ''}
+              fixed={refused !== null}
+              onRename={rename}
+              onPlace={place}
             />
           );
         })}
@@ -203,41 +220,10 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
   );
 }
 
+/** The paragraph that a word stands in. */
+const turnOf = (turns: readonly Turn[], at: number): Turn => turns.findLast(({ from }) => from <= at)!;
+
 function blockAt(blocks: readonly ScriptBlock[], at: number): ScriptBlock | undefined {
   let count = 0;
   return blocks.find((block) => (count += block.words.length) > at);
-}
-
-interface TakesProps {
-  group: number;
-  of: RetakeGroup;
-  disabled: boolean;
-}
-
-/** A line that was said more than once: which of them the film keeps. */
-function Takes({ group, of, disabled }: TakesProps) {
-  const [count, kept] = [of.takes.length, keptTake(of)];
-  return (
-    <span
-      role="group"
-      aria-label={`Said ${count} times${kept === undefined ? '' : `, keeping take ${kept + 1}`}`}
-      className="flex flex-none gap-0.5 text-micro"
-    >
-      <span className="sr-only">Take</span>
-      {of.takes.map((_, at) => (
-        <button
-          key={at}
-          type="button"
-          data-take={`${group}:${at}`}
-          aria-pressed={at === kept}
-          disabled={disabled}
-          aria-label={`Take ${at + 1} of ${count}`}
-          title={at === kept ? `Take ${at + 1} of ${count} plays` : `Keep take ${at + 1} of ${count} instead`}
-          className="figures size-4 rounded-[4px] bg-sunk text-ink-2 hover:text-ink aria-pressed:bg-solid aria-pressed:text-on-solid"
-        >
-          {at + 1}
-        </button>
-      ))}
-    </span>
-  );
 }

@@ -32,7 +32,7 @@ export function SelectionBar({ body, first, last, chosen, fixing, onFixing, onCh
 
   useLayoutEffect(() => {
     const view = body.current!;
-    const boxes = [first, last].map((at) => view.querySelector(`[data-w="${at}"]`)!.getBoundingClientRect());
+    const boxes = [first, last].map((at) => (view.querySelector(`[data-w="${at}"]`) ?? view).getBoundingClientRect());
     const [box, own] = [view.getBoundingClientRect(), bar.current!.getBoundingClientRect()];
     const below = boxes[1]!.bottom + 6;
     // What is chosen stays in sight: above it where there is no room below.

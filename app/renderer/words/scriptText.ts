@@ -4,14 +4,19 @@ import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 
-/** What one person says without a break. Its words are counted through the whole Script. */
+/** A paragraph of what one person says. Its words are counted through the whole Script. */
 export interface Turn {
   /** The place of its first word. */
   from: number;
+  /** Somebody else has spoken before, or another recording. */
+  opens: boolean;
   words: readonly ScriptWord[];
   block: ScriptBlock;
   speaker?: { label: string; name: string };
 }
+
+/** Words after which a paragraph ends with its sentence, and after which it ends in any case. */
+const [LONG, LONGEST] = [45, 110];
 
 /** A silence between two words of one recording, and what is left of it in the film. */
 export interface Pause {
@@ -35,7 +40,9 @@ export function turnsOf(blocks: readonly ScriptBlock[], speakers: SpeakerNames):
       const speaker = speakerOf(word, speakers);
       const last = turns.at(-1);
       const opens = !last || (at === 0 && block.para) || last.speaker?.label !== speaker?.label;
-      if (opens) turns.push({ from: count, words: [word], block, ...(speaker && { speaker }) });
+      const length = last?.words.length ?? 0;
+      const isLong = length >= LONGEST || (length >= LONG && /[.!?…]["”’)]?$/.test(last!.words.at(-1)!.text));
+      if (opens || isLong) turns.push({ from: count, opens, words: [word], block, ...(speaker && { speaker }) });
       else last.words.push(word);
       count += 1;
     }

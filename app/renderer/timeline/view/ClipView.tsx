@@ -6,6 +6,7 @@ import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
 import { edgeAt, pressClip } from './clipGestures.ts';
+import { ClipActions } from './ClipActions.tsx';
 import { ClipPicture } from './ClipPicture.tsx';
 import { useDragPreview } from './dragPreview.ts';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
@@ -75,6 +76,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
           <ClipPicture clip={clip} />
         </ClipBody>
         {isHeard(clip) && <FadeHandles clip={clip} chosen={chosen} />}
+        {!dragged && (kindOf(clip) === 'video' || kindOf(clip) === 'picture') && <ClipActions clip={clip} />}
       </div>
     </>
   );

@@ -2,7 +2,6 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
-import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
@@ -17,6 +16,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { spansOf } from '../../studio/tracks/gaps.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
 import { useDragPreview } from './dragPreview.ts';
+import { RunChip } from './RunChip.tsx';
 import { zoomToRange } from './zoomToRange.ts';
 
 interface TimelineToolsProps {
@@ -67,7 +67,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
       {(anyChosen || hasRange) && <Divider />}
       <Chosen />
       <span className="flex-1" />
-      <LockBadge />
+      <RunChip />
       <IconButton
         label={snapping ? 'Snapping is on' : 'Snapping is off'}
         on={snapping}
@@ -82,20 +82,6 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
 }
 
 const Divider = () => <span className="mx-[5px] h-4 w-px flex-none bg-line" />;
-
-const lockWords = { own: 'Updating the timeline…', outside: 'Another app is editing', gone: 'The folder is gone' };
-
-/** Says beforehand why a clip will not move. */
-function LockBadge() {
-  const { refused, lockReason, runWaiting } = useFilmState((state) => state.locks);
-  if (refused === null) return null;
-  return (
-    <span data-lock={lockReason} title={refused} className="mx-2 flex min-w-0 items-center gap-2 text-ink-2">
-      {lockReason === 'gone' ? <Icon name="lock" size={13} /> : <LiveDiamond beats={!runWaiting} />}
-      <span className="truncate">{lockWords[lockReason]}</span>
-    </span>
-  );
-}
 
 /** What the tools would act on. */
 function Chosen() {

@@ -8,7 +8,7 @@ import { stretchOver } from './selectionStretch.ts';
 /** Shorter ones are how people speak. */
 export const pauseFloor: Seconds = 1;
 /** What is left of a pause that is cut, half of it on either side. */
-export const pauseRoom: Seconds = 0.4;
+const pauseRoom: Seconds = 0.4;
 
 export interface Cleanup {
   stretches: WordStretch[];

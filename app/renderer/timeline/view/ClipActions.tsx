@@ -1,0 +1,91 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { ComponentPropsWithRef } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { ClipTools } from './ClipTools.tsx';
+
+/** What people do most with a clip, on its strip. A short clip has them in its menu alone. */
+export function ClipActions({ clip }: { clip: TimelineElement }) {
+  const { edits, player } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const { label, hidden, tag, timelineLocked } = clip;
+  const plays = tag === 'video' || tag === 'audio';
+  const mayEdit = refused === null && !timelineLocked;
+  return (
+    <span className="@container pointer-events-none absolute inset-0 z-3">
+      <span
+        data-clip-actions
+        className="pointer-events-auto absolute right-1 bottom-1 hidden rounded-[5px] bg-(--scrim-film) px-0.5 text-white @min-[160px]:group-focus-within/clip:flex @min-[160px]:group-hover/clip:flex"
+        // What is pressed here is meant for the clip's tools, not for the clip.
+        onPointerDown={(event) => event.stopPropagation()}
+        onDoubleClick={(event) => event.stopPropagation()}
+        onKeyDown={(event) => event.stopPropagation()}
+      >
+        {hidden && (
+          <Action
+            icon="eye"
+            label={`Show ${label}`}
+            disabled={!mayEdit}
+            onClick={() => edits.onToggleElementHidden(keyOf(clip), false)}
+          />
+        )}
+        <Action
+          icon="chat"
+          label={`Ask about ${label}`}
+          onClick={() => {
+            useStudio.getState().select([keyOf(clip)]);
+            document.querySelector<HTMLElement>('.chat-input')?.focus();
+          }}
+        />
+        {plays && mayEdit && (
+          <Popover
+            aria-label={`Speed, level and fades of ${label}`}
+            side="top"
+            trigger={<Action icon="speed" label="Change speed or volume" />}
+          >
+            <ClipTools clip={clip} />
+          </Popover>
+        )}
+        <Action
+          icon="scissors"
+          label={`Split ${label} at the playhead`}
+          disabled={!mayEdit}
+          onClick={() => edits.onSplitElement(clip, player.playhead.time())}
+        />
+        <Action
+          icon="trash"
+          label={`Delete ${label}`}
+          disabled={!mayEdit}
+          onClick={() => edits.onDeleteElement(clip)}
+        />
+        <Action
+          icon="more"
+          label={`More actions for ${label}`}
+          onClick={({ currentTarget }) => {
+            const { left: clientX, bottom: clientY } = currentTarget.getBoundingClientRect();
+            currentTarget.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX, clientY }));
+          }}
+        />
+      </span>
+    </span>
+  );
+}
+
+function Action({ icon, label, ...rest }: ComponentPropsWithRef<'button'> & { icon: IconName; label: string }) {
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      aria-label={label}
+      title={label}
+      {...rest}
+      className="grid h-5 w-[22px] place-items-center rounded-[4px] hover:bg-white/15 disabled:opacity-40"
+    >
+      <Icon name={icon} size={14} />
+    </button>
+  );
+}

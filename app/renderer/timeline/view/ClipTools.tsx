@@ -1,0 +1,108 @@
+import { SPEED_RAMPS } from '@vantora/core/lanes/speedRamps.ts';
+import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { Slider } from '@vantora/kit/controls/Slider.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { ReactNode } from 'react';
+import { keyOf } from '../../studio/clipKey.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { isHeard } from '../../studio/tracks/clipKind.ts';
+
+const Row = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="grid grid-cols-[48px_1fr_64px] items-center gap-2">
+    <span className="text-ink-2">{label}</span>
+    {children}
+  </div>
+);
+
+/** The slider's ends are a quarter and four times the speed, with the clip's own in the middle. */
+const toSlider = (rate: number) => Math.log2(rate) * 50;
+const fromSlider = (value: number) => Math.round(2 ** (value / 50) * 100) / 100;
+
+/** How a clip plays: how fast, how loud, and how it comes and goes. */
+export function ClipTools({ clip: opened }: { clip: TimelineElement }) {
+  const { edits } = useFilm();
+  // An edit tells the clip anew.
+  const clip = useStudio(({ elements }) => elements.find((one) => keyOf(one) === keyOf(opened))) ?? opened;
+  const { label, playbackRate = 1, volume = 1, speedRamp, fadeIn = 0, fadeOut = 0, duration } = clip;
+  const { quickEdit } = edits;
+  const longest = Math.floor((duration / 2) * 10) / 10;
+  return (
+    <div className="flex w-[290px] flex-col gap-2.5">
+      <b className="truncate font-title">{label}</b>
+      <Row label="Speed">
+        <Slider
+          label="Speed"
+          value={toSlider(playbackRate)}
+          min={-100}
+          max={100}
+          onPreview={() => {}}
+          onCommit={(value) => void quickEdit.saveSpeed(clip, fromSlider(value))}
+        />
+        <NumberField
+          label="Speed"
+          showLabel={false}
+          value={playbackRate}
+          unit="×"
+          min={0.1}
+          max={10}
+          step={0.05}
+          onCommit={(rate) => void quickEdit.saveSpeed(clip, rate)}
+        />
+      </Row>
+      <div role="group" aria-label="Speed ramp" className="flex flex-wrap gap-1">
+        {[['', 'No ramp'] as const, ...Object.entries(SPEED_RAMPS).map(([id, ramp]) => [id, ramp.label] as const)].map(
+          ([id, name]) => (
+            <button
+              key={id}
+              type="button"
+              aria-pressed={(speedRamp ?? '') === id}
+              className="rounded-control px-2 py-1 text-micro text-ink-2 hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink"
+              onClick={() => (speedRamp ?? '') !== id && void quickEdit.saveRamp(clip, id || null)}
+            >
+              {name}
+            </button>
+          ),
+        )}
+      </div>
+      {isHeard(clip) && (
+        <>
+          <Row label="Level">
+            <Slider
+              label="Level"
+              value={Math.round(volume * 100)}
+              min={0}
+              max={200}
+              onPreview={(value) => edits.onSetElementAttributeLive(clip, 'data-volume', String(value / 100))}
+              onCommit={(value) => void quickEdit.saveVolume(clip, value / 100)}
+            />
+            <NumberField
+              label="Level"
+              showLabel={false}
+              value={Math.round(volume * 100)}
+              unit="%"
+              min={0}
+              max={400}
+              step={1}
+              onCommit={(value) => void quickEdit.saveVolume(clip, value / 100)}
+            />
+          </Row>
+          <div className="grid grid-cols-2 gap-2">
+            {(['in', 'out'] as const).map((side) => (
+              <NumberField
+                key={side}
+                label={side === 'in' ? 'Fade in' : 'Fade out'}
+                value={side === 'in' ? fadeIn : fadeOut}
+                unit=" s"
+                min={0}
+                max={longest}
+                step={0.1}
+                onCommit={(seconds) => void quickEdit.saveFade(clip, side, seconds)}
+              />
+            ))}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}
