@@ -314,10 +314,18 @@ test('what is missing from a film that could be rendered is told', async () => {
     <script>early();</script>`,
   );
   const notes: string[] = [];
-  await render({ folder, workers: 1, tell: ({ note }) => note && notes.push(note) });
+  const encoding = { format: 'mov', quality: 'standard' } as const;
+  await render({
+    folder,
+    output: join(place, 'told.mov'),
+    encoding,
+    workers: 1,
+    tell: ({ note }) => note && notes.push(note),
+  });
   expect(notes).toEqual([
     'The script gone.js is missing. The video is made without it.',
     'A script of the film adds a sound, which is not in the video: only those written in its pages are.',
+    'Nothing lies behind the film, so the video is white there. With ProRes 4444 it stays transparent.',
     'The sound far.mp3 is no file of the project, so it is not in the video.',
     'A script of the film failed (early is not defined), so a part of the video may stand still.',
     'A script of the film failed (late is not defined), so a part of the video may stand still.',

@@ -90,6 +90,8 @@ async function capture(
     session.note(`The font ${family} did not load, so another stands in its place.`);
   if (facts.addsSound)
     session.note('A script of the film adds a sound, which is not in the video: only those written in its pages are.');
+  if (facts.isOpen && encoding.format === 'mov' && !keepsTransparency(encoding))
+    session.note('Nothing lies behind the film, so the video is white there. With ProRes 4444 it stays transparent.');
   const frames = Math.max(1, Math.ceil((facts.seconds * rate.num) / rate.den - 1e-4));
 
   const pixels = way === 'drawn' ? pixelsFor(encoding) : null;
