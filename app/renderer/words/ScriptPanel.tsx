@@ -184,7 +184,8 @@ function Cleanup({ words }: { words: Parameters<typeof cleanupStretches>[0] }) {
       className="mx-2.5 mt-1.5 mb-2 flex flex-none items-center gap-2 rounded-panel bg-hover py-2 pr-2 pl-3 text-tool"
     >
       <span className="min-w-0 flex-1">
-        <b className="font-strong">{what}</b> <span className="text-ink-2">{seconds.toFixed(1)} s</span>
+        <b className="font-strong">{what}</b>{' '}
+        <span className="whitespace-nowrap text-ink-2">{seconds.toFixed(1)} s</span>
       </span>
       <Button
         kind="line"

@@ -33,7 +33,7 @@ export const Word = memo(function Word({ word, at, next, cut, silenced, chosen, 
         data-sel={chosen ? '' : undefined}
         data-find={found}
         title={titleOf(word)}
-        className="script-word py-px data-cut:text-ink-3 data-cut:line-through data-cut:decoration-failed data-lit:bg-accent-soft data-lit:text-accent-ink data-silenced:text-ink-3 data-silenced:underline data-silenced:decoration-dotted data-find:bg-sunk data-[find=on]:bg-press data-sel:bg-accent/45"
+        className="script-word py-px data-cut:text-ink-3 data-cut:line-through data-cut:decoration-failed data-lit:bg-accent-soft data-lit:text-accent-ink data-silenced:text-ink-3 data-silenced:underline data-silenced:decoration-dotted data-find:bg-sunk data-[find=on]:bg-press data-sel:bg-accent/45 data-sel:text-ink"
       >
         {`${word.text} `}
       </span>

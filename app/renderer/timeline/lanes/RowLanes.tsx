@@ -63,7 +63,7 @@ function LaneHead({ lane: { name, entries } }: { lane: RowLane }) {
     >
       <span className="flex-1 truncate">{name}</span>
       {times.length > 0 && (
-        <span className="flex opacity-0 group-focus-within/lane:opacity-100 group-hover/lane:opacity-100">
+        <span className="absolute right-1.5 flex bg-ground opacity-0 group-focus-within/lane:opacity-100 group-hover/lane:opacity-100">
           {steps.map(({ sign, label, at }) => (
             <IconButton
               key={sign}

@@ -10,6 +10,7 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
+import { LookItems } from './LookItems.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
 
@@ -66,6 +67,7 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
   }
 
   const { compositionSrc, label, hidden, timelineLocked } = clip;
+  const isInside = (time: Seconds) => time > clip.start && time < clip.start + clip.duration;
   const voices = clip.tag === 'audio' ? voicesOver(clip, elements) : [];
   const duck = async () => {
     try {
@@ -91,8 +93,12 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
         Split at the playhead
       </MenuItem>
       {clip.tag === 'video' && (
-        <MenuItem blocked={refused} onClick={() => edits.onFreezeFrame(clip, player.playhead.time())}>
-          Freeze the picture
+        <MenuItem
+          blocked={refused}
+          disabled={!isInside(player.playhead.time())}
+          onClick={() => edits.onFreezeFrame(clip, player.playhead.time())}
+        >
+          {isInside(player.playhead.time()) ? 'Freeze frame' : 'Freeze frame (move playhead inside clip)'}
         </MenuItem>
       )}
       {voices.length > 0 && (
@@ -107,6 +113,9 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
         Copy
       </MenuItem>
       {paste}
+      {(clip.tag === 'video' || clip.tag === 'img') && (
+        <LookItems clip={clip} disabled={refused !== null || clip.timelineLocked === true} />
+      )}
       <MenuItem onClick={() => toggleLanes(clip)}>
         {expandedClipIds.has(keyOf(clip)) ? 'Hide lanes' : 'Show lanes'}
       </MenuItem>
