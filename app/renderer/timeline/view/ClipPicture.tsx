@@ -9,6 +9,7 @@ import { useFileVersion } from '../../studio/media/fileVersions.ts';
 import { kindOf } from '../../studio/tracks/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
 import { SoundWave } from '../../media/SoundWave.tsx';
+import { LoudMarks } from './SoundMarks.tsx';
 import { sceneFrames, videoFrames } from './stripFrames.ts';
 
 /** What a clip shows of its contents: frames, the picture itself, the wave of a sound. */
@@ -22,6 +23,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
       <span className="absolute inset-x-0 inset-y-[3px]">
         <SoundWave projectId={id} path={path} from={from} seconds={seconds} />
         <Beats projectId={id} clip={clip} />
+        <LoudMarks clip={clip} path={path} />
       </span>
     );
   }

@@ -12,6 +12,7 @@ import { useDragPreview } from './dragPreview.ts';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { FadeHandles } from './FadeHandles.tsx';
 import { reachClip } from './reachClip.ts';
+import { SyncBadge } from './SoundMarks.tsx';
 
 /** One clip in its lane. Its place is given in seconds; the lane's `--pps` turns them into pixels. */
 export const ClipView = memo(function ClipView({ clip, reachable }: { clip: TimelineElement; reachable: boolean }) {
@@ -75,6 +76,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
         >
           <ClipPicture clip={clip} />
         </ClipBody>
+        <SyncBadge clip={clip} />
         {isHeard(clip) && <FadeHandles clip={clip} chosen={chosen} />}
         {!dragged && (kindOf(clip) === 'video' || kindOf(clip) === 'picture') && <ClipActions clip={clip} />}
       </div>
