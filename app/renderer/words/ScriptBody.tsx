@@ -10,6 +10,7 @@ import { useCallback, useEffect, useMemo, useRef, useState, type KeyboardEvent, 
 import { flushSync } from 'react-dom';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
+import { useScriptSpans } from '../studio/words/scriptSpans.ts';
 import { takeClicks } from '../studio/words/takeClicks.ts';
 import { followWords, showWord } from './followWords.ts';
 import { ScriptTurn } from './ScriptTurn.tsx';
@@ -112,6 +113,18 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
     const word = wordAt(hit);
     if (word) showWord(body.current!, word);
   }, [hit, wordAt]);
+
+  useEffect(() => {
+    const spans = new Map<string, { clip: string; start: number; end: number }>();
+    for (let at = first; at <= last; at += 1) {
+      const [word, clip] = [words[at]!, blockAt(blocks, at)!.key];
+      if (word.cut) continue;
+      const known = spans.get(clip);
+      spans.set(clip, { clip, start: known?.start ?? word.start, end: word.end });
+    }
+    useScriptSpans.setState({ spans: [...spans.values()] });
+    return () => useScriptSpans.setState({ spans: [] });
+  }, [blocks, words, first, last]);
 
   async function change(isMuting: boolean) {
     const planned = selectionStretch(chosen, isMuting);

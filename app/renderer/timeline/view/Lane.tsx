@@ -6,6 +6,7 @@ import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { ClipView } from './ClipView.tsx';
 import { useDragPreview } from './dragPreview.ts';
 import { Gaps } from './Gaps.tsx';
+import { ScriptSpans } from './ScriptSpans.tsx';
 import { TrackHeader } from './TrackHeader.tsx';
 import type { DrawnTime } from './useDrawnTime.ts';
 
@@ -38,6 +39,7 @@ export const Lane = memo(function Lane({ row, height, reachable, from, to }: Lan
         {[...near, ...far].map((clip) => (
           <ClipView key={keyOf(clip)} clip={clip} reachable={keyOf(clip) === reachable} />
         ))}
+        <ScriptSpans row={row} />
       </div>
     </div>
   );

@@ -9,6 +9,7 @@ import { useScale } from '../../studio/tracks/timelineScale.ts';
 import { ChosenRange } from './ChosenRange.tsx';
 import { PlayedRange } from './PlayedRange.tsx';
 import { drawRange } from './drawRange.ts';
+import { ScrubHover } from './ScrubHover.tsx';
 import { SnapFlag } from './SnapFlag.tsx';
 import { timeAt } from './timelineGeometry.ts';
 import type { DrawnTime } from './useDrawnTime.ts';
@@ -42,6 +43,7 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
       <ChosenRange className="rounded-[3px] bg-(--timeline-accent)/25" />
       <PlayedRange />
       <SnapFlag />
+      <ScrubHover />
       <RulerPins />
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
