@@ -68,12 +68,11 @@ test('a new film begins with the recordings that came with its first words; one 
   await app.call('projects.trash', [path]);
 });
 
-test('without services there are no moments and no caption styles, and nothing is refused', async () => {
-  const { path } = (await listed())[0]!;
+test('without services there are no moments, and caption looks that need no network', async () => {
   expect(await app.call('moments.list')).toEqual([]);
   expect([await app.call('moments.videos'), await app.call('moments.remix', 'none')]).toEqual([null, null]);
-  expect(await app.call('captions.library')).toEqual({ entries: [], offline: false });
-  expect(await app.call('captions.apply', path, 'bold', 'a.mp4')).toEqual({ answer: expect.stringContaining('chat') });
+  const { entries } = await app.call<{ entries: unknown[] }>('captions.library');
+  expect(entries.length).toBeGreaterThan(3);
 });
 
 test('an example film counts as changed once it is, not by being opened; a page hears which elements', async () => {
