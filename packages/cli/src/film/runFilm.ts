@@ -64,8 +64,8 @@ async function goThrough(
       message: `The animation moves ${target}, which is not in the page.`,
       fixHint: 'Name an element that is there, or take the line out.',
     });
-  const lost = (code: string, message: string, at = time) =>
-    note({ code, severity: 'error', message, fixHint: 'Put the file there, or name one that exists.', time: at });
+  const lost = (code: string, message: string, at = time, severity: LintFinding['severity'] = 'error') =>
+    note({ code, severity, message, fixHint: 'Put the file there, or name one that exists.', time: at });
 
   const { addresses, shownPage: played } = film;
   const placeOf = createScriptPlaces({ folder, composition, played, address: addresses.shown });
@@ -80,11 +80,21 @@ async function goThrough(
     if (gone) nothingMoves(gone);
     if (type === 'error') thrown(args.map(({ description, value }) => description ?? String(value)).join(' '));
   });
-  page.session.on('Log.entryAdded', ({ entry: { source, level, url = '' } }) => {
-    if (source === 'network' && level === 'error' && !url.endsWith('/favicon.ico'))
-      lost('load_failed', `${short(url)} did not load.`);
+  const askedByScripts = new Set<string>();
+  page.session.on('Network.requestWillBeSent', ({ requestId, type }) => {
+    if (type === 'Fetch' || type === 'XHR') askedByScripts.add(requestId);
   });
-  await Promise.all([page.session.send('Runtime.enable'), page.session.send('Log.enable')]);
+  page.session.on('Log.entryAdded', ({ entry: { source, level, url = '', networkRequestId = '' } }) => {
+    if (source !== 'network' || level !== 'error' || url.endsWith('/favicon.ico')) return;
+    // Libraries also ask for what they can do without, such as their own messages in another language.
+    const severity = askedByScripts.has(networkRequestId) ? 'warning' : 'error';
+    lost('load_failed', `${short(url)} did not load.`, time, severity);
+  });
+  await Promise.all([
+    page.session.send('Runtime.enable'),
+    page.session.send('Log.enable'),
+    page.session.send('Network.enable'),
+  ]);
   await whileAlive(
     page,
     page.go(film.addresses.shown).then(() => page.run('__vnaCapture.ready()')),
