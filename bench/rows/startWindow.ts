@@ -5,7 +5,7 @@ import { startChild } from '@vantora/system/process/startChild.ts';
 import type { Measure } from '../figure.ts';
 import type { Workbench } from '../workbench.ts';
 
-const PROJECTS = 200;
+const PROJECTS = 500;
 
 /** Its document says in the window's title when it was drawn: a title is all that others see of a window. */
 const script = `
