@@ -1,3 +1,4 @@
+import type { WordEdit, WordEditsAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -83,4 +84,17 @@ test('words that are cut are in no exported film, and one undo brings all of the
 
   await app.page().getByLabel('Undo').click();
   await expect.poll(() => readFile(page, 'utf8')).toBe(first);
+});
+
+test('a page gets the film without the words that it names, and puts them back', async () => {
+  const page = join(app.projects, 'Talk');
+  const html = await readFile(join(page, 'index.html'), 'utf8');
+  const edit = (text: string, kind: WordEdit['kind']) => {
+    const edits = [{ src: 'talk.mp4', from: said[4]!.start, to: said[4]!.end, text: 'five', kind }];
+    const given = JSON.stringify([page, text, edits]);
+    return app.page().evaluate<WordEditsAnswer>(`desktop.words.edit(...${given})`);
+  };
+  const cut = await edit(html, 'cut');
+  expect([cut.made, cut.firstRefusal]).toEqual([[0], undefined]);
+  expect((await edit(cut.html, 'restore')).html).toBe(html);
 });

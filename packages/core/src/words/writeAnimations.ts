@@ -5,6 +5,7 @@ import { idSelector } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { timelineScripts, type InlineScript } from '../source/timelineScript.ts';
 import { cutScript } from './cutScript.ts';
+import { groupedBy } from './groupedBy.ts';
 import { skippedBy, type Item, type Timeline } from './openTimeline.ts';
 import type { Clock } from './hiddenTime.ts';
 import { withoutPieceStates, withPieceStates, type ShownPiece } from './pieceStates.ts';
@@ -49,10 +50,8 @@ const selectorOf = ({ element }: Item) => idSelector(element.id);
 
 /** Clips that have been cut, by the selector of their first piece. */
 function clipsIn({ items }: Timeline): Map<string, Item[]> {
-  const clips = new Map<string, Item[]>();
-  for (const item of items)
-    if (item.recordings.length > 0 && item.element.id !== '')
-      clips.set(idSelector(item.family), [...(clips.get(idSelector(item.family)) ?? []), item]);
+  const media = items.filter(({ recordings, element }) => recordings.length > 0 && element.id !== '');
+  const clips = groupedBy(media, ({ family }) => idSelector(family));
   for (const pieces of clips.values()) pieces.sort((a, b) => a.whole.from - b.whole.from);
   return clips;
 }

@@ -4,6 +4,7 @@ import { plainWord } from '@vantora/studio-contracts/words/fillers.ts';
 import type { RetakeGroup } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import type { WordEdit } from '@vantora/studio-contracts/words/wordStretch.ts';
+import { groupedBy } from '../groupedBy.ts';
 import { stretchOver } from './selectionStretch.ts';
 import { isSentenceEnd, splitSentences } from './splitSentences.ts';
 
@@ -18,9 +19,7 @@ const nearLines = 4;
 
 /** `words`: in the Script's order, cut ones too. */
 export function findRetakes(words: readonly ScriptWord[]): RetakeGroup[] {
-  const runs = new Map<string, ScriptWord[]>();
-  for (const word of words) runs.set(word.src, [...(runs.get(word.src) ?? []), word]);
-  return [...runs.values()].flatMap(retakesIn);
+  return [...groupedBy(words, ({ src }) => src).values()].flatMap(retakesIn);
 }
 
 function retakesIn(run: readonly ScriptWord[]): RetakeGroup[] {
