@@ -1,0 +1,59 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+beforeAll(async () => {
+  app = await openAppInTab({ Ferry: 'launch' });
+});
+afterAll(() => app.close());
+
+const readFilm = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
+
+test('what is drawn in a clip’s lanes, pulled at its edge and dragged over other rows is a step each, undone to the letter', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: /First boat to Holm/ }).first().click();
+  const clip = (name: RegExp) => page.getByRole('gridcell', { name });
+  await clip(/^First boat/).waitFor();
+  await expect.poll(readFilm).toContain('data-vna-id');
+  const texts = [await readFilm()];
+  const written = async (what: RegExp) => {
+    await expect.poll(readFilm).toMatch(what);
+    texts.push(await readFilm());
+  };
+
+  await clip(/^First boat/).dblclick();
+  await page
+    .getByRole('button', { name: /^Ease of Opacity/ })
+    .first()
+    .click();
+  await page.getByRole('radio', { name: 'Overshoot' }).click();
+  await written(/back\.out\(1\.7\)/);
+  await page.keyboard.press('Escape');
+
+  await clip(/^Morning/).dblclick();
+  const level = page.locator('[data-automation-lane=volume]');
+  await level.scrollIntoViewIfNeeded();
+  await level.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Dip' }).click();
+  await written(/data-automation/);
+  await page.getByRole('slider', { name: 'Fade in, Morning' }).press('ArrowRight');
+  await written(/data-fade-in="0\.1"/);
+
+  // From the bottom of the pictures to above the titles: it covers them on the picture too.
+  const from = (await clip(/^Harbour at/).boundingBox())!;
+  await page.mouse.move(from.x + 60, from.y + 8);
+  await page.mouse.down();
+  await page.mouse.move(from.x + 60, from.y - 30, { steps: 4 });
+  await clip(/^First boat/).scrollIntoViewIfNeeded();
+  const top = (await clip(/^First boat/).boundingBox())!;
+  await page.mouse.move(from.x + 60, top.y - 1, { steps: 4 });
+  await page.mouse.up();
+  await written(/id="harbour"[^>]*z-index/);
+
+  for (const text of texts.slice(0, -1).toReversed()) {
+    await page.keyboard.press('Control+z');
+    await expect.poll(readFilm).toBe(text);
+  }
+});
