@@ -13,7 +13,10 @@ const readFilm = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
 
 test('what is drawn in a clip’s lanes, pulled at its edge and dragged over other rows is a step each, undone to the letter', async () => {
   const page = app.page();
-  await page.getByRole('button', { name: /First boat to Holm/ }).first().click();
+  await page
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
   const clip = (name: RegExp) => page.getByRole('gridcell', { name });
   await clip(/^First boat/).waitFor();
   await expect.poll(readFilm).toContain('data-vna-id');
