@@ -68,7 +68,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
     { ...read.data, ...(proresProfile === 'default' && { proresProfile: null }) },
     format,
   );
-  if (!encoder.ok) throw new Refusal(`These export settings do not go together: ${encoder.error}.`);
+  if (!encoder.ok) throw new Refusal(encoder.error);
   const rate = readRate(fps);
   const film = await readFilm(project.dir, composition ?? FILM_PAGE);
   const problem = target === 'cloud' && cloudFitProblem({ film, fps: rate.num / rate.den });

@@ -109,11 +109,15 @@ function refuseBroken(problems: readonly FilmProblem[]) {
 
 /** The size of each video, by the address under which the page names it. */
 async function videoSizes(html: string, factsOf: (path: string) => Promise<MediaFacts | null>) {
-  const sources = new Set(new HtmlDocument(html).querySelectorAll('video').map(sourceOf));
+  const page = new HtmlDocument(html);
+  const ask = async (source: string) => factsOf(decodePath(source.replace(/[?#].*$/, '')));
+  // The render waits for these once the film is loaded; nothing does until then.
+  for (const sound of page.querySelectorAll('audio')) ask(sourceOf(sound)).catch(() => {});
+  const sources = new Set(page.querySelectorAll('video').map(sourceOf));
   const sizes = new Map<string, Size>();
   await Promise.all(
     [...sources].map(async (source) => {
-      const video = (await factsOf(decodePath(source.replace(/[?#].*$/, ''))))?.video;
+      const video = (await ask(source))?.video;
       if (video) sizes.set(source, { width: video.width, height: video.height });
     }),
   );
