@@ -28,6 +28,16 @@ export function listClips(runtime: Runtime): TimelineElement[] {
     .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration));
 }
 
+/** Without what scripts in it read. */
+function wordsIn(element: Element): string {
+  if (!element.querySelector('script, style')) return element.textContent;
+  const texts = element.ownerDocument.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  let words = '';
+  while (texts.nextNode() && words.length < 2 * LONGEST_TEXT)
+    if (!texts.currentNode.parentElement?.matches('script, style')) words += texts.currentNode.nodeValue;
+  return words;
+}
+
 function describeClip(
   runtime: Runtime,
   element: Element,
@@ -51,7 +61,7 @@ function describeClip(
     kind: text(names.trackKind)?.trim().toLowerCase(),
     text: isMediaElement(element)
       ? undefined
-      : element.textContent.replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_TEXT) || undefined,
+      : wordsIn(element).replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_TEXT) || undefined,
     start,
     duration,
     parentCompositionId:

@@ -1,0 +1,150 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
+import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
+import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
+import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useState } from 'react';
+import { smallPicturesOf } from '../../media/mediaPicture.ts';
+import { useFilmState } from '../../studio/FilmContext.ts';
+import { useSideColumn } from '../../studio/layout/sideColumn.ts';
+import { shelfGrid } from './shelfGrid.ts';
+import { useCaptions } from './useCaptions.ts';
+
+/** What is said, in the picture: a press on a look captions the film, or changes its captions, at once. */
+export function CaptionShelf({ project, media }: { project: RecentProject; media: readonly ListedMedia[] }) {
+  const { library, retry, current, spoken, pending, use } = useCaptions(project.path);
+  const refused = useFilmState(({ locks }) => locks.refused);
+  const [query, setQuery] = useState('');
+  const recording = media.find(({ path, kind }) => kind === 'video' && spoken?.includes(path));
+  const [picture] = recording ? smallPicturesOf(project.id, recording) : [];
+  const looks = library.at === 'ready' ? library.looks : [];
+  const wanted = query.trim().toLowerCase();
+  const shown = looks
+    .filter(({ title, looks: words, tags }) => [title, words, ...tags].join('\n').toLowerCase().includes(wanted))
+    .toSorted((a, b) => Number(b.id === current) - Number(a.id === current));
+
+  return (
+    <div className="flex min-h-0 flex-1 flex-col" aria-busy={library.at === 'loading'}>
+      <Field
+        size="tool"
+        aria-label="Search captions"
+        placeholder="Search captions"
+        autoComplete="off"
+        spellCheck={false}
+        icon={<Icon name="search" size={14} />}
+        disabled={library.at !== 'ready'}
+        value={query}
+        onChange={(event) => setQuery(event.currentTarget.value)}
+        onKeyDown={({ key }) => key === 'Escape' && setQuery('')}
+        className="mx-2.5 my-1 flex-none"
+      />
+      <div data-shelf-scroll className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
+        {spoken?.length === 0 && (
+          <EmptyPlace
+            title="No words yet"
+            className="my-1.5"
+            actions={
+              <Button kind="line" size="tool" onClick={() => useSideColumn.setState({ open: 'script' })}>
+                Open the script
+              </Button>
+            }
+          >
+            Captions are made of what is said in the film.
+          </EmptyPlace>
+        )}
+        {library.at === 'failed' ? (
+          <div role="alert">
+            <EmptyPlace
+              title="The captions did not load"
+              className="mt-1"
+              actions={
+                <Button kind="line" size="tool" onClick={retry}>
+                  Try again
+                </Button>
+              }
+            >
+              The catalog could not be reached. Check your connection, then try again.
+            </EmptyPlace>
+          </div>
+        ) : library.at === 'loading' ? (
+          <div className={shelfGrid}>
+            {Array.from({ length: 8 }, (_, at) => (
+              <Shimmer key={at} className="aspect-16/10 rounded-[8px]" />
+            ))}
+          </div>
+        ) : shown.length === 0 ? (
+          <EmptyPlace title="No match" className="mt-1">
+            No caption style matches “{query}”.
+          </EmptyPlace>
+        ) : (
+          <ul className={shelfGrid}>
+            {shown.map((look) => (
+              <li key={look.id} className="min-w-0 text-micro text-ink-2">
+                <LookTile
+                  look={look}
+                  ground={picture}
+                  isCurrent={look.id === current}
+                  isPending={look.id === pending}
+                  disabled={!spoken?.length || refused !== null}
+                  title={refused ?? look.looks}
+                  onUse={() => look.id !== current && use(look)}
+                />
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface LookTileProps {
+  look: CaptionLook;
+  /** A picture of who speaks. */
+  ground: string | undefined;
+  isCurrent: boolean;
+  isPending: boolean;
+  disabled: boolean;
+  title: string;
+  onUse: () => void;
+}
+
+function LookTile({ look, ground, isCurrent, isPending, disabled, title, onUse }: LookTileProps) {
+  return (
+    <button
+      type="button"
+      aria-label={`${look.title} captions`}
+      aria-pressed={isCurrent}
+      aria-busy={isPending || undefined}
+      disabled={disabled}
+      title={title}
+      onClick={onUse}
+      className="block w-full text-left disabled:opacity-60"
+    >
+      <PictureTile
+        src={ground}
+        chosen={isCurrent}
+        className="mb-[3px] aspect-16/10 -outline-offset-2!"
+        topLeft={
+          isCurrent && (
+            <Badge tone="picture" className="-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!">
+              In video
+            </Badge>
+          )
+        }
+        bottomRight={isPending && <Spinner />}
+      >
+        {look.picture && (
+          <img alt="" src={look.picture} draggable={false} className="absolute inset-0 size-full object-cover" />
+        )}
+      </PictureTile>
+      <span className="block truncate leading-[15px]">{look.title}</span>
+    </button>
+  );
+}
