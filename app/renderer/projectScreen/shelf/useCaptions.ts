@@ -25,7 +25,6 @@ export function useCaptions(project: Folder) {
   const loads = useFilmState(({ version }) => version);
 
   const load = useCallback(() => {
-    setLibrary({ at: 'loading' });
     desktop.captions.library().then(
       ({ entries }) => setLibrary({ at: 'ready', looks: entries }),
       (failure: unknown) => {
@@ -93,7 +92,10 @@ export function useCaptions(project: Folder) {
 
   return {
     library,
-    retry: load,
+    retry() {
+      setLibrary({ at: 'loading' });
+      load();
+    },
     current,
     spoken,
     pending,
