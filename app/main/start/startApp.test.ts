@@ -17,6 +17,7 @@ let busy = false;
 const exits: number[] = [];
 const atTheEnd: string[] = [];
 const callers: CallEvent['sender'][] = [];
+const read: string[] = [];
 
 /** Runs in a project's own frame, and tells the page around it what it could get of the app. */
 const intruder = `<!doctype html><script>
@@ -83,6 +84,21 @@ beforeAll(async () => {
           });
         },
       },
+      {
+        name: 'broken',
+        load: () => Promise.reject(new Error('its code is damaged')),
+      },
+      {
+        name: 'fonts',
+        firstUse: { calls: ['fonts:'], paths: /^\/api\/fonts/ },
+        async load() {
+          read.push('fonts');
+          return ({ handlers, server }) => {
+            handlers.add({ 'fonts:zentrik': () => ['Serif'] });
+            server.slot('projectApi', (routes) => routes.get('/api/fonts/all', (context) => context.text('Sans')));
+          };
+        },
+      },
     ],
   });
   await app.host.mainWindow.opened;
@@ -102,6 +118,15 @@ test('the window’s page calls the main process, and reads words that are meant
   expect(await readFile(join(root, 'data/logs/app.log'), 'utf8')).toContain(
     '[projects:rename] Error: EACCES /home/me/film',
   );
+});
+
+test('code of a concern is read with its first use, once, also where another one is damaged', async () => {
+  expect(await page('desktop.projects.list()')).toBeTypeOf('number');
+  expect(read).toEqual([]);
+  const uses = `Promise.all([desktop.fonts.zentrik(), fetch('/api/fonts/all').then((answer) => answer.text())])`;
+  expect(await page(uses)).toEqual([['Serif'], 'Sans']);
+  expect(read).toEqual(['fonts']);
+  expect(await failureOf('desktop.fonts.preview("Sans")')).toBe('Refusal: This version of Vantora cannot do that.');
 });
 
 test('a project’s frame gets nothing of the app', async () => {
