@@ -148,7 +148,8 @@ export async function editQuickly(hands: Hands, { seed, count }: { seed: number;
       await edit(`duplicate ${id}`, () => keyboard.press('Control+d'));
     },
     async moveTitle() {
-      // The person looks at the picture before they reach for something in it.
+      // The person waits for the picture of what they have done before they reach for something in it.
+      await run('film.caughtUp()');
       await run(`film.player.seek(${oneOf([3, 8, 18])})`);
       await hands.painted();
       const title = await inPicture<{ id: string; x: number; y: number } | undefined>(`(() => {

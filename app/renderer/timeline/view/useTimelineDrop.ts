@@ -2,6 +2,7 @@ import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 import { rowBetween } from '../../studio/tracks/clipMoves.ts';
 import { pinScale } from '../../studio/tracks/timelineScale.ts';
 import { snappedTimeAt } from './clipGestures.ts';
@@ -35,7 +36,8 @@ export function useTimelineDrop() {
       if (!takes(event)) return;
       event.preventDefault();
       const place = placeOf(event);
-      pinScale(film.player.store.getState().duration);
+      // The first clip of a film is seen whole.
+      if (useStudio.getState().elements.length > 0) pinScale(film.player.store.getState().duration);
       const media = readMediaDragList(event.dataTransfer);
       const project = event.dataTransfer.getData(PROJECT_DRAG);
       const page = media.find(({ name }) => /\.html?$/i.test(name));
