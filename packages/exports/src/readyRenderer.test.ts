@@ -9,7 +9,11 @@ const [project, order] = ['/films/ferry', ['render', '/films/ferry']];
 function openRenderer() {
   const files = { fingerprint: 'a', folder: '/data' };
   const renderer = createReadyRenderer({
-    tool: () => ({ program: process.execPath, args: ['-e', listener], env: { ...process.env, DATA: files.folder } }),
+    tool: () => ({
+      program: process.execPath,
+      args: ['-e', listener],
+      env: { ...process.env, VANTORA_DESKTOP_DATA: files.folder },
+    }),
     signatureOf: () => Promise.resolve(files.fingerprint),
   });
   onTestFinished(renderer.end);

@@ -8,12 +8,16 @@ import type { RenderParts } from './renderJob.ts';
 /** It needs some 200 MB, which nobody misses for so long. */
 const REST_MS = 180_000;
 
+/** What the app tells its tool. The rest of the environment may grow while the app runs, and changes no film. */
+const settingsOf = (env: NodeJS.ProcessEnv) =>
+  JSON.stringify(Object.entries(env).filter(([name]) => name.startsWith('VANTORA_')));
+
 /**
  * Keeps one `vantora render` that has begun before it was asked for: its browser runs, and a film is loaded. The next export
  * takes it over. What was made ready of another film, or of another state of it, does not count.
  */
 export function createReadyRenderer({ tool, signatureOf }: Pick<RenderParts, 'tool' | 'signatureOf'>) {
-  let ready: { child: Child; environment: string } | undefined;
+  let ready: { child: Child; settings: string } | undefined;
   let rest: NodeJS.Timeout | undefined;
   /** How often each project has changed: one that has changed back since may have been loaded in between. */
   const changes = new Map<Folder, number>();
@@ -25,15 +29,14 @@ export function createReadyRenderer({ tool, signatureOf }: Pick<RenderParts, 'to
       cwd: tmpdir(), // a project's folder may be moved meanwhile
       env: { ...env, NO_COLOR: '1', VANTORA_DESKTOP_PROJECT: '' },
     });
-    ready = { child, environment: JSON.stringify(env) };
+    ready = { child, settings: settingsOf(env) };
     return child;
   }
 
   /** Nothing when it has ended, or one that is started now would work in another way. */
   function current(): Child | undefined {
     const pid = ready?.child.pid();
-    if (ready && pid !== undefined && isAlive(pid) && ready.environment === JSON.stringify(tool([]).env))
-      return ready.child;
+    if (ready && pid !== undefined && isAlive(pid) && ready.settings === settingsOf(tool([]).env)) return ready.child;
     void end();
     return undefined;
   }
