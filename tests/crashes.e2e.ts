@@ -6,6 +6,7 @@ import { watch } from 'node:fs';
 import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createWorkbench } from '../bench/workbench.ts';
 
@@ -71,15 +72,19 @@ test('a move to another drive, creations and a walk that are cut off, and a dama
     });
 
   let app = await start(env);
-  await app.killAt(root, /^B$/, () => app.call('moveStart', [old]));
+  /** A project that is in use at that moment stays, as it would for a person, who then asks again. */
+  async function moveAll({ call } = app) {
+    while ((await readdir(old)).length) {
+      const { phase } = await call<MoveStatus>('moveStatus');
+      if (phase !== 'checking' && phase !== 'moving') await call('moveStart', [old]);
+      await setTimeout(100);
+    }
+  }
+  await app.killAt(root, /^B$/, moveAll);
   app = await start(env);
   expect(await allWhole()).toBe(3);
-  // A project that is in use at that moment stays, as it would for a person, who then asks again.
-  await until(async () => {
-    const { phase } = await app.call<MoveStatus>('moveStatus');
-    if (phase !== 'checking' && phase !== 'moving' && (await readdir(old)).length) await app.call('moveStart', [old]);
-    expect([await readdir(old), await readdir(root)]).toEqual([[], names]);
-  });
+  await moveAll();
+  await until(async () => expect(await readdir(root)).toEqual(names));
 
   const createTen = (name: string) => Promise.all(Array.from({ length: 10 }, () => app.call('create', name)));
   await createTen('Film');

@@ -54,6 +54,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
       ...parts,
       service: () => desktop.words,
       readSaved: (path) => parts.queue.between(() => readProjectFile(parts.projectId, path)),
+      catchUp: (paths) => parts.queue.between(() => parts.picture.follow(paths)),
     }),
   };
 

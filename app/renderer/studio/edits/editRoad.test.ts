@@ -167,6 +167,7 @@ function openWords(meanwhile: (road: ReturnType<typeof openRoad>) => unknown = (
   const words = createWordEdits({
     ...road.parts,
     readSaved: async (path) => road.disk.get(path)!,
+    catchUp: async () => {},
     service: () => ({
       async edit(_project, html, edits) {
         const was = { 'scene.html': road.disk.get('scene.html')! };

@@ -12,7 +12,14 @@ type WordParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason'
   service: () => Pick<typeof desktop.words, 'edit' | 'fix' | 'speak' | 'speakers'>;
   /** A file as it is on disk once the edits before this one are written. */
   readSaved: (path: ProjectPath) => Promise<string>;
+  /** The film shows these files as they are on disk: word of a change may be late. */
+  catchUp: (paths: readonly ProjectPath[]) => Promise<void>;
 };
+/** Another program may write while the new texts are worked out. */
+const MOST_TRIES = 3;
+/** What is paid for is not asked for again. */
+const ONCE = 1;
+
 /** `before`: the film's page that the new texts were worked out from. */
 type Rewritten =
   | { refused: string }
@@ -26,12 +33,13 @@ export function createWordEdits({
   edit,
   read,
   readSaved,
+  catchUp,
   blockReason,
   tell,
   service,
 }: WordParts): EditCallbacks['words'] {
   /** What `work` throws is told after `failing`, a refusal as it is. */
-  async function rewrite(failing: string, work: () => Promise<Rewritten>): Saved {
+  async function rewrite(failing: string, work: () => Promise<Rewritten>, tries = MOST_TRIES): Saved {
     const blocked = blockReason();
     if (blocked !== null) return refuse(tell, blocked);
     try {
@@ -43,7 +51,11 @@ export function createWordEdits({
         // Nothing of the person's is lost by asking again, so this is no conflict that stops all saving.
         const changed = `${failing}: ${path} changed while the edit was made. Try again.`;
         const before = await readSaved(path);
-        if (before !== (was[path] ?? before)) return refuse(tell, changed);
+        if (before !== (was[path] ?? before)) {
+          if (tries <= 1) return refuse(tell, changed);
+          await catchUp([path]);
+          return await rewrite(failing, work, tries - 1);
+        }
         files.set(path, (text) => {
           if (text !== before) throw new Refusal(changed);
           return after;
@@ -92,19 +104,23 @@ export function createWordEdits({
     editAll: async (edits, label) => (await apply(edits, { label: () => label, allOrNothing: true })).made.length > 0,
 
     async fix({ text: old, purpose: _purpose, ...at }, text) {
-      const saved = await rewrite('Could not fix those words', async () => {
-        const spoken = await service().speak(projectPath, { ...at, text });
-        if ('signIn' in spoken) return { refused: 'Sign in to have new words spoken in this voice.' };
-        if ('refused' in spoken) return spoken;
-        // Speaking takes seconds, in which the film may be edited.
-        const before = await read(FILM_PAGE);
-        const answer = await service().fix(projectPath, before, {
-          ...at,
-          audio: spoken.audio,
-          duration: spoken.duration,
-        });
-        return { ...answer, before, label: `Fix ${short(old)} → ${short(text)}` };
-      });
+      const saved = await rewrite(
+        'Could not fix those words',
+        async () => {
+          const spoken = await service().speak(projectPath, { ...at, text });
+          if ('signIn' in spoken) return { refused: 'Sign in to have new words spoken in this voice.' };
+          if ('refused' in spoken) return spoken;
+          // Speaking takes seconds, in which the film may be edited.
+          const before = await read(FILM_PAGE);
+          const answer = await service().fix(projectPath, before, {
+            ...at,
+            audio: spoken.audio,
+            duration: spoken.duration,
+          });
+          return { ...answer, before, label: `Fix ${short(old)} → ${short(text)}` };
+        },
+        ONCE,
+      );
       return { kind: saved.status === 'saved' ? 'done' : 'not' };
     },
 

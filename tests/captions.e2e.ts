@@ -1,0 +1,49 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+beforeAll(async () => {
+  app = await openAppInTab({ Talk: 'talk' });
+});
+afterAll(() => app.close());
+
+const read = (path: string) => readFile(join(app.projects, 'Talk', path), 'utf8').catch(() => '');
+const styleOf = async () => /data-caption-style="(.*?)"/.exec(await read('index.html'))?.[1];
+const captions = async () => {
+  const [, data] = /class="caption-data">(.*?)<\/script>/.exec(await read('compositions/captions-talk.html')) ?? [];
+  return (JSON.parse(data ?? '{"segments":[]}') as { segments: { text: string }[] }).segments.map(({ text }) => text);
+};
+
+test('a press puts what is said into the picture; a struck word leaves it, and another look is one step', async () => {
+  const page = app.page();
+  await page
+    .getByRole('button', { name: /The first boat, a talk/ })
+    .first()
+    .click();
+  const shelf = page.getByRole('region', { name: 'Media' });
+  await shelf.getByRole('tab', { name: 'Captions' }).click();
+  await shelf.getByRole('button', { name: 'Marker captions' }).click();
+  await expect.poll(captions).toContain('You have sailed the first boat for');
+  const before = await captions();
+
+  await page.getByRole('button', { name: 'Open the script' }).click();
+  await page.locator('[data-w]', { hasText: 'sailed' }).first().dblclick();
+  await page.getByRole('toolbar', { name: 'Selected words' }).waitFor();
+  await page.keyboard.press('Backspace');
+  await expect.poll(async () => (await captions()).join(' ')).toContain('You have the first boat');
+  const cut = await captions();
+  await page.getByRole('region', { name: 'Script' }).getByRole('button', { name: 'Close the script' }).click();
+
+  await shelf.getByRole('tab', { name: 'Captions' }).click();
+  await shelf.getByRole('button', { name: 'Bold captions' }).click();
+  await expect.poll(styleOf).toBe('bold');
+  await expect.poll(async () => (await captions()).slice(0, 5)).toEqual(['Good', 'morning,', 'Ingrid.', 'You', 'have']);
+  const undo = page.getByRole('button', { name: 'Undo', exact: true }).first();
+  await undo.click();
+  await expect.poll(styleOf).toBe('marker');
+  expect(await captions()).toEqual(cut);
+  await undo.click();
+  await expect.poll(captions).toEqual(before);
+});
