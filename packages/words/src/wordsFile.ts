@@ -3,19 +3,12 @@ import { z } from 'zod';
 import { sidecarOf, stemOf } from './sidecar.ts';
 import { withIds } from './transcriptRecord.ts';
 import type { HeardSpeech } from './transcriptStore.ts';
-import { type Segment, wordsOfSegments } from './wordsFrom.ts';
+import { looseWord, type Segment, wordsOfSegments } from './wordsFrom.ts';
 
 const ending = /\.(srt|vtt|json)$/i;
 const time = /(?:(\d+):)?(\d+):(\d+)[.,](\d{1,3})/g;
 
-const word = z.object({
-  word: z.string().optional(),
-  text: z.string().optional(),
-  start: z.number(),
-  end: z.number(),
-  speaker: z.string().nullish(),
-  seat: z.number().int().optional(),
-});
+const word = looseWord.extend({ seat: z.number().int().optional() });
 const segment = z.object({
   text: z.string().optional(),
   start: z.number().optional(),

@@ -1,14 +1,18 @@
-import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { z } from 'zod';
 
 type Word = Omit<TranscriptWord, 'id'>;
 
 /** A word as services and programs write it. */
-export interface LooseWord extends Span {
-  word?: string | undefined;
-  text?: string | undefined;
-  speaker?: string | null | undefined;
-}
+export const looseWord = z.object({
+  word: z.string().optional(),
+  text: z.string().optional(),
+  start: z.number(),
+  end: z.number(),
+  speaker: z.string().nullish(),
+});
+export type LooseWord = z.infer<typeof looseWord>;
 
 export interface Segment {
   text?: string | undefined;

@@ -3,7 +3,7 @@ import type { TranscriptCause, TranscriptFailure } from '@vantora/studio-contrac
 import { randomUUID } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
-import type { LooseWord } from '../wordsFrom.ts';
+import { looseWord, type LooseWord } from '../wordsFrom.ts';
 import { postSpeech, soundFor, type SpeechAccess, whyNoAnswer } from './postSpeech.ts';
 
 export interface SentSpeech {
@@ -20,13 +20,6 @@ const pausesMs = [1000, 2000, 4000, 8000];
 const busyPatienceMs = 5 * 60_000;
 const timeLimitMs = (seconds: Seconds) => 90_000 + seconds * 500;
 
-const word = z.object({
-  word: z.string().optional(),
-  text: z.string().optional(),
-  start: z.number(),
-  end: z.number(),
-  speaker: z.string().nullish(),
-});
 const answer = z.object({
   data: z.object({
     model: z.string().default('scribe-v2'),
@@ -37,7 +30,7 @@ const answer = z.object({
           text: z.string().default(''),
           start: z.number().optional(),
           end: z.number().optional(),
-          words: z.array(word).optional(),
+          words: z.array(looseWord).optional(),
         }),
       )
       .default([]),
