@@ -42,8 +42,8 @@ test('a press puts what is said into the picture; a struck word leaves it, and a
   await expect.poll(async () => (await captions()).slice(0, 5)).toEqual(['Good', 'morning,', 'Ingrid.', 'You', 'have']);
   const undo = page.getByRole('button', { name: 'Undo', exact: true }).first();
   await undo.click();
+  await expect.poll(captions).toEqual(cut);
   await expect.poll(styleOf).toBe('marker');
-  expect(await captions()).toEqual(cut);
   await undo.click();
   await expect.poll(captions).toEqual(before);
 });
