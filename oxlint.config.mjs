@@ -19,6 +19,7 @@ const concerns = [
   'agents',
   'media',
   'words',
+  'footage',
   'projects',
   'exports',
   'catalogue',

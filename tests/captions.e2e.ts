@@ -1,4 +1,6 @@
 import { readFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
@@ -8,6 +10,13 @@ beforeAll(async () => {
   app = await openAppInTab({ Talk: 'talk' });
 });
 afterAll(() => app.close());
+
+const site = createServer((_request, answer) => {
+  answer.setHeader('content-type', 'text/html');
+  answer.end(`<body style="font: 60px Fraunces; background: #ffffff; color: #0a7d5a"><h1>Boats, by hand</h1>`);
+});
+beforeAll(() => new Promise<void>((settle) => site.listen(0, '127.0.0.1', settle)));
+afterAll(() => site.close());
 
 const read = (path: string) => readFile(join(app.projects, 'Talk', path), 'utf8').catch(() => '');
 const styleOf = async () => /data-caption-style="(.*?)"/.exec(await read('index.html'))?.[1];
@@ -46,4 +55,15 @@ test('a press puts what is said into the picture; a struck word leaves it, and a
   await expect.poll(styleOf).toBe('marker');
   await undo.click();
   await expect.poll(captions).toEqual(before);
+
+  const field = shelf.getByLabel('A look from a website');
+  await field.fill('boats');
+  await field.press('Enter');
+  await shelf.getByText('Type a website, like').waitFor();
+  await field.fill(`http://127.0.0.1:${(site.address() as AddressInfo).port}`);
+  await field.press('Enter');
+  await shelf.getByText('Reading fonts and colors on 127.0.0.1').waitFor();
+  await shelf.getByRole('button', { name: '127.0.0.1 captions' }).click();
+  await expect.poll(styleOf).toBe('site-127.0.0.1');
+  await expect.poll(() => read('compositions/captions-talk.html')).toMatch(/'Fraunces'/);
 });

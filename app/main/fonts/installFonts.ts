@@ -1,4 +1,3 @@
-import { createGoogleCatalogue } from '@vantora/studio-server/fonts/googleCatalogue.ts';
 import { createInstalledFonts } from '@vantora/studio-server/fonts/installedFonts.ts';
 import { createMakerFonts } from '@vantora/studio-server/fonts/makerFonts.ts';
 import { createProjectFonts } from '@vantora/studio-server/fonts/projectFonts.ts';
@@ -12,6 +11,7 @@ import { Hono } from 'hono';
 import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
+import { googleFontsOf } from './googleFonts.ts';
 import { studioOf } from '../studio/studioService.ts';
 
 const longestSample = 256;
@@ -19,7 +19,7 @@ const longestSample = 256;
 /** Fonts of this computer and of Google Fonts, for projects. */
 export function installFonts(host: Host): void {
   const { handlers, joints, paths, server } = host;
-  const catalogue = createGoogleCatalogue(join(paths.resources, 'google-fonts'));
+  const catalogue = googleFontsOf(host);
   const studio = studioOf(host);
   const fetch = request as unknown as typeof globalThis.fetch; // the same, through the person's proxy
   const fonts = createProjectFonts({

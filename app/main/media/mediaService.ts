@@ -3,6 +3,8 @@ import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
+import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createMediaList } from '@vantora/media/mediaList.ts';
 import { createProjectScenes } from '@vantora/projects/projectScenes.ts';
@@ -32,6 +34,14 @@ interface Running {
   ended: Promise<unknown>;
 }
 
+/** What an agent brings in while it works is no step of its own: the step of its turn takes it up. */
+const turnWrites: Pick<ProjectWrites, 'change'> = {
+  change: async (project, _info, _paths, work) => ({
+    result: (await withProjectLock(project, work)).result,
+    step: null,
+  }),
+};
+
 /** Whoever quits a moment after a drop is not asked about it. */
 const askedAfterMs = 2000;
 
@@ -41,11 +51,13 @@ function createMediaService(host: Host) {
   const named = new Map<string, AbortController>();
   const hearers: ((project: Folder, answer: ImportAnswer) => void)[] = [];
 
-  /** Stops with the quit, and when `signal` says so. */
-  async function importInto(request: ImportRequest): Promise<ImportAnswer> {
+  /** Stops with the quit, and when `signal` says so. `inTurn`: for an agent at work, whose turn it then belongs to. */
+  async function importInto({ inTurn, ...request }: ImportRequest & { inTurn?: true }): Promise<ImportAnswer> {
     const stop = new AbortController();
     const signal = AbortSignal.any([stop.signal, ...(request.signal ? [request.signal] : [])]);
-    const importing = admitWhile(request.project, () => importAssets(writes, { ...request, signal }));
+    const importing = admitWhile(request.project, () =>
+      importAssets(inTurn ? turnWrites : writes, { ...request, signal }),
+    );
     const entry = { stop, began: Date.now(), ended: importing.catch(() => undefined) };
     running.add(entry);
     const answer = await importing.finally(() => running.delete(entry));

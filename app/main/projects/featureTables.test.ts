@@ -87,6 +87,8 @@ test('captions are made only for a recording of a project that is free', async (
     isBusy: (path) => path === busy,
     assertProjectWritable: () => {},
     looks: async () => [],
+    readWebsite: () => Promise.reject(new Error('no website')),
+
     apply: async (_project, title) => ({ applied: { title, layers: 1, lines: 9 }, historyEntryId: 'step' }),
   });
   const apply = async (...args: unknown[]) => captions['captions:apply'](call, ...(args as [string, string, string]));

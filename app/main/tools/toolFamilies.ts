@@ -6,6 +6,7 @@ import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
 import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
 import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
+import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
 import { buildVoiceTools } from '@vantora/tools/families/voiceTools.ts';
 import type { ToolParts } from './toolParts.ts';
@@ -23,6 +24,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildMessageTools(parts.runs.table),
   buildKitTools(parts.runs.table, parts.kitAssistant),
   buildRepoTools(parts.runs),
+  buildScreenStudioTools(parts),
   buildScriptTools(parts),
   buildVoiceTools(parts.transcriber),
 ];

@@ -1,3 +1,4 @@
+import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -9,6 +10,7 @@ import { createTurnChecks } from '@vantora/tools/check/turnChecks.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { rendersOf } from '../exports/renderService.ts';
+import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
@@ -69,6 +71,11 @@ export function createToolParts(host: Host) {
     notices,
     suggestions: createScriptSuggestions(host.emit),
     wordEdits: wordEditsOf(host),
+    /** Into the turn of an agent. */
+    bringIn: (request: ImportRequest) => mediaOf(host).importInto({ ...request, inTurn: true }),
+    /** Whether a way of working that comes with the app is on in a project. */
+    pluginIsOn: async (project: Folder, id: string) =>
+      (await agentsOf(host).plugins.forRun(project)).some((plugin) => plugin.id === id),
     transcriber: transcriptsOf(host).forAgents.transcriber,
   };
 }

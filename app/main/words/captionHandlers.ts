@@ -1,6 +1,11 @@
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 import { scenePathOf } from '@vantora/core/references/projectPaths.ts';
-import type { CaptionLook, CaptionsApplied, captionsBridge } from '@vantora/studio-contracts/bridge/areas/captions.ts';
+import type {
+  CaptionLook,
+  CaptionsApplied,
+  captionsBridge,
+  WebsiteLook,
+} from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -13,14 +18,14 @@ interface CaptionParts {
   assertProjectWritable: (project: Folder) => void;
   looks: () => Promise<CaptionLook[]>;
   apply: (project: Folder, style: string, recording: ProjectPath) => Promise<CaptionsApplied>;
+  readWebsite: (address: unknown) => Promise<WebsiteLook & { id: string }>;
 }
 
-type CaptionHandlers = Omit<Handlers<typeof captionsBridge>, 'captions:readWebsite'>;
-
-export function buildCaptionHandlers(parts: CaptionParts): CaptionHandlers {
-  const { checkProject, isBusy, assertProjectWritable, looks, apply } = parts;
+export function buildCaptionHandlers(parts: CaptionParts): Handlers<typeof captionsBridge> {
+  const { checkProject, isBusy, assertProjectWritable, looks, apply, readWebsite } = parts;
   return {
     'captions:library': async () => ({ entries: await looks(), offline: false }),
+    'captions:readWebsite': (_event, address) => readWebsite(address),
     async 'captions:apply'(_event, path, style, recording) {
       const project = await checkProject(path);
       if (isBusy(project)) throw new Refusal('An agent is working in this project. Try again when it is done.');

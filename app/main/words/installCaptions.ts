@@ -16,6 +16,7 @@ export function installCaptions(host: Host): void {
       isBusy: projects.isBusy,
       assertProjectWritable,
       looks: parts.styles.list,
+      readWebsite: parts.readWebsite,
       apply: createCaptionMaker({ ...parts, write: writes.write }),
     }),
   );

@@ -43,7 +43,10 @@ const leftoverMs = 24 * 60 * 60_000;
  * Brings files into a project. All that takes long happens beside the film; then they get their places together, as one
  * step of the history. Equal content is kept once, and nothing is ever replaced.
  */
-export async function importAssets(writes: ProjectWrites, request: ImportRequest): Promise<ImportAnswer> {
+export async function importAssets(
+  writes: Pick<ProjectWrites, 'change'>,
+  request: ImportRequest,
+): Promise<ImportAnswer> {
   const { project, folder = assetsFolder, files, signal, onProgress, step, who } = request;
   const queue = await mkdirInside(project, incoming);
   await sweep(queue);

@@ -15,10 +15,12 @@ import { useFilmState } from '../../studio/FilmContext.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { shelfGrid } from './shelfGrid.ts';
 import { useCaptions } from './useCaptions.ts';
+import { LookSpecimen } from './LookSpecimen.tsx';
+import { WebsiteLookField } from './WebsiteLookField.tsx';
 
 /** What is said, in the picture: a press on a look captions the film, or changes its captions, at once. */
 export function CaptionShelf({ project, media }: { project: RecentProject; media: readonly ListedMedia[] }) {
-  const { library, retry, current, spoken, pending, use } = useCaptions(project.path);
+  const { library, load, retry, current, spoken, pending, use } = useCaptions(project.path);
   const refused = useFilmState(({ locks }) => locks.refused);
   const [query, setQuery] = useState('');
   const recording = media.find(({ path, kind }) => kind === 'video' && spoken?.includes(path));
@@ -99,6 +101,7 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
             ))}
           </ul>
         )}
+        {library.at === 'ready' && <WebsiteLookField onRead={load} />}
       </div>
     </div>
   );
@@ -140,8 +143,10 @@ function LookTile({ look, ground, isCurrent, isPending, disabled, title, onUse }
         }
         bottomRight={isPending && <Spinner />}
       >
-        {look.picture && (
+        {look.picture ? (
           <img alt="" src={look.picture} draggable={false} className="absolute inset-0 size-full object-cover" />
+        ) : (
+          <LookSpecimen own={look.own} />
         )}
       </PictureTile>
       <span className="block truncate leading-[15px]">{look.title}</span>

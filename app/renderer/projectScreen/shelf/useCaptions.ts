@@ -24,8 +24,8 @@ export function useCaptions(project: Folder) {
   const elements = useStudio((studio) => studio.elements);
   const loads = useFilmState(({ version }) => version);
 
-  const load = useCallback(() => {
-    desktop.captions.library().then(
+  const load = useCallback(async () => {
+    await desktop.captions.library().then(
       ({ entries }) => setLibrary({ at: 'ready', looks: entries }),
       (failure: unknown) => {
         noteError(failure, 'captions');
@@ -33,7 +33,7 @@ export function useCaptions(project: Folder) {
       },
     );
   }, []);
-  useEffect(load, [load]);
+  useEffect(() => void load(), [load]);
 
   useEffect(() => {
     const read = () =>
@@ -92,9 +92,11 @@ export function useCaptions(project: Folder) {
 
   return {
     library,
+    /** Reads the library anew, and shows the one that is there until then. */
+    load,
     retry() {
       setLibrary({ at: 'loading' });
-      load();
+      void load();
     },
     current,
     spoken,

@@ -1,4 +1,5 @@
 import { referenced } from '@vantora/runs/runFolders.ts';
+import { chatAttachments } from '../chatAttachments.ts';
 import { createReadBudget, lineWindow, listRepoFolder, readRepoFile } from '../repos/readRepo.ts';
 import { createRepoRules, resolveRepoPath } from '../repos/repoRules.ts';
 import { runSearch } from '../repos/runSearch.ts';
@@ -28,22 +29,8 @@ export function buildRepoTools({ table }: { table: Pick<JobTable, 'all' | 'find'
   const charge = createReadBudget();
   const facts = new Map<string, Promise<string>>();
 
-  /** The code that came with the request, and with those before it in the same chat. */
   function reposOf(id: string | undefined): Repo[] {
-    const job = id === undefined ? undefined : table.find(id);
-    if (!job) return [];
-    const chat = table.all().filter(
-      (other) =>
-        other.projectPath === job.projectPath &&
-        other.chatStart?.id === job.chatStart?.id &&
-        other.startedAt <= job.startedAt &&
-        // A request that came with the project could name any folder of this computer.
-        !other.shipped,
-    );
-    const roots = referenced(
-      chat.flatMap(({ attachments = [] }) => attachments),
-      ['repo'],
-    );
+    const roots = referenced(chatAttachments(table, id), ['repo']);
     return roots.map((root, at) => ({ id: `repo${at + 1}`, name: basename(root), root }));
   }
 

@@ -9,7 +9,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /** An entry of `looks.json`: `css` is what sets the look apart on the page that all share. */
-interface ShippedLook extends CaptionDescriptor {
+export interface ShippedLook extends CaptionDescriptor {
   id: string;
   title: string;
   description: string;
@@ -31,8 +31,16 @@ export interface CaptionParts {
   saidIn: (project: Folder, recording: ProjectPath) => Promise<Omit<SaidRecording, 'src'> | undefined>;
 }
 
-export function createCaptionStyles(folder: string) {
-  const looks = async (): Promise<ShippedLook[]> => JSON.parse(await readFile(join(folder, 'looks.json'), 'utf8'));
+/** The looks of websites that the person has named. */
+interface WebsiteLooks {
+  looks: () => Promise<ShippedLook[]>;
+  /** Also of one that only the film knows. */
+  descriptorOf: (id: string) => CaptionDescriptor | undefined;
+}
+
+export function createCaptionStyles(folder: string, websites: WebsiteLooks) {
+  const shipped = async (): Promise<ShippedLook[]> => JSON.parse(await readFile(join(folder, 'looks.json'), 'utf8'));
+  const looks = async () => (await Promise.all([websites.looks(), shipped()])).flat();
   const find = async (id: string) => (await looks()).find((look) => look.id === id);
 
   return {
@@ -54,7 +62,11 @@ export function createCaptionStyles(folder: string) {
       ),
 
     /** Nothing for a look that this version of the app does not have. */
-    descriptorOf: (id: string): Promise<CaptionDescriptor | undefined> => find(id),
+    descriptorOf: async (id: string): Promise<CaptionDescriptor | undefined> =>
+      (await find(id)) ?? websites.descriptorOf(id),
+
+    /** The fonts of the app's own looks. */
+    families: async () => (await shipped()).map(({ baseline }) => baseline.font.fontFamily),
 
     async style(id: string): Promise<CaptionStyle> {
       const look = await find(id);

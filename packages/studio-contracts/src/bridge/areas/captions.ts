@@ -14,6 +14,20 @@ export interface CaptionLook {
   picture: string | null;
 }
 
+/** What captions take from a website. */
+export interface WebsiteLook {
+  domain: string;
+  /** A font that films can have. */
+  family: string;
+  /** Reads over the dark ground of the captions. */
+  accent: string;
+  colors: string[];
+  /** The page's own. */
+  fonts: string[];
+  /** What had to be adapted; may be empty. */
+  note: string;
+}
+
 /** `answer` is a sentence for the person. Without an entry nothing has changed. */
 export type CaptionsApplied =
   | { applied: { title: string; layers: number; lines: number }; historyEntryId: string | null }
@@ -25,5 +39,6 @@ export const captionsBridge = {
   'captions:layer': call<(project: Folder, composition: ProjectPath) => { style: string; src: ProjectPath } | null>({
     tab: true,
   }),
-  'captions:readWebsite': call<(address: string) => Record<string, unknown>>({ tab: true }),
+  /** The look joins the library under its `id`. */
+  'captions:readWebsite': call<(address: string) => WebsiteLook & { id: string }>({ tab: true }),
 };
