@@ -101,6 +101,7 @@ const floors = {
     'exports',
     'stage',
     'timeline',
+    'inspector',
     'words',
     'home',
     'projectScreen',

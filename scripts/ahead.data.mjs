@@ -35,7 +35,6 @@ export const ahead = {
     'packages/system/src/packs/packInventory.ts',
   ],
   'the stage, the inspector and the panels': [
-    'app/renderer/studio/layers/inspectorSections.ts',
     'packages/core/src/contract/orderCompositionFiles.ts',
     'packages/core/src/sound/beatsFile.ts',
     'packages/core/src/timing/describeTimedElement.ts',

@@ -83,7 +83,9 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
       for (const item of items) await pick(item);
     },
     async layerMenu(...items: string[]) {
-      await page.locator('[data-stage-tools]').getByRole('button', { name: 'More' }).click();
+      const inspector = page.getByRole('region', { name: 'Inspector' });
+      if (!(await inspector.isVisible())) await page.getByRole('button', { name: 'More actions' }).click();
+      await inspector.getByRole('button', { name: 'More', exact: true }).click();
       for (const item of items) await pick(item);
     },
   };

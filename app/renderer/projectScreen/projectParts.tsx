@@ -3,6 +3,7 @@ import type { ComponentType } from 'react';
 import { ChatColumn } from '../chat/ChatColumn.tsx';
 import { ExportButton } from '../exports/ExportButton.tsx';
 import { ExportPanel } from '../exports/ExportPanel.tsx';
+import { Inspector } from '../inspector/Inspector.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
@@ -29,7 +30,7 @@ interface ProjectParts extends StageOffers {
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: { script: ScriptButton, export: ExportButton },
-  columns: { export: ExportPanel, script: ScriptPanel },
+  columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
   tabs: {},
   overlays: {},
   stageTop: {},

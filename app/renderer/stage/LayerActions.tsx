@@ -8,30 +8,25 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import { useEffect, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { canRetype } from '../studio/layers/selectElement.ts';
 
-interface LayerActionsProps {
-  selection: DomEditSelection;
-  onRetype: () => void;
-  onCrop: () => void;
-}
-
 /** The menu of what is chosen on the picture. */
-export function LayerActions({ selection, onRetype, onCrop }: LayerActionsProps) {
+export function LayerActions({ selection }: { selection: DomEditSelection }) {
   const { edits, animation } = useFilm();
   const others = useStudio((studio) => studio.stageOthers);
   const blocked = edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
   return (
     <>
       {canRetype(selection) && (
-        <MenuItem icon={<Icon name="edit" />} blocked={blocked} onClick={onRetype}>
+        <MenuItem icon={<Icon name="edit" />} blocked={blocked} onClick={() => stageAsks.tell('retype')}>
           Retype
         </MenuItem>
       )}
       {(selection.tagName === 'img' || selection.tagName === 'video') && (
         <Replace selection={selection} disabled={!!blocked} />
       )}
-      <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={onCrop}>
+      <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={() => stageAsks.tell('crop')}>
         Crop
       </MenuItem>
       <MenuItem

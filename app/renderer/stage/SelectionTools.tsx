@@ -1,13 +1,12 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
-import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { ReactNode } from 'react';
 import { commentOnChosen } from '../comments/pointAt.ts';
 import { useFilm } from '../studio/FilmContext.ts';
-import { LayerActions } from './LayerActions.tsx';
 import { canRetype } from '../studio/layers/selectElement.ts';
+import { useColumnButton } from '../studio/layout/sideColumn.ts';
 import { TextLooks } from './TextLooks.tsx';
 
 interface SelectionToolsProps {
@@ -16,8 +15,6 @@ interface SelectionToolsProps {
   box: { left: number; top: number; height: number };
   /** The film on the screen. */
   room: { width: number; height: number };
-  onRetype: () => void;
-  onCrop: () => void;
   /** While it is cropped, they stand in the place of the others. */
   cropTools: ReactNode;
 }
@@ -27,8 +24,9 @@ const GAP = 8;
 const WIDTH = 268;
 
 /** Floats above the chosen thing, never on it; below it where the picture ends. */
-export function SelectionTools({ selection, box, room, onRetype, onCrop, cropTools }: SelectionToolsProps) {
+export function SelectionTools({ selection, box, room, cropTools }: SelectionToolsProps) {
   const film = useFilm();
+  const { isOpen, blocked, toggle } = useColumnButton('inspector');
   const words = canRetype(selection) && selection.capabilities.canEditStyles;
   return (
     <div
@@ -51,16 +49,16 @@ export function SelectionTools({ selection, box, room, onRetype, onCrop, cropToo
             <Icon name="comment" size={15} />
           </IconButton>
           {words && <TextLooks key={selection.handle} selection={selection} />}
-          <DropdownMenu
-            align="end"
-            trigger={
-              <IconButton size="tool" label="More">
-                <Icon name="more" size={15} />
-              </IconButton>
-            }
+          <IconButton
+            size="tool"
+            label="More actions"
+            data-folds="inspector"
+            on={isOpen}
+            blocked={blocked}
+            onClick={toggle}
           >
-            <LayerActions selection={selection} onRetype={onRetype} onCrop={onCrop} />
-          </DropdownMenu>
+            <Icon name="more" size={15} />
+          </IconButton>
         </>
       )}
     </div>

@@ -1,7 +1,7 @@
 import { NO_CROP, parseInsetClipPath } from '@vantora/core/contract/crop.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
-import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
 import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
@@ -10,6 +10,7 @@ import { CropBox, CropPresets } from './CropBox.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
+import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { canRetype, elementAt, elementWithId, groupAround } from '../studio/layers/selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { TextToolbar } from './TextToolbar.tsx';
@@ -166,6 +167,12 @@ export function StageOverlay() {
     else film.edits.onNotice(`“${stageSelection.label}” has no words that can be typed over here.`);
   }
 
+  const begun = useEffectEvent((ask: 'retype' | 'crop') => {
+    if (ask === 'retype') void retype();
+    else setCropped(selection?.handle ?? null);
+  });
+  useEffect(() => stageAsks.add((ask) => begun(ask)), []);
+
   const onScreen = ({ x, y, width, height }: Box) => ({
     left: x * scale,
     top: y * scale,
@@ -224,8 +231,6 @@ export function StageOverlay() {
           selection={selection}
           box={onScreen(boxAround(shown.box, shown.angle))}
           room={{ width, height: size.height * scale }}
-          onRetype={() => void retype()}
-          onCrop={() => setCropped(selection.handle)}
           cropTools={
             crop && (
               <CropPresets

@@ -8,6 +8,7 @@ import type { ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
+import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
 import { LookItems } from './LookItems.tsx';
@@ -116,6 +117,7 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
       {(clip.tag === 'video' || clip.tag === 'img') && (
         <LookItems clip={clip} disabled={refused !== null || clip.timelineLocked === true} />
       )}
+      <MenuItem onClick={() => useSideColumn.setState({ open: 'inspector' })}>Details</MenuItem>
       <MenuItem onClick={() => toggleLanes(clip)}>
         {expandedClipIds.has(keyOf(clip)) ? 'Hide lanes' : 'Show lanes'}
       </MenuItem>

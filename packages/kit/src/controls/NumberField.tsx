@@ -14,6 +14,8 @@ interface NumberFieldProps extends NumberRange, PreviewState {
   /** `null` where the chosen things differ, or nothing is set. */
   value: number | null;
   unit?: string | undefined;
+  /** How it is written and read, where that is not as a plain number: moments of the film. */
+  form?: { write: (value: number) => string; read: (text: string) => number | null } | undefined;
   /** While the number is dragged: show it, save nothing. */
   onPreview?: ((value: number) => void) | undefined;
   /** The new number: typed and left, stepped by an arrow, or dragged and released. */
@@ -31,6 +33,7 @@ export function NumberField({
   showLabel = true,
   value,
   unit = '',
+  form = { write: (number) => `${fitNumber(number, {})}${unit}`, read: readNumber },
   min,
   max,
   step,
@@ -45,9 +48,9 @@ export function NumberField({
   const range = { min, max, step };
   const [dragged, setDragged] = useState<number>();
   const shown = dragged ?? value;
-  const written = shown === null ? '' : `${fitNumber(shown, {})}${unit}`;
+  const written = shown === null ? '' : form.write(shown);
   const draft = useDraft(written, (text) => {
-    const typed = readNumber(text);
+    const typed = form.read(text);
     if (typed !== null) onCommit(fitNumber(typed, range));
   });
 
@@ -61,7 +64,7 @@ export function NumberField({
     const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     if (direction === undefined) return;
     event.preventDefault();
-    const from = readNumber(draft.text) ?? value ?? 0;
+    const from = form.read(draft.text) ?? value ?? 0;
     draft.drop();
     onCommit(stepNumber(from, direction, range, event));
   }

@@ -13,3 +13,12 @@ export function filmTime(seconds: number, digits = 1): string {
 export function clockDuration(seconds: number | null | undefined): string | null {
   return typeof seconds === 'number' && Number.isFinite(seconds) && seconds > 0 ? filmTime(seconds, 0) : null;
 }
+
+/** Reads a moment as a person types it: "0:04.1", "4,1", "4.1 s" or "1:02:04". Seconds; null for anything else. */
+export function readFilmTime(text: string): number | null {
+  const parts = text.trim().replace(/\s*s$/, '').replace(',', '.').split(':');
+  const isTime =
+    parts.length <= 3 &&
+    parts.every((part, at) => (at < parts.length - 1 ? /^\d+$/ : /^(?:\d+\.?\d*|\.\d+)$/).test(part));
+  return isTime ? parts.reduce((seconds, part) => seconds * 60 + Number(part), 0) : null;
+}

@@ -1,0 +1,101 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { LayerActions } from '../stage/LayerActions.tsx';
+import { keyOf } from '../studio/clipKey.ts';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { inspectorSectionsFor } from '../studio/layers/inspectorSections.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { ChosenContext, type Chosen } from './chosen.ts';
+import { otherwise, sections } from './sections.tsx';
+import { trackPanelControl } from './trackPanelControl.ts';
+import { useAnimations } from './useAnimations.ts';
+
+/** Everything about what is chosen, and a way to change it. It bears the name of that thing. */
+export function Inspector({ onClose }: { onClose: () => void }) {
+  const selection = useStudio((studio) => studio.stageSelection);
+  const others = useStudio((studio) => studio.stageOthers);
+  const clip = useStudio(({ elements }) =>
+    elements.find(({ vnaId }) => vnaId !== undefined && vnaId === selection?.vnaId),
+  );
+  const animations = useAnimations(selection);
+  const locked = useFilmState(({ locks }) => locks.refused);
+  const refused = locked ?? selection?.capabilities.reasonIfDisabled ?? null;
+  const chosen = selection && { selection, others, clip, animations, refused };
+  const title = !chosen ? 'Film' : others.length > 0 ? `${others.length + 1} things` : selection.label;
+  return (
+    <section aria-label="Inspector" className="flex min-h-0 flex-1 flex-col text-tool">
+      <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
+        <IconButton label="Back to the media" onClick={onClose}>
+          <Icon name="chevronLeft" />
+        </IconButton>
+        <h2 className="cut-wide flex-1 truncate text-title font-title" title={title}>
+          {title}
+        </h2>
+        {clip && <Seen clip={clip} refused={refused} />}
+        {selection && selection.tagName !== 'audio' && <More selection={selection} />}
+      </header>
+      <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pb-3.5">
+        {refused && (
+          <p role="status" className="mb-2 flex gap-2 text-ink-2">
+            {locked && <LiveDiamond />}
+            {refused}
+          </p>
+        )}
+        {chosen ? (
+          <ChosenContext value={chosen}>
+            <Sections key={selection.handle} {...chosen} />
+          </ChosenContext>
+        ) : (
+          <>
+            {otherwise.nothing && <otherwise.nothing />}
+            <p className="text-ink-3">Choose something in the film to change it here.</p>
+          </>
+        )}
+      </div>
+    </section>
+  );
+}
+
+function Sections({ selection, others, animations }: Chosen) {
+  if (others.length > 0 && otherwise.several) return <otherwise.several />;
+  const has = inspectorSectionsFor({ selection, animations: animations.length });
+  return (
+    <div className="flex flex-col gap-[7px]">
+      {sections.map(([name, Section]) => has[name] && <Section key={name} />)}
+    </div>
+  );
+}
+
+function Seen({ clip, refused }: { clip: TimelineElement; refused: string | null }) {
+  const { edits } = useFilm();
+  const label = clip.hidden ? 'Show in the film' : 'Hide from the film';
+  return (
+    <IconButton
+      label={label}
+      blocked={refused}
+      onClick={() => {
+        trackPanelControl('button', label);
+        void edits.onToggleElementHidden(keyOf(clip), !clip.hidden);
+      }}
+    >
+      <Icon name={clip.hidden ? 'eyeOff' : 'eye'} />
+    </IconButton>
+  );
+}
+
+const More = ({ selection }: { selection: DomEditSelection }) => (
+  <DropdownMenu
+    align="end"
+    trigger={
+      <IconButton label="More">
+        <Icon name="more" />
+      </IconButton>
+    }
+  >
+    <LayerActions selection={selection} />
+  </DropdownMenu>
+);

@@ -1,0 +1,41 @@
+import { Select } from '@vantora/kit/controls/Select.tsx';
+import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
+import { trackPanelControl } from '../trackPanelControl.ts';
+
+interface FlatSelectProps<Value extends string> {
+  label: string;
+  value: Value;
+  options: readonly { value: Value; label: string }[];
+  own: boolean;
+  disabled?: boolean | undefined;
+  onChange: (value: Value) => void;
+  onReset?: (() => void) | undefined;
+}
+
+/** One of several, as a row. */
+export function FlatSelect<Value extends string>({
+  label,
+  value,
+  options,
+  own,
+  disabled,
+  onChange,
+  onReset,
+}: FlatSelectProps<Value>) {
+  return (
+    <PropertyRow name={label} own={own} onReset={disabled ? undefined : onReset}>
+      <Select
+        label={label}
+        size="tool"
+        className="min-w-0 flex-1"
+        value={value}
+        options={options}
+        disabled={disabled}
+        onChange={(chosen) => {
+          trackPanelControl('select', label);
+          onChange(chosen);
+        }}
+      />
+    </PropertyRow>
+  );
+}

@@ -1,0 +1,18 @@
+import type { ComponentType } from 'react';
+import type { InspectorSection } from '../studio/layers/inspectorSections.ts';
+import { PlaceSection } from './place/PlaceSection.tsx';
+import { TextSection } from './text/TextSection.tsx';
+import { ShownRow } from './time/ShownRow.tsx';
+
+/**
+ * What the inspector shows, from top to bottom: one line for each. Which of them a thing has is told by
+ * `inspectorSectionsFor`; each asks `useChosen` what it is about.
+ */
+export const sections: readonly [InspectorSection, ComponentType][] = [
+  ['timing', ShownRow],
+  ['text', TextSection],
+  ['layout', PlaceSection],
+];
+
+/** In their place while nothing is chosen, and while several things are. */
+export const otherwise: { nothing?: ComponentType; several?: ComponentType } = {};
