@@ -25,7 +25,7 @@ const captions = async () => {
   return (JSON.parse(data ?? '{"segments":[]}') as { segments: { text: string }[] }).segments.map(({ text }) => text);
 };
 
-test('a press puts what is said into the picture; a struck word leaves it, and another look is one step', async () => {
+test('a press puts what is said into the picture; what is struck or trimmed leaves it, and another look is one step', async () => {
   const page = app.page();
   await page
     .getByRole('button', { name: /The first boat, a talk/ })
@@ -50,6 +50,24 @@ test('a press puts what is said into the picture; a struck word leaves it, and a
   await expect.poll(styleOf).toBe('bold');
   await expect.poll(async () => (await captions()).slice(0, 5)).toEqual(['Good', 'morning,', 'Ingrid.', 'You', 'have']);
   const undo = page.getByRole('button', { name: 'Undo', exact: true }).first();
+
+  // What a trim leaves unsaid is not read either, and the film plays on.
+  await expect.poll(() => page.locator('[data-film-box] iframe').count()).toBe(1);
+  const whole = await captions();
+  const clip = (await page
+    .getByRole('gridcell', { name: /^The talk/ })
+    .last()
+    .boundingBox())!;
+  const edge = { x: clip.x + clip.width - 3, y: clip.y + clip.height - 10 };
+  await page.mouse.move(edge.x, edge.y);
+  await page.mouse.down();
+  await page.mouse.move(edge.x - 60, edge.y, { steps: 3 });
+  await page.mouse.move(edge.x - 120, edge.y, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(async () => (await captions()).length).toBeLessThan(whole.length);
+  await undo.click();
+  await expect.poll(captions).toEqual(whole);
+
   await undo.click();
   await expect.poll(captions).toEqual(cut);
   await expect.poll(styleOf).toBe('marker');

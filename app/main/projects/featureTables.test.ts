@@ -90,11 +90,12 @@ test('captions are made only for a recording of a project that is free', async (
     readWebsite: () => Promise.reject(new Error('no website')),
 
     apply: async (_project, title) => ({ applied: { title, layers: 1, lines: 9 }, historyEntryId: 'step' }),
+    follow: async (_project, html) => ({ html, files: {}, told: [] }),
   });
-  const apply = async (...args: unknown[]) => captions['captions:apply'](call, ...(args as [string, string, string]));
-  expect(await apply(free, 'bold', 'a.mp4')).toMatchObject({ applied: { title: 'bold' } });
-  await expect(apply(free, 1, 'a.mp4')).rejects.toThrow('needs a style name');
-  await expect(apply(free, 'bold')).rejects.toThrow('needs a recording');
-  await expect(apply(free, 'bold', '../Busy/a.mp4')).rejects.toThrow('inside the project');
-  await expect(apply(busy, 'bold', 'a.mp4')).rejects.toThrow('An agent is working');
+  const apply = async (...args: unknown[]) => captions['captions:apply'](call, ...(args as [string, string, string[]]));
+  expect(await apply(free, 'bold', ['a.mp4'])).toMatchObject({ applied: { title: 'bold' } });
+  await expect(apply(free, 1, ['a.mp4'])).rejects.toThrow('needs a style name');
+  await expect(apply(free, 'bold', [])).rejects.toThrow('needs a recording');
+  await expect(apply(free, 'bold', ['a.mp4', '../Busy/a.mp4'])).rejects.toThrow('inside the project');
+  await expect(apply(busy, 'bold', ['a.mp4'])).rejects.toThrow('An agent is working');
 });

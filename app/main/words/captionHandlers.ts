@@ -4,6 +4,7 @@ import type {
   CaptionLook,
   CaptionsApplied,
   captionsBridge,
+  CaptionsFollowed,
   WebsiteLook,
 } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -17,24 +18,27 @@ interface CaptionParts {
   isBusy: (project: Folder) => boolean;
   assertProjectWritable: (project: Folder) => void;
   looks: () => Promise<CaptionLook[]>;
-  apply: (project: Folder, style: string, recording: ProjectPath) => Promise<CaptionsApplied>;
+  apply: (project: Folder, style: string, recordings: readonly ProjectPath[]) => Promise<CaptionsApplied>;
+  follow: (project: Folder, html: string, files: Record<ProjectPath, string>) => Promise<CaptionsFollowed>;
   readWebsite: (address: unknown) => Promise<WebsiteLook & { id: string }>;
 }
 
 export function buildCaptionHandlers(parts: CaptionParts): Handlers<typeof captionsBridge> {
-  const { checkProject, isBusy, assertProjectWritable, looks, apply, readWebsite } = parts;
+  const { checkProject, isBusy, assertProjectWritable, looks, apply, follow, readWebsite } = parts;
   return {
     'captions:library': async () => ({ entries: await looks(), offline: false }),
     'captions:readWebsite': (_event, address) => readWebsite(address),
-    async 'captions:apply'(_event, path, style, recording) {
+    async 'captions:apply'(_event, path, style, recordings) {
       const project = await checkProject(path);
       if (isBusy(project)) throw new Refusal('An agent is working in this project. Try again when it is done.');
       if (typeof style !== 'string') throw new Error('captions:apply needs a style name.');
-      if (typeof recording !== 'string') throw new Error('captions:apply needs a recording.');
+      if (!Array.isArray(recordings) || !recordings.every((one) => typeof one === 'string') || recordings.length === 0)
+        throw new Error('captions:apply needs a recording.');
       assertProjectWritable(project);
-      await insideProject(project, recording);
-      return apply(project, style, recording);
+      for (const recording of recordings) await insideProject(project, recording);
+      return apply(project, style, recordings);
     },
+    'captions:follow': async (_event, path, html, files) => follow(await checkProject(path), html, files),
     async 'captions:layer'(_event, path, composition) {
       const project = await checkProject(path);
       if (typeof composition !== 'string') throw new Error('captions:layer needs a composition file.');

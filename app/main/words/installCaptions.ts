@@ -4,6 +4,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildCaptionHandlers } from './captionHandlers.ts';
 import { captionPartsOf } from './captionService.ts';
+import { wordEditsOf } from './wordEditService.ts';
 
 /** Spoken words in the picture. */
 export function installCaptions(host: Host): void {
@@ -18,6 +19,7 @@ export function installCaptions(host: Host): void {
       looks: parts.styles.list,
       readWebsite: parts.readWebsite,
       apply: createCaptionMaker({ ...parts, write: writes.write }),
+      follow: (...asked) => wordEditsOf(host).follow(...asked),
     }),
   );
 }

@@ -14,6 +14,7 @@ import { runLockState } from './runLocks.ts';
 import { saveProjectFiles } from './saves/projectFiles.ts';
 import { createSaveQueue } from './saves/saveQueue.ts';
 import { createSceneStack } from './sceneStack.ts';
+import { createCaptionsFollow } from './words/captionsFollow.ts';
 
 /** The open film: its player, the ways to edit it, and what stands in their way. One for each open project. */
 export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
@@ -53,6 +54,10 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     page,
     picture,
     queue,
+    followCaptions: createCaptionsFollow({
+      read: picture.read,
+      ask: (html, files) => desktop.captions.follow(path, html, files),
+    }),
     blockReason,
     tell: (sentence) => showNotice(sentence, 'error'),
   });

@@ -65,16 +65,10 @@ export function useCaptions(project: Folder) {
     setPending(look.id);
     try {
       await film.saves.settle({ onlyCurrent: true });
-      let [lines, entry, refusal] = [0, null as string | null, ''];
-      for (const src of recordings) {
-        const answer = await desktop.captions.apply(project, look.id, src);
-        if ('answer' in answer) refusal ||= answer.answer;
-        else {
-          lines += answer.applied.lines;
-          entry = answer.historyEntryId ?? entry;
-        }
-      }
-      if (lines === 0) return showNotice(refusal, 'error');
+      const answer = await desktop.captions.apply(project, look.id, [...recordings]);
+      if ('answer' in answer) return showNotice(answer.answer, 'error');
+      const { lines } = answer.applied;
+      const entry = answer.historyEntryId;
       track(`caption_style_used:swap:${look.id}`);
       const undo = async (dismiss: () => void) => {
         dismiss();

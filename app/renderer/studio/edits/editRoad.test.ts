@@ -38,6 +38,7 @@ function openRoad() {
     ...parts,
     queue,
     page: () => 'index.html',
+    followCaptions: async (changes) => ({ changes, told: [] }),
     picture: {
       read,
       note,

@@ -13,6 +13,7 @@ import type { TextChange } from '../saves/projectFiles.ts';
 import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
 import type { ClipsAhead } from '../store/clipsSlice.ts';
+import type { FollowCaptions } from '../words/captionsFollow.ts';
 
 /** An edit: what becomes of the text of each file, and how its step of the history is called. */
 export interface Edit extends StepInfo {
@@ -26,6 +27,8 @@ export interface Edit extends StepInfo {
   ahead?: readonly AttributesAhead[];
   /** The running film shows the change already, or a part of it. */
   shown?: boolean | 'partly';
+  /** The new texts hold the captions that belong to them. */
+  hasCaptions?: true;
   /** Once the files hold it; never where it has changed nothing. */
   onWritten?: () => void;
   /** Begins the sentence that tells of a failure: "Could not replace it". */
@@ -40,6 +43,7 @@ interface EditRoadParts {
     'read' | 'show' | 'showAhead' | 'note' | 'follow' | 'reload' | 'isLoading' | 'loadsBegun' | 'onceCurrent'
   >;
   queue: Pick<SaveQueue, 'run'>;
+  followCaptions: FollowCaptions;
   /** The file that is shown. */
   page: () => ProjectPath;
   /** A sentence while nothing may be edited. */
@@ -54,7 +58,7 @@ const HEAD_START = 16;
 const MOST_TRIES = 5;
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
-export function createEditRoad({ save, picture, queue, page, blockReason, tell }: EditRoadParts) {
+export function createEditRoad({ save, picture, queue, followCaptions, page, blockReason, tell }: EditRoadParts) {
   async function plan(files: Edit['files']): Promise<TextChange[]> {
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
@@ -77,6 +81,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
     files,
     clips,
     shown,
+    hasCaptions,
     revert: _revert,
     onWritten: _onWritten,
     failing: _failing,
@@ -85,22 +90,25 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
   }: Omit<Edit, 'ahead'>): Promise<boolean> {
     const [wasLoading, loadsBefore] = [picture.isLoading(), picture.loadsBegun()];
     await checkTargets(step);
-    const changes = await plan(files);
-    if (changes.length === 0) return false;
+    const planned = await plan(files);
+    if (planned.length === 0) return false;
+    const { changes, told } = hasCaptions ? { changes: planned, told: [] } : await followCaptions(planned);
+    const isShown = shown === true && changes === planned;
     // The picture does not wait for the disk.
-    const showing = shown === true ? undefined : picture.show(changes);
+    const showing = isShown ? undefined : picture.show(changes);
     void showing?.then((done) => done && clips?.reached());
-    if (shown === true) picture.note(changes);
+    if (isShown) picture.note(changes);
     // What is posted to the film leaves as this task ends, so the request to write begins in the next one.
     else await new Promise((settle) => setTimeout(settle));
     try {
       await save(step, changes);
     } catch (failure) {
       const back = changes.map(({ path, before, after }) => ({ path, before: after, after: before }));
-      if (shown === true) picture.note(back);
+      if (isShown) picture.note(back);
       else if ((await showing) && !(await picture.show(back))) picture.reload();
-      throw failure instanceof StudioFileConflictError ? new Overtaken(failure, changes) : failure;
+      throw failure instanceof StudioFileConflictError ? new Overtaken(failure, planned, changes) : failure;
     }
+    if (told.length > 0) tell(told.join(' '));
     // A page that was asked for before the files were written may have been built without the edit.
     const isOvertaken = wasLoading || picture.loadsBegun() !== loadsBefore;
     if ((await showing) !== false && !isOvertaken) {
@@ -122,7 +130,7 @@ export function createEditRoad({ save, picture, queue, page, blockReason, tell }
         return await write(tries === 1 ? change : { ...change, shown: false });
       } catch (failure) {
         if (!(failure instanceof Overtaken)) throw failure;
-        await picture.follow([...change.files.keys()]);
+        await picture.follow([...new Set([...change.files.keys(), ...failure.paths])]);
         const fits = failure.changes.map(async ({ path, before, after }) => {
           const now = await picture.read(path);
           return now === before || isSameEdit([before, after], [now, await change.files.get(path)!(now)]);
@@ -172,11 +180,14 @@ export type EditRoad = ReturnType<typeof createEditRoad>;
 /** Somebody else wrote first: nothing of the edit is on the disk. */
 class Overtaken extends Error {
   readonly conflict: StudioFileConflictError;
+  /** The edit alone, without what follows it. */
   readonly changes: readonly TextChange[];
-  constructor(conflict: StudioFileConflictError, changes: readonly TextChange[]) {
+  readonly paths: readonly ProjectPath[];
+  constructor(conflict: StudioFileConflictError, changes: readonly TextChange[], all: readonly TextChange[]) {
     super(conflict.message);
     this.conflict = conflict;
     this.changes = changes;
+    this.paths = all.map(({ path }) => path);
   }
 }
 

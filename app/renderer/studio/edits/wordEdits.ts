@@ -61,7 +61,7 @@ export function createWordEdits({
           return after;
         });
       }
-      const saved = await edit({ label: answer.label, files, failing });
+      const saved = await edit({ label: answer.label, files, failing, hasCaptions: true });
       if (saved.status === 'saved' && answer.told?.length) tell(answer.told.join(' '));
       return saved;
     } catch (failure) {

@@ -52,6 +52,8 @@ test('a changed timeline script is told with what it was; any other script needs
   const [before, after] = [page(title()), page(title(), 'const tl = gsap.timeline(); tl.to("#a", { x: 1 }, 2);')];
   expect(diffTexts(before, after)?.script?.after).toContain(', 2)');
   expect(diffTexts(`${before}<script>one()</script>`, `${before}<script>two()</script>`)).toBeNull();
+  const reading = (rows: string) => page(`${title()}<script type="application/json">${rows}</script>`);
+  expect(diffTexts(reading('[1]'), reading('[1, 2]'))?.script).toMatchObject({ data: '[1, 2]' });
   const asModule = (html: string) => html.replace('<script>', '<script type="module">');
   expect(diffTexts(asModule(before), asModule(after))).toBeNull();
 });

@@ -1,3 +1,4 @@
+import { kindOfScript } from '@vantora/core/contract/kindOfScript.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { elementsIn, HtmlDocument, isElement, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
@@ -20,6 +21,8 @@ export interface PageDifference {
     after: string;
     /** By edit id: a new script begins from what the file says. */
     authored: Authored;
+    /** What it reads from a data script of its page, where that has changed. */
+    data?: string;
   };
 }
 
@@ -50,6 +53,7 @@ let lastRead: { text: string; page: HtmlDocument } | undefined;
  */
 export function diffTexts(before: string, after: string): PageDifference | null {
   const elements: ElementChange[] = [];
+  const data: string[] = [];
   const timeline = findTimelineScript(after);
   const script = { before: findTimelineScript(before)?.text ?? '', after: timeline?.text ?? '' };
   const was = lastRead?.text === before ? lastRead.page : new HtmlDocument(before);
@@ -62,10 +66,13 @@ export function diffTexts(before: string, after: string): PageDifference | null 
     const mayBeNamed = changed.some((name) => script.after.toLowerCase().includes(name.replaceAll('-', '')));
     return changed.some((name) => TAKEN_IN.has(name)) || (mayBeNamed && animatedStyle(after, { vnaId }, changed));
   };
-  const runsAnew = script.after !== script.before || (script.after !== '' && elements.some(isTaken));
+  const readsAnew = data.length > 0 && script.after !== '';
+  const runsAnew = script.after !== script.before || readsAnew || (script.after !== '' && elements.some(isTaken));
   // A module runs only as its page loads.
-  if (runsAnew && timeline?.isModule) return null;
-  return { elements, ...(runsAnew && { script: { ...script, authored: authoredIn(page) } }) };
+  if ((runsAnew && timeline?.isModule) || data.length > 1 || (data.length > 0 && !readsAnew)) return null;
+  const [read] = data;
+  const told = { ...script, authored: authoredIn(page), ...(read !== undefined && { data: read }) };
+  return { elements, ...(runsAnew && { script: told }) };
 
   /** False: the trees differ in more than can be shown in place. */
   function compare(was: HtmlElement, now: HtmlElement): boolean {
@@ -77,6 +84,7 @@ export function diffTexts(before: string, after: string): PageDifference | null 
     // How another recording is played, itself or from a copy, a page is told as it loads.
     if (MEDIA.has(now.tagName) && change?.attributes.some(([name]) => name === 'src')) return false;
     if (change?.attributes.some(([name]) => READ_ONCE.test(name))) return false;
+    if (now.tagName === 'script' && !change && kindOfScript(now) === 'data') return data.push(now.textContent) > 0;
     if (was.tagName === 'script' || was.tagName === 'style') return !change && now.textContent === script.after;
     const own: ElementChange = { vnaId: now.getAttribute(names.editId) ?? '', styles: [], attributes: [], ...change };
     const place = elements.length;

@@ -78,10 +78,11 @@ async function retime(link: PreviewLink, file: ProjectPath, { before, after }: N
 async function runAnew(
   link: PreviewLink,
   file: ProjectPath,
-  { before, after, authored }: NonNullable<PageDifference['script']>,
+  { before, after, authored, data }: NonNullable<PageDifference['script']>,
   time: Seconds,
 ) {
   const isFilm = file === FILM_PAGE;
+  if (isFilm && data !== undefined) return false;
   const change = {
     script: after,
     time,
@@ -89,7 +90,7 @@ async function runAnew(
     authored: authored.styles,
     inside: authored.inside,
     // Pages are read with plain line ends.
-    ...(!isFilm && { scene: { file, was: before.replaceAll(/\r\n?/g, '\n') } }),
+    ...(!isFilm && { scene: { file, was: before.replaceAll(/\r\n?/g, '\n'), ...(data !== undefined && { data }) } }),
   };
   return (await link.request('soft-reload', change))?.status === 'applied';
 }

@@ -28,7 +28,14 @@ export function softReloadRequest(
     for (const element of dropTimelines(registry, running, sets)) writeAuthored(element, authored);
     const count = countElements();
     for (const part of running.within) takeBack(part, inside);
-    if (!run(running, count) || !isRegistered()) return false;
+    if (scene?.data !== undefined) {
+      const places = sceneRoots(document, scene.file).map((root) =>
+        root.querySelector(':scope > script[type$="json"]'),
+      );
+      for (const place of places) if (place) place.textContent = scene.data;
+    }
+    // From other data a script builds other things.
+    if (!run(running, scene?.data === undefined ? count : undefined) || !isRegistered()) return false;
     runtime.redraw();
     if (!runtime.state.isPlaying) void runtime.seek(time);
     return true;
@@ -56,7 +63,7 @@ export function softReloadRequest(
   const countElements = () => document.body.querySelectorAll('*').length;
 
   /** A script that fails, or that builds something else than the first time, leaves a page that only a new load can set right. */
-  const run = ({ script, olds }: Running, count: number): boolean => {
+  const run = ({ script, olds }: Running, count?: number): boolean => {
     let failed = false;
     const hear = () => {
       failed = true;
@@ -67,7 +74,7 @@ export function softReloadRequest(
     page.addEventListener('error', hear);
     document.body.append(made);
     page.removeEventListener('error', hear);
-    const builtOthers = countElements() !== count + 1;
+    const builtOthers = count !== undefined && countElements() !== count + 1;
     made.textContent = script; // as it would stand in a page that was loaded anew
     for (const old of olds) old.remove();
     return !failed && !builtOthers;
@@ -100,7 +107,12 @@ function takeBack(part: ParentNode, inside: Record<string, string>) {
     if (!around || built.matches(PART_OF_OTHERS) || isOurs(built) || fileScope(built) !== fileScope(stage!)) continue;
     const words = inside[around.getAttribute(names.editId)!];
     if (words === undefined) built.remove();
-    else around.innerHTML = words;
+    else {
+      // A scene's data has come to stand in its root.
+      const data = words.includes('<script') ? [] : around.querySelectorAll(':scope > script');
+      around.innerHTML = words;
+      around.append(...data);
+    }
   }
 }
 
@@ -129,9 +141,13 @@ function findOwnScripts(page: Document, script: string): Running {
   return { script, keys, olds, within: [page] };
 }
 
+const sceneRoots = (page: Document, file: string) => [
+  ...page.querySelectorAll(`[${names.compositionFile}="${CSS.escape(file)}"]`),
+];
+
 /** The compiler has put a scene's script into one of its own, which runs it for each mount. */
 function findSceneScript(page: Document, { file, was }: NonNullable<SoftReload['scene']>, script: string): Running {
-  const roots = [...page.querySelectorAll(`[${names.compositionFile}="${CSS.escape(file)}"]`)];
+  const roots = sceneRoots(page, file);
   const old = [...page.scripts].find((one) => one.hasAttribute(GENERATED_SCRIPT_ATTR) && one.text.includes(was));
   return {
     script: old?.text.replace(was, () => script) ?? '',

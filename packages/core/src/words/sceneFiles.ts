@@ -1,11 +1,15 @@
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 
 const mostFiles = 20;
 
+/** Captions first: they stand last, and are never among the scenes that are left out. */
 function sourcesIn(html: string): string[] {
   const hosts = parseComposition(html).querySelectorAll(`[${ATTRIBUTE.compositionSrc}]`);
-  return hosts.map((host) => host.getAttribute(ATTRIBUTE.compositionSrc)!);
+  const [scenes, captions] = [false, true].map((are) =>
+    hosts.filter((host) => host.hasAttribute(CAPTION_ATTRIBUTES.recording) === are),
+  ) as [typeof hosts, typeof hosts];
+  return [...captions, ...scenes].map((host) => host.getAttribute(ATTRIBUTE.compositionSrc)!);
 }
 
 /**

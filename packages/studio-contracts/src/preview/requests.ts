@@ -82,8 +82,8 @@ export interface SoftReload {
   authored: Record<string, string>;
   /** What stands in elements that hold no others with an edit id, by theirs. */
   inside: Record<string, string>;
-  /** The file of a mounted scene, and its script as it runs now. */
-  scene?: { file: ProjectPath; was: string };
+  /** The file of a mounted scene, its script as it runs now, and what that is to read from the scene's data script. */
+  scene?: { file: ProjectPath; was: string; data?: string };
 }
 
 /** A tween that begins at another time or lasts longer than before. Seconds on its timeline's clock. */

@@ -1,3 +1,4 @@
+import type { CaptionsFollowed } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { FilmTexts } from '@vantora/core/words/openFilm.ts';
 import { sceneFiles } from '@vantora/core/words/sceneFiles.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -28,6 +29,15 @@ export type WordEdits = ReturnType<typeof createWordEdits>;
 export function createWordEdits({ wordsOf, levelsOf, ask, followCaptions }: WordEditParts) {
   return {
     ask,
+
+    /** The captions of a film whose clips were changed otherwise, as by hand. */
+    async follow(project: Folder, html: string, files: Record<ProjectPath, string>): Promise<CaptionsFollowed> {
+      const texts = await filmTexts(project, html, files);
+      const followed = await followCaptions?.(project, texts, { html, files: {}, told: [] });
+      return followed
+        ? { html: followed.html, files: followed.files, told: followed.told }
+        : { html, files: {}, told: [] };
+    },
 
     /** `files`: scenes that are to be written but are not yet, in place of those on disk. */
     async edit(

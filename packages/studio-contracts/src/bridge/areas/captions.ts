@@ -33,9 +33,22 @@ export type CaptionsApplied =
   | { applied: { title: string; layers: number; lines: number }; historyEntryId: string | null }
   | { answer: string };
 
+/** Texts that differ from those that were asked about. Nothing is written yet: they go through one guarded write. */
+export interface CaptionsFollowed {
+  html: string;
+  files: Record<ProjectPath, string>;
+  /** Sentences for the person. */
+  told: string[];
+}
+
 export const captionsBridge = {
   'captions:library': call<() => { entries: CaptionLook[]; offline: boolean }>({ tab: true }),
-  'captions:apply': call<(project: Folder, style: string, recording: ProjectPath) => CaptionsApplied>({ tab: true }),
+  /** All recordings in one step of the history. */
+  'captions:apply': call<(project: Folder, style: string, recordings: ProjectPath[]) => CaptionsApplied>({ tab: true }),
+  /** The film's captions after an edit of its clips: `html` is its page then, `files` are scenes that the edit changes. */
+  'captions:follow': call<(project: Folder, html: string, files: Record<ProjectPath, string>) => CaptionsFollowed>({
+    tab: true,
+  }),
   'captions:layer': call<(project: Folder, composition: ProjectPath) => { style: string; src: ProjectPath } | null>({
     tab: true,
   }),
