@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { access, constants, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
+import { constants, link, lstat, mkdir, open, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 
 import { codeOf, retryWhileBusy, unlessMissing } from './retryWhileBusy.ts';
@@ -40,8 +40,16 @@ export async function replaceWhole(
  */
 export async function makeFolders(folder: string): Promise<void> {
   const records = /^(.*)[/\\]\.vantora(?=$|[/\\])/.exec(folder);
-  if (records) await access(records[1] || '/');
-  await mkdir(folder, { recursive: true });
+  if (!records) return void (await mkdir(folder, { recursive: true }));
+  // One by one: the project may be moved at this very moment.
+  const project = records[1]!;
+  let made = project || '/';
+  for (const name of folder.slice(project.length).split(/[/\\]/).filter(Boolean)) {
+    made = join(made, name);
+    await mkdir(made).catch((failure: unknown) => {
+      if (codeOf(failure) !== 'EEXIST') throw failure;
+    });
+  }
 }
 
 /**
