@@ -40,7 +40,10 @@ export async function replaceWhole(
  */
 export async function makeFolders(folder: string): Promise<void> {
   const records = /^(.*)[/\\]\.vantora(?=$|[/\\])/.exec(folder);
-  if (!records) return void (await mkdir(folder, { recursive: true }));
+  if (!records) {
+    await mkdir(folder, { recursive: true });
+    return;
+  }
   // One by one: the project may be moved at this very moment.
   const project = records[1]!;
   let made = project || '/';
