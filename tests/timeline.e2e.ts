@@ -60,3 +60,25 @@ test('what is drawn in a clip’s lanes, pulled at its edge and dragged over oth
     await expect.poll(readFilm).toBe(text);
   }
 });
+
+test('by keys alone a clip is nudged, taken to another row and past its neighbour; each is one step', async () => {
+  const page = app.page();
+  const first = await readFilm();
+  const clip = (name: RegExp) => page.getByRole('gridcell', { name });
+  await clip(/^Always a light/).click();
+  const texts = [first];
+  for (const [presses, written] of [
+    [['Alt+Shift+ArrowRight', 'Alt+ArrowRight', 'Alt+ArrowRight'], /id="always-light"[^>]*data-start="7\.26/],
+    // The row above is free at its time.
+    [['Alt+ArrowUp'], /id="always-light"[^>]*data-track-index="6"/],
+    [['Shift+q'], /id="every-morning"[^>]*data-start="(?!1\.6")/],
+  ] as const) {
+    for (const press of presses) await page.keyboard.press(press);
+    await expect.poll(readFilm).toMatch(written);
+    texts.push(await readFilm());
+  }
+  for (const text of texts.slice(0, -1).toReversed()) {
+    await page.keyboard.press('Control+z');
+    await expect.poll(readFilm).toBe(text);
+  }
+});

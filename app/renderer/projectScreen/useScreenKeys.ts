@@ -2,13 +2,11 @@ import { actionOfPress, pressMatches } from '@vantora/kit/keys/pressMatches.ts';
 import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
-import { keyOf } from '../studio/clipKey.ts';
 import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
@@ -16,6 +14,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
+import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
 import { inAndOutKeys } from '../timeline/inAndOut.ts';
 
 const keyMap = studioKeyMap({});
@@ -68,7 +67,7 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
     else film.player.playBackwards();
     return true;
   }
-  return runAction(event, film);
+  return takeClipAlong(event, film) || runAction(event, film);
 
   function step(direction: 'undo' | 'redo') {
     void film.history.step(direction, { isRepeated: event.repeat });
@@ -92,20 +91,15 @@ const WRITING = new Set<KeyActionId>([
   'duplicate',
   'split',
   'razor',
+  'trimStart',
+  'trimEnd',
+  'passBefore',
+  'passAfter',
   'addKeyframe',
   'detachAudio',
   'linkToggle',
   'deleteLinked',
 ]);
-
-/**
- * The chosen clip; where none is, the one that the keys have reached. No clip gets the focus by the loss of another.
- */
-function clipMeant(): TimelineElement | undefined {
-  const { elements, selectedElementId } = useStudio.getState();
-  const focused = document.activeElement?.closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
-  return elements.find((element) => keyOf(element) === (selectedElementId ?? focused));
-}
 
 function deleteMeant({ edits }: Film): boolean {
   if (edits.onDeleteSelection()) return true;
@@ -158,6 +152,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
   razor: () => useStudio.getState().setTool('razor'),
   ...inAndOutKeys,
+  ...clipKeys,
   addKeyframe({ animation, edits }) {
     const { stageSelection } = useStudio.getState();
     if (stageSelection) void animation.toggleKeyframe(stageSelection);

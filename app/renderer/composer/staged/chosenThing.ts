@@ -2,7 +2,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
-import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
+import type { ClipInRange, RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 
@@ -47,8 +47,22 @@ export function chosenRow({ label, ...thing }: ChosenThing): EditRow {
       ? { kind: 'elements', items: JSON.parse(thing.several) as { selector: string; label: string }[] }
       : 'selector' in thing
         ? { kind: 'element', label, ...thing }
-        : { kind: 'range', ...thing };
+        : { kind: 'range', ...thing, clips: clipsDuring(thing) };
   return { id: crypto.randomUUID(), label, instruction: '', target, wordless: true };
+}
+
+/** What is on then, for an agent that changes nothing else. */
+function clipsDuring({ start, end }: Span): ClipInRange[] {
+  return useStudio
+    .getState()
+    .elements.filter((clip) => clip.start < end && clip.start + clip.duration > start)
+    .map(({ id, domId = id, tag, authoredTrack, ...clip }) => ({
+      id: domId,
+      tag,
+      start: clip.start,
+      end: clip.start + clip.duration,
+      track: authoredTrack,
+    }));
 }
 
 export function selectorsOf(target: RequestTarget | null): string[] {

@@ -12,7 +12,9 @@ import { fileOf, keyOf, targetOf } from '../clipKey.ts';
 import { elementWithId, groupAround } from '../layers/selectElement.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
+import type { ClipsAhead } from '../store/clipsSlice.ts';
 import { useStudio } from '../store/studioStore.ts';
+import { showOnTimeline } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { fixedSize, giveSizesBack, keepOwnSizes, SIDES, type SizedMember } from './groupSizes.ts';
 import { changeLayers, editOfLayers, styleChanges, type Layer } from './layerSteps.ts';
@@ -46,9 +48,16 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
   const zIndexIn = (styles: Record<string, string> | null) => Number.parseInt(styles?.['z-index'] ?? '', 10) || 0;
 
   /** Half an order is none: undefined where one of them is not in the picture. */
-  async function stack(entries: readonly Stacked[], label: string, coalesceKey?: string) {
+  async function stack(
+    entries: readonly Stacked[],
+    label: string,
+    { coalesceKey, clips }: { coalesceKey?: string; clips?: ClipsAhead } = {},
+  ) {
     const styles = await Promise.all(entries.map((entry) => stylesOf(entry, ['z-index', 'position'])));
-    if (styles.includes(null)) return undefined;
+    if (styles.includes(null)) {
+      clips?.takenBack();
+      return undefined;
+    }
     const moved = entries
       .map((entry, at) => ({ ...entry, isStatic: styles[at]!.position === 'static' }))
       .filter(({ zIndex }, at) => zIndex !== zIndexIn(styles[at]!));
@@ -57,7 +66,7 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
     const step = editOfLayers(label, moved, (html, own) => changeLayers(html, own, changesOf));
     useStudio.setState(({ zEditVersion }) => ({ zEditVersion: zEditVersion + 1 }));
     return {
-      saved: await edit({ ...step, ...(coalesceKey && { coalesceKey, coalesceMs: null }) }),
+      saved: await edit({ ...step, ...(clips && { clips }), ...(coalesceKey && { coalesceKey, coalesceMs: null }) }),
       changed: moved.length > 0,
     };
   }
@@ -83,14 +92,18 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
         const clip = clips.get(key);
         return clip?.tag === 'audio' ? [] : [{ ...(clip && targetOf(clip)), label: clip?.label ?? key, zIndex }];
       });
-      return (await stack(entries, 'Reorder layers', coalesceKey))?.saved ?? gone();
+      // The next move asks at once who lies in front of whom.
+      const levels = new Map(patches.map(({ key, zIndex }) => [key, zIndex]));
+      const shown = [...levels.keys()].flatMap((key) => clips.get(key) ?? []);
+      const ahead = showOnTimeline(shown, (clip) => ({ zIndex: levels.get(keyOf(clip))! }));
+      return (await stack(entries, 'Reorder layers', { coalesceKey, clips: ahead }))?.saved ?? gone();
     },
 
     async handleDomZIndexReorderCommit(entries, coalesceKey, action) {
       const done = await stack(
         entries.map((entry) => ({ ...entry, label: entry.id ?? entry.key })),
         action,
-        coalesceKey,
+        { coalesceKey },
       );
       return done && { durable: done.saved.status === 'saved', changed: done.changed && done.saved.status === 'saved' };
     },

@@ -21,7 +21,8 @@ export interface ClipChange {
   /** The number its file is to say. */
   track?: number;
   playbackStart?: Seconds;
-  audioGroup?: null;
+  /** Null: none. */
+  audioGroup?: string | null;
 }
 
 /**
@@ -57,7 +58,7 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     });
     if (playbackStart !== undefined)
       source.setAttribute(element, playbackStartName(clip), String(roundForSource(playbackStart)));
-    if (audioGroup === null) source.setAttribute(element, names.audioGroup, null);
+    if (audioGroup !== undefined) source.setAttribute(element, names.audioGroup, audioGroup);
     // What the film's end has cut off so far stays cut off.
     const end = now.start + (duration ?? clip.duration);
     if (end > was.start + clip.duration) lengthenFilm(source, end);

@@ -27,6 +27,8 @@ type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
 type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'pageKnown' | 'tell'>;
 
 const STILL_SECONDS: Seconds = 5;
+/** Of a file that does not answer. Milliseconds. */
+const LONGEST_READ = 3_000;
 const DROPPED = 'Dropped on timeline';
 const NO_CLIPS = 'Only pictures, videos and sounds become clips.';
 const isClip = (kind: MediaKind): kind is PlacedMedium['kind'] =>
@@ -41,7 +43,7 @@ export function createDropEdits(parts: DropParts): DropEdits {
   async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
     if (media.length === 0) return refuse(tell, NO_CLIPS);
-    const lengths = await Promise.all(media.map((path) => readSeconds(projectId, path)));
+    const recordings = await Promise.all(media.map((path) => readRecording(projectId, path)));
     const { elements } = useStudio.getState();
     const sound = kindOf(media[0]!) === 'audio';
     const row = at?.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, sound);
@@ -49,7 +51,7 @@ export function createDropEdits(parts: DropParts): DropEdits {
     // A film begins with its first clip.
     let start = elements.length === 0 ? 0 : (at?.start ?? playhead());
     const timed = media.map((path, place) => {
-      const one = { path, kind: kindOf(path) as PlacedMedium['kind'], start, duration: lengths[place]!, track: 0 };
+      const one = { path, kind: kindOf(path) as PlacedMedium['kind'], start, ...recordings[place]!, track: 0 };
       start += one.duration;
       return one;
     });
@@ -117,10 +119,17 @@ async function takeFromLibrary(projectId: string, sha: string, undo: OneUndo): P
   return files.map(({ relPath }) => relPath);
 }
 
-/** A recording's own length; a still stands for a while. */
-async function readSeconds(projectId: string, path: ProjectPath): Promise<Seconds> {
+/** How long a recording is, and whether it can be heard; a still stands for a while. */
+async function readRecording(projectId: string, path: ProjectPath): Promise<Pick<PlacedMedium, 'duration' | 'silent'>> {
   const kind = kindOf(path);
-  if (kind === 'image') return STILL_SECONDS;
+  if (kind === 'image') return { duration: STILL_SECONDS };
+  // The server knows footage that plays only as a copy, too.
+  const facts = fetch(projectAddress(projectId, 'media/metadata', undefined, { path }), {
+    signal: AbortSignal.timeout(LONGEST_READ),
+  })
+    .then((answer) => answer.json() as Promise<ProjectAnswer<'media/metadata'>>)
+    .then(({ metadata }) => metadata)
+    .catch(() => undefined);
   const address =
     previewBase(projectId, await frameToken(projectId)) + path.split('/').map(encodeURIComponent).join('/');
   const medium = document.createElement(kind === 'video' ? 'video' : 'audio');
@@ -128,12 +137,16 @@ async function readSeconds(projectId: string, path: ProjectPath): Promise<Second
   await new Promise((settle) => {
     medium.addEventListener('loadedmetadata', settle, { once: true });
     medium.addEventListener('error', settle, { once: true });
+    setTimeout(settle, LONGEST_READ);
     medium.src = address;
   });
-  if (Number.isFinite(medium.duration)) return medium.duration;
-  // Footage that plays only as a copy: the server can read it.
-  const facts = await fetch(projectAddress(projectId, 'media/metadata', undefined, { path }))
-    .then((answer) => answer.json() as Promise<ProjectAnswer<'media/metadata'>>)
-    .catch(() => undefined);
-  return facts?.metadata?.durationSeconds ?? STILL_SECONDS;
+  const { duration } = medium;
+  // The browser reads no further.
+  medium.removeAttribute('src');
+  medium.load();
+  const known = await facts;
+  return {
+    duration: Number.isFinite(duration) ? duration : (known?.durationSeconds ?? STILL_SECONDS),
+    ...(kind === 'video' && known?.hasAudio === false && { silent: true }),
+  };
 }

@@ -17,6 +17,8 @@ export interface PlacedMedium {
   start: Seconds;
   duration: Seconds;
   track: number;
+  /** A video without sound. */
+  silent?: boolean;
 }
 
 const fills = 'position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain';
@@ -33,7 +35,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation)
     throw new Refusal('This film’s page has no place for clips. Ask the agent to mend it.');
-  for (const { id, path, kind, start, duration, track } of media) {
+  for (const { id, path, kind, start, duration, track, silent } of media) {
     const { tag, trackKind, more, closed } = elements[kind];
     const attributes = {
       id,
@@ -43,6 +45,8 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
       [names.trackIndex]: String(track),
       [names.trackKind]: trackKind,
       [names.label]: mediumLabel(path),
+      // Each video says whether it is to be heard.
+      ...(kind === 'video' && (silent ? { muted: '' } : { [names.hasAudio]: 'true' })),
       ...more,
     };
     const written = Object.entries(attributes).map(([name, value]) =>
@@ -59,10 +63,12 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
 const mediumLabel = (path: ProjectPath) => path.replace(/^.*\//, '').replace(/\.[^.]+$/, '');
 
 /** A medium as the timeline shows it, before any film has loaded it. */
-export function clipOfMedium({ path, kind, start, duration, track }: Omit<PlacedMedium, 'id'>, page: ProjectPath) {
+export function clipOfMedium(medium: Omit<PlacedMedium, 'id'>, page: ProjectPath) {
+  const { path, kind, start, duration, track, silent } = medium;
   const { tag, trackKind } = elements[kind];
   const place = { start, duration, track, authoredTrack: track, zIndex: 0 };
-  return { ...place, label: mediumLabel(path), tag, kind: trackKind, sourceFile: page };
+  const sound = kind !== 'image' && { hasAudio: !silent };
+  return { ...place, ...sound, label: mediumLabel(path), tag, kind: trackKind, sourceFile: page };
 }
 
 /** What the id of a medium's clip begins from. One that begins with a digit could not be written as a selector. */

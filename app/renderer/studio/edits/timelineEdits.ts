@@ -49,7 +49,7 @@ export function createTimelineEdits({
     const label = nameStep('Move', clipsOf(changes));
     return edit({
       ...editOfTimes(label, changes),
-      ...(coalesceKey && { coalesceKey, coalesceMs: null }),
+      ...together(coalesceKey),
       about: { kind: 'move' },
     });
   }
@@ -59,7 +59,7 @@ export function createTimelineEdits({
     // Those that only close the gap were not resized.
     const count = changes.filter(({ clip, duration }) => duration !== clip.duration).length;
     const label = count > 1 ? 'Resize timeline clips' : 'Resize timeline clip';
-    return edit({ ...editOfTimes(label, changes), ...(coalesceKey && { coalesceKey }), about: { kind: 'resize' } });
+    return edit({ ...editOfTimes(label, changes), ...together(coalesceKey), about: { kind: 'resize' } });
   }
 
   async function splitAt(clips: readonly TimelineElement[], time: Seconds, kind: 'split' | 'razor'): Saved {
@@ -108,15 +108,21 @@ export function createTimelineEdits({
   };
 }
 
+/** However long the second edit takes to follow the first. */
+const together = (coalesceKey: string | undefined) => coalesceKey !== undefined && { coalesceKey, coalesceMs: null };
+
 const clipsOf = (changes: readonly ClipChange[]) => changes.map(({ clip }) => clip);
 
 /** The timeline shows the new times at once; they go back when the edit was not saved. */
 export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit {
   const changeOf = new Map(changes.map((change) => [change.clip, change]));
   const clips = showOnTimeline(clipsOf(changes), (clip) => {
-    const { start, duration, playbackStart, track } = changeOf.get(clip)!;
+    const { start, duration, playbackStart, track, audioGroup } = changeOf.get(clip)!;
     const fields = Object.entries({ start, duration, playbackStart, authoredTrack: track });
-    return Object.fromEntries(fields.filter(([, value]) => Number.isFinite(value)));
+    return {
+      ...Object.fromEntries(fields.filter(([, value]) => Number.isFinite(value))),
+      ...(audioGroup !== undefined && { audioGroup: audioGroup ?? undefined }),
+    };
   });
   const write = (html: string, own: readonly TimelineElement[]) =>
     changeClips(

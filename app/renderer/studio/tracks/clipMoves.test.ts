@@ -34,6 +34,7 @@ test.each([
   const passing = passNeighbours(
     clip,
     to,
+    [clip],
     all.filter((other) => other !== clip),
   );
   expect(passing && { [drag]: clip.start + passing.delta, ...Object.fromEntries(passing.starts) }).toEqual(starts);
@@ -42,7 +43,7 @@ test.each([
 test('a clip that comes from another row lies on none there', () => {
   const [moved, ...standing] = clips(['a', 0, 2, 5], ['b', 0, 1, 4]);
   expect(nearestFreeDelta([moved!], standing, 0)).toBe(0);
-  expect(nearestFreeDelta([moved!], standing, 0, { entersRow: true })).toBe(2);
+  expect(nearestFreeDelta([moved!], standing, 0, { entersRow: 0 })).toBe(2);
 });
 
 const film = clips(['title', 1, 0, 4], ['scene', 0, 0, 4], ['late', 0, 6, 8], ['music', 2, 0, 8]);

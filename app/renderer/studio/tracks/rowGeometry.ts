@@ -41,6 +41,11 @@ function createRowGeometry(sizes: readonly RowSize[]) {
     /** Where a new row would open above it: above the head of its group. */
     getPlaceTop: (index: number) => (tops[index] ?? height) - (sizes[index]?.head ?? 0),
     getRowHeight: (index: number) => sizes[index]?.height ?? 0,
+    /** The first row of the group whose head is there. Its upper edge belongs to the place above it. */
+    getGroupFromY(y: number): number | undefined {
+      const index = sizes.findIndex(({ head }, row) => head > 0 && y < tops[row]! && y > tops[row]! - head * 0.75);
+      return index === -1 ? undefined : index;
+    },
     /** The row at a height, with a fraction: half way down row 3 is 3.5. A group's head belongs to the place above it. */
     getRowFromY(y: number): number {
       const seen = sizes.flatMap((size, index) => (size.height > 0 ? [index] : []));

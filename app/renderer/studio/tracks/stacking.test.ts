@@ -1,10 +1,12 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { expect, test } from 'vitest';
 import { clips } from './clips.testkit.ts';
-import { stackingAfterMove } from './stacking.ts';
+import { stackingAfter, type Placed } from './stacking.ts';
 
-/** Names from back to front. */
-function order(elements: readonly TimelineElement[], changes: { key: string; zIndex: number }[] = []): string {
+/** Names from back to front, once one of them has come to another row or time. */
+function after(elements: readonly TimelineElement[], name: string, to: Partial<Placed>): string {
+  const { start, duration, track: row } = elements.find(({ id }) => id === name)!;
+  const changes = stackingAfter(elements, new Map([[name, { start, duration, row, ...to }]]));
   const zOf = (clip: TimelineElement) => changes.find(({ key }) => key === clip.key)?.zIndex ?? clip.zIndex;
   return elements
     .map((clip, place) => ({ id: clip.id, z: zOf(clip), place }))
@@ -17,25 +19,28 @@ function order(elements: readonly TimelineElement[], changes: { key: string; zIn
 const film = clips(['ground', 0, 0, 9], ['photo', 1, 0, 9], ['card', 2, 0, 9], ['title', 3, 0, 9], ['music', 4, 0, 9]);
 
 test.each([
-  { why: 'up over one row', move: 'photo', row: 0.5, after: 'ground card photo title' },
-  { why: 'up to the front', move: 'ground', row: -0.5, after: 'photo card title ground' },
-  { why: 'down to the back', move: 'title', row: 3.5, after: 'title ground photo card' },
-  { why: 'back to its own row', move: 'card', row: 1, after: 'ground photo card title' },
-])('$why a clip changes places with what it passes, and with nothing else', ({ move, row, after }) => {
-  const moved = film.find(({ id }) => id === move)!;
-  const target = Number.isInteger(row) ? { row, insertRow: null } : { row: moved.track, insertRow: row + 0.5 };
-  expect(order(film, stackingAfterMove(film, moved, { start: 0, target }))).toBe(after);
+  { why: 'up over one row', move: 'photo', row: 0.5, order: 'ground card photo title' },
+  { why: 'up to the front', move: 'ground', row: -0.5, order: 'photo card title ground' },
+  { why: 'down to the back', move: 'title', row: 3.5, order: 'title ground photo card' },
+  { why: 'back to its own row', move: 'card', row: 1, order: 'ground photo card title' },
+])('$why a clip changes places with what it passes, and with nothing else', ({ move, row, order }) => {
+  expect(after(film, move, { row })).toBe(order);
 });
 
-test('what is on at another time keeps its place, and no z-index falls', () => {
-  const apart = clips(['early', 0, 0, 2], ['late', 1, 5, 9], ['front', 2, 0, 9, { zIndex: 4 }]);
-  const early = apart[0]!;
-  expect(stackingAfterMove(apart, early, { start: 0, target: { row: 1, insertRow: 1 } })).toEqual([]);
-  expect(stackingAfterMove(apart, early, { start: 0, target: { row: 2, insertRow: 0 } })).toEqual([
-    { key: 'early', zIndex: 5 },
-  ]);
-  expect(stackingAfterMove(apart, apart[2]!, { start: 0, target: { row: 0, insertRow: 3 } })).toEqual([
-    { key: 'early', zIndex: 5 },
-    { key: 'late', zIndex: 5 },
+test('a title that is taken to a later picture, or grows over it, is seen in front of it', () => {
+  const scenes = clips(['title', 1, 0, 2], ['photo', 0, 2, 6], ['behind', 0, 6, 9, { zIndex: -1 }]);
+  expect(after(scenes, 'title', { start: 3 })).toBe('behind photo title');
+  expect(after(scenes, 'title', { duration: 4 })).toBe('behind photo title');
+  // What it does not meet is no reason to change anything.
+  expect(stackingAfter(scenes, new Map([['title', { start: 6, duration: 2, row: 0 }]]))).toEqual([]);
+});
+
+test('a clip that lay in front of all comes down just over what it covers, and nothing falls behind the film’s ground', () => {
+  const layers = clips(['photo', 0, 0, 9], ['card', 1, 0, 9, { zIndex: 3 }], ['title', 2, 0, 9, { zIndex: 8 }]);
+  const place = { start: 0, duration: 9 };
+  expect(stackingAfter(layers, new Map([['title', { ...place, row: 1.5 }]]))).toEqual([{ key: 'title', zIndex: 0 }]);
+  expect(stackingAfter(layers, new Map([['title', { ...place, row: 2.5 }]]))).toEqual([
+    { key: 'photo', zIndex: 9 },
+    { key: 'card', zIndex: 9 },
   ]);
 });

@@ -2,71 +2,88 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../clipKey.ts';
 import { isSound } from './clipKind.ts';
-import type { RowTarget } from './clipMoves.ts';
-import { endOf } from './trims.ts';
 
-interface Layer {
-  key: string;
+/** Where a clip comes to stand. `row`: one and a half is a new row between the second and the third. */
+export interface Placed {
+  start: Seconds;
+  duration: Seconds;
+  row: number;
+}
+
+interface Layer extends Placed {
+  clip: TimelineElement;
   /** Of two with one z-index, the later in the page lies in front. */
   place: number;
   zIndex: number;
 }
 
-const isInFront = (one: Layer, other: Layer) =>
+const EPSILON: Seconds = 2e-3;
+
+const isInFront = (one: Pick<Layer, 'zIndex' | 'place'>, other: Pick<Layer, 'zIndex' | 'place'>) =>
   one.zIndex === other.zIndex ? one.place > other.place : one.zIndex > other.zIndex;
 
-/**
- * A clip that goes up a row comes in front of what it has passed, one that goes down lies behind it. What else overlaps keeps
- * its order. Nothing is lowered: it could vanish behind the film's own ground.
- */
-export function stackingAfterMove(
-  elements: readonly TimelineElement[],
-  moved: TimelineElement,
-  { start, target }: { start: Seconds; target: RowTarget },
-): { key: string; zIndex: number }[] {
-  const row = target.insertRow === null ? target.row : target.insertRow - 0.5;
-  if (isSound(moved) || row === moved.track) return [];
-  const [from, to] = [Math.min(row, moved.track), Math.max(row, moved.track)];
-  const isBeside = (clip: TimelineElement) =>
-    !isSound(clip) && clip.sourceFile === moved.sourceFile && clip.stackingContextId === moved.stackingContextId;
-  const layers = elements.flatMap((clip, place) =>
-    isBeside(clip) ? [{ clip, layer: { key: keyOf(clip), place, zIndex: clip.zIndex } }] : [],
-  );
-  const own = layers.find(({ clip }) => keyOf(clip) === keyOf(moved));
-  if (!own) return [];
-  const passed = layers.filter(
-    ({ clip }) => clip.track > from && clip.track < to && clip.start < start + moved.duration && endOf(clip) > start,
-  );
+const before = ({ place, clip: { zIndex } }: Layer) => ({ place, zIndex });
 
-  /** Who lies in front of whom in the end: as before, but for the clip and what it has passed. */
-  const isAbove = new Map<Layer, Layer[]>();
-  const passedLayers = new Set(passed.map(({ layer }) => layer));
-  for (const { layer, clip } of layers) {
-    const below = layers.filter((other) => {
-      const isPair = layer === own.layer ? passedLayers.has(other.layer) : other === own && passedLayers.has(layer);
-      if (isPair) return row < moved.track === (layer === own.layer);
-      return overlaps(clip, other.clip) && isInFront(layer, other.layer);
-    });
-    isAbove.set(
-      layer,
-      below.map((other) => other.layer),
-    );
+const meet = (one: Pick<Placed, 'start' | 'duration'>, other: Pick<Placed, 'start' | 'duration'>) =>
+  one.start < other.start + other.duration - EPSILON && other.start < one.start + one.duration - EPSILON;
+
+/**
+ * The z-index that clips need once some have come to other times or rows. What newly lies over something else is in front of
+ * it where its row is the upper one; whatever overlapped before, on the same sides, keeps its order.
+ */
+export function stackingAfter(
+  elements: readonly TimelineElement[],
+  placed: ReadonlyMap<string, Placed>,
+): { key: string; zIndex: number }[] {
+  const layers = elements.flatMap((clip, place): Layer[] => {
+    const { start, duration, track: row } = clip;
+    return isSound(clip)
+      ? []
+      : [{ start, duration, row, ...placed.get(keyOf(clip)), clip, place, zIndex: clip.zIndex }];
+  });
+  /** Whether the first has to lie in front of the second; undefined where they never meet. */
+  function order(one: Layer, other: Layer): boolean | undefined {
+    const isBeside =
+      one.clip.sourceFile === other.clip.sourceFile && one.clip.stackingContextId === other.clip.stackingContextId;
+    if (one === other || !isBeside || !meet(one, other)) return undefined;
+    const isAbove = one.row < other.row;
+    const wasAbove = one.clip.track < other.clip.track;
+    const isKept = one.row === other.row || (isAbove === wasAbove && meet(one.clip, other.clip));
+    return isKept ? isInFront(before(one), before(other)) : isAbove;
   }
-  // Raised only as far as need be; whoever lay in front of one that rises, rises with it.
-  for (let changed = true, rounds = 0; changed && rounds < layers.length; rounds += 1) {
-    changed = false;
-    for (const [layer, below] of isAbove) {
-      for (const other of below) {
-        if (isInFront(layer, other)) continue;
-        layer.zIndex = other.zIndex + (layer.place > other.place ? 0 : 1);
-        changed = true;
-      }
+
+  const rising = layers.filter(({ clip }) => placed.has(keyOf(clip)));
+  for (const layer of rising) settle(layer, layers, order);
+  // Whoever has to lie in front of one that has risen, rises with it. From the lowest up, each does so once; where rows and
+  // picture contradict each other it would never end.
+  for (let steps = 0; rising.length > 0 && steps < layers.length * 4; steps += 1) {
+    rising.sort((one, other) => other.zIndex - one.zIndex || other.place - one.place);
+    const layer = rising.pop()!;
+    for (const other of layers) {
+      if (order(other, layer) !== true || isInFront(other, layer)) continue;
+      other.zIndex = justOver(other, layer);
+      rising.push(other);
     }
   }
-  return layers.flatMap(({ clip, layer }) =>
-    layer.zIndex === clip.zIndex ? [] : [{ key: layer.key, zIndex: layer.zIndex }],
-  );
+  return layers.flatMap(({ clip, zIndex }) => (zIndex === clip.zIndex ? [] : [{ key: keyOf(clip), zIndex }]));
 }
 
-const overlaps = (one: TimelineElement, other: TimelineElement) =>
-  one !== other && one.start < endOf(other) && other.start < endOf(one);
+const justOver = ({ place }: Layer, below: Layer) => below.zIndex + (place > below.place ? 0 : 1);
+
+/**
+ * Puts a clip right over what it has to cover, if it lies too low or too high. With nothing below it stays: lower, it could
+ * vanish behind the film's own ground.
+ */
+function settle(
+  layer: Layer,
+  layers: readonly Layer[],
+  order: (one: Layer, other: Layer) => boolean | undefined,
+): void {
+  const met = layers.flatMap((other) => {
+    const isOver = order(layer, other);
+    return isOver === undefined ? [] : [{ other, isOver }];
+  });
+  if (met.every(({ other, isOver }) => isInFront(layer, other) === isOver)) return;
+  const below = met.filter(({ isOver }) => isOver).map(({ other }) => justOver(layer, other));
+  if (below.length > 0) layer.zIndex = Math.max(...below);
+}

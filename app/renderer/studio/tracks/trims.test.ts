@@ -24,12 +24,15 @@ test.each([
 
 test('a gap closes for every picture behind it, on any row; sounds stay', () => {
   const shorter = trimClip(a!, 'end', -2, film);
-  expect(planRippleAfterTrim(film, [shorter]).map(({ element, start }) => [element.id, start])).toEqual([
+  expect(planRippleAfterTrim(film, [shorter])!.map(({ element, start }) => [element.id, start])).toEqual([
     ['b', 6],
     ['c', 7],
   ]);
   const later = trimClip(a!, 'start', 1, film);
-  expect(planRippleAfterTrim(film, [later])[0]).toMatchObject({ element: a, start: 2 });
+  expect(planRippleAfterTrim(film, [later])![0]).toMatchObject({ element: a, start: 2 });
+  // "d" began before the gap, so it stays, and "c" has no room to come.
+  const beside = clips(['a', 0, 2, 6], ['b', 0, 8, 10], ['d', 1, 1, 9], ['c', 1, 9, 11]);
+  expect(planRippleAfterTrim(beside, [trimClip(beside[0]!, 'end', -2, beside)])).toBeNull();
 });
 
 test('one locked clip among the chosen keeps the others from being trimmed with the grabbed one', () => {

@@ -3,6 +3,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../clipKey.ts';
 import { isSound } from './clipKind.ts';
+import { bringsOverlap } from './clipMoves.ts';
 import { toMillisecond } from './snapping.ts';
 
 export type TrimEdge = 'start' | 'end';
@@ -64,14 +65,19 @@ export function hasChanged({ element, start, duration }: Trim): boolean {
   return start !== element.start || duration !== element.duration;
 }
 
+const timesOf = (trim: Trim | undefined) => trim && { start: trim.start, duration: trim.duration };
+
 /** Locked clips and sounds stay where they are; music runs under a cut, it does not close up with it. */
 const ripples = (element: TimelineElement) => !element.timelineLocked && !isSound(element);
 
-/** Clips that move up by what trims have freed before them, with their new starts. */
+/**
+ * Clips that move up by what trims have freed before them, with their new starts. Null where one would come to lie on another
+ * that began before the gap, and so stays.
+ */
 export function planRippleAfterTrim(
   elements: readonly TimelineElement[],
   trims: readonly Trim[],
-): { element: TimelineElement; start: Seconds }[] {
+): { element: TimelineElement; start: Seconds }[] | null {
   const trimmed = new Map(trims.map((trim) => [keyOf(trim.element), trim]));
   const freed = trims
     .filter(({ element }) => ripples(element))
@@ -92,5 +98,7 @@ export function planRippleAfterTrim(
     const start = trimmed.get(keyOf(element))?.start ?? element.start;
     return leader ? [{ element, start: Math.max(0, toMillisecond(start - leader.shift)) }] : [];
   });
-  return [...moved.map(({ element, start }) => ({ element, start })), ...partners];
+  const all = [...moved.map(({ element, start }) => ({ element, start })), ...partners];
+  const timed = elements.map((element) => ({ ...element, ...timesOf(trimmed.get(keyOf(element))) }));
+  return bringsOverlap(timed, new Map(all.map(({ element, start }) => [keyOf(element), start]))) ? null : all;
 }

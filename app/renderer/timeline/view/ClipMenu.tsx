@@ -8,10 +8,12 @@ import type { ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
+import { cropClip } from '../../studio/layers/cropClip.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { isHeard } from '../../studio/tracks/clipKind.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
-import { LookItems } from './LookItems.tsx';
+import { LookItems, VoiceItems } from './LookItems.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
 
@@ -31,7 +33,8 @@ export function ClipMenu({ trigger, place }: { trigger: ReactElement; place: Tim
 }
 
 function ClipActions({ place }: { place: TimelinePlace | undefined }) {
-  const { id, edits, player, enter } = useFilm();
+  const film = useFilm();
+  const { id, edits, player, enter } = film;
   const refused = useFilmState((state) => state.locks.refused);
   const { elements, selectedElementIds, selectedElementId, expandedClipIds } = useStudio.getState();
   const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
@@ -114,8 +117,14 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
         Copy
       </MenuItem>
       {paste}
+      {isHeard(clip) && <VoiceItems clip={clip} disabled={refused !== null || clip.timelineLocked === true} />}
       {(clip.tag === 'video' || clip.tag === 'img') && (
-        <LookItems clip={clip} disabled={refused !== null || clip.timelineLocked === true} />
+        <>
+          <LookItems clip={clip} disabled={refused !== null || clip.timelineLocked === true} />
+          <MenuItem blocked={refused} disabled={clip.timelineLocked} onClick={() => void cropClip(film, clip)}>
+            Crop
+          </MenuItem>
+        </>
       )}
       <MenuItem onClick={() => useSideColumn.setState({ open: 'inspector' })}>Details</MenuItem>
       <MenuItem onClick={() => toggleLanes(clip)}>

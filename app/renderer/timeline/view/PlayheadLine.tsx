@@ -52,10 +52,14 @@ export function PlayheadLine({ headers }: { headers: number }) {
     <i
       ref={line}
       data-timeline-playhead
-      className="pointer-events-none absolute top-2.5 bottom-0 z-7 -ml-[0.5px] w-px bg-(--timeline-accent) shadow-[0_0_6px_var(--timeline-playhead-glow)]"
+      className="pointer-events-none absolute inset-y-0 z-7 -ml-[0.5px] w-px"
       style={{ left: headers }}
     >
-      <b className="absolute -top-0.5 -left-[4.5px] size-2.5 rotate-45 rounded-[2px] border-[1.5px] border-(--timeline-accent) bg-ground" />
+      {/* As high as the view, so that its head stays in sight while rows pass below the ruler. */}
+      <span className="sticky top-0 block h-[100cqh] max-h-full">
+        <i className="absolute inset-x-0 top-2.5 bottom-0 bg-(--timeline-accent) shadow-[0_0_6px_var(--timeline-playhead-glow)]" />
+        <b className="absolute top-2 -left-[4.5px] size-2.5 rotate-45 rounded-[2px] border-[1.5px] border-(--timeline-accent) bg-ground in-data-scrubbing:bg-(--timeline-accent)" />
+      </span>
     </i>
   );
 }

@@ -11,7 +11,7 @@ import { PlayedRange } from './PlayedRange.tsx';
 import { drawRange } from './drawRange.ts';
 import { ScrubHover } from './ScrubHover.tsx';
 import { SnapFlag } from './SnapFlag.tsx';
-import { timeAt } from './timelineGeometry.ts';
+import { timeAt, timelineViewport } from './timelineGeometry.ts';
 import type { DrawnTime } from './useDrawnTime.ts';
 
 const LABEL_PIXELS = 34;
@@ -37,7 +37,12 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
         const seek = (event: Pick<PointerEvent, 'clientX'>) =>
           film.player.seek(Math.min(timeAt(event), film.player.store.getState().duration));
         seek(press);
-        followPointer(press, { onMove: (_, event) => seek(event), onEnd: () => {} });
+        const viewport = timelineViewport()!;
+        viewport.toggleAttribute('data-scrubbing', true);
+        followPointer(press, {
+          onMove: (_, event) => seek(event),
+          onEnd: () => viewport.toggleAttribute('data-scrubbing', false),
+        });
       }}
     >
       <ChosenRange className="rounded-[3px] bg-(--timeline-accent)/25" />

@@ -107,7 +107,7 @@ export function TrackView() {
       data-timeline-auto-scroll-left-inset={headers}
       data-timeline-content-origin={headers}
       data-timeline-element-count={elements.length}
-      className="relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none data-fit:overflow-x-hidden data-razor:cursor-crosshair data-shift-held:cursor-crosshair"
+      className="@container-size relative mb-2 min-h-0 flex-1 touch-pan-x touch-pan-y overflow-x-auto overflow-y-auto outline-none data-fit:overflow-x-hidden data-razor:cursor-crosshair data-shift-held:cursor-crosshair"
       data-fit={isWhole ? '' : undefined}
       data-razor={razor ? '' : undefined}
       style={{ '--headers': `${headers}px` } as object}

@@ -4,7 +4,7 @@ import { create } from 'zustand';
 import type { SnapType } from '../../studio/tracks/snapping.ts';
 import type { TrimEdge } from '../../studio/tracks/trims.ts';
 
-export interface DraggedClip {
+interface DraggedClip {
   start: Seconds;
   duration: Seconds;
   /** Pixels by which it follows the hand up or down. */

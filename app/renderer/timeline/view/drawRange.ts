@@ -2,7 +2,8 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { PointerEvent } from 'react';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { eachFrame, snappedTimeAt } from './clipGestures.ts';
+import { snappedTimeAt } from './clipGestures.ts';
+import { eachFrame } from './eachFrame.ts';
 
 /** Chooses the stretch of the film that the hand draws over: the next request is about it. */
 export function drawRange(press: PointerEvent<HTMLElement>, film: Film): void {

@@ -2,6 +2,7 @@ import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import type { PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { eachFrame } from './eachFrame.ts';
 import { rowAt, timeAt } from './timelineGeometry.ts';
 
 /**
@@ -23,39 +24,42 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>): void {
   select(before, primary);
   if (!row) return;
 
-  const view = press.currentTarget.getBoundingClientRect();
+  const viewport = press.currentTarget;
+  const view = viewport.getBoundingClientRect();
+  const scrolled = { x: viewport.scrollLeft, y: viewport.scrollTop };
   const box = document.createElement('i');
   box.className = 'pointer-events-none fixed z-7 rounded-[3px] border border-ink-3 bg-hover';
+  const frames = eachFrame((pointer) => {
+    // Where it began moves with the rows.
+    const x = press.clientX + scrolled.x - viewport.scrollLeft;
+    const y = press.clientY + scrolled.y - viewport.scrollTop;
+    const [left, right] = [Math.min(x, pointer.clientX), Math.max(x, pointer.clientX)];
+    const [top, bottom] = [Math.min(y, pointer.clientY), Math.max(y, pointer.clientY)];
+    // The hand may leave the timeline; the box does not.
+    const seen = { left: Math.max(left, view.left), top: Math.max(top, view.top) };
+    Object.assign(box.style, {
+      left: `${seen.left}px`,
+      top: `${seen.top}px`,
+      width: `${Math.max(0, Math.min(right, view.right) - seen.left)}px`,
+      height: `${Math.max(0, Math.min(bottom, view.bottom) - seen.top)}px`,
+    });
+    const [first, last] = [Math.floor(rowAt({ clientY: top })), Math.floor(rowAt({ clientY: bottom }))];
+    const [from, to] = [timeAt({ clientX: left }), timeAt({ clientX: right })];
+    const touched = elements
+      .filter(({ start, duration, track }) => track >= first && track <= last && start < to && start + duration > from)
+      .map(keyOf);
+    const chosen = press.altKey ? before.filter((key) => !touched.includes(key)) : [...before, ...touched];
+    const { selectedElementIds: now } = useStudio.getState();
+    if (now.size !== new Set(chosen).size || chosen.some((key) => !now.has(key))) select(chosen, primary);
+  });
   followPointer(press, {
     onMove({ x, y }, event) {
       if (!box.isConnected && Math.hypot(x, y) < 4) return;
       if (!box.isConnected) document.body.append(box);
-      const [left, right] = [press.clientX, event.clientX].sort((one, other) => one - other) as [number, number];
-      const [top, bottom] = [press.clientY, event.clientY].sort((one, other) => one - other) as [number, number];
-      // The hand may leave the timeline; the box does not.
-      const seen = {
-        left: Math.max(left, view.left),
-        top: Math.max(top, view.top),
-        right: Math.min(right, view.right),
-        bottom: Math.min(bottom, view.bottom),
-      };
-      Object.assign(box.style, {
-        left: `${seen.left}px`,
-        top: `${seen.top}px`,
-        width: `${Math.max(0, seen.right - seen.left)}px`,
-        height: `${Math.max(0, seen.bottom - seen.top)}px`,
-      });
-      const [first, last] = [top, bottom].map((clientY) => Math.floor(rowAt({ clientY }))) as [number, number];
-      const [from, to] = [left, right].map((clientX) => timeAt({ clientX })) as [number, number];
-      const touched = elements
-        .filter(
-          ({ start, duration, track }) => track >= first && track <= last && start < to && start + duration > from,
-        )
-        .map(keyOf);
-      const chosen = press.altKey ? before.filter((key) => !touched.includes(key)) : [...before, ...touched];
-      select(chosen, primary);
+      frames.to(event);
     },
     onEnd(kept) {
+      frames.stop();
       box.remove();
       if (!kept) select(before, primary);
     },

@@ -48,3 +48,9 @@ export function timeAt({ clientX }: Pick<PointerEvent, 'clientX'>): Seconds {
 export function rowAt({ clientY }: Pick<PointerEvent, 'clientY'>): number {
   return trackLayout().geometry.getRowFromY(clientY - origin().top);
 }
+
+/** The row that a drop means: on the head of a group, its first one. */
+export function dropRowAt(pointer: Pick<PointerEvent, 'clientY'>): number {
+  const headed = trackLayout().geometry.getGroupFromY(pointer.clientY - origin().top);
+  return headed === undefined ? rowAt(pointer) : headed + 0.5;
+}

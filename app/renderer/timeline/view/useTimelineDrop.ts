@@ -7,7 +7,7 @@ import { rowBetween } from '../../studio/tracks/clipMoves.ts';
 import { pinScale } from '../../studio/tracks/timelineScale.ts';
 import { snappedTimeAt } from './clipGestures.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
-import { rowAt, trackLayout } from './timelineGeometry.ts';
+import { dropRowAt, trackLayout } from './timelineGeometry.ts';
 
 /** Media from the shelf, and files from the computer, become clips where they are dropped. */
 export function useTimelineDrop() {
@@ -16,7 +16,7 @@ export function useTimelineDrop() {
     isMediaDrag(dataTransfer) || ['Files', PROJECT_DRAG].some((type) => dataTransfer.types.includes(type));
 
   const placeOf = (event: DragEvent) => {
-    const row = rowAt(event);
+    const row = dropRowAt(event);
     const insertRow = rowBetween(row, trackLayout().rows);
     return { start: snappedTimeAt(event, film), track: Math.floor(row), ...(insertRow !== null && { insertRow }) };
   };

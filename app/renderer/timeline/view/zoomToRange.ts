@@ -39,12 +39,15 @@ export function zoomToRange(
     const end = (how: 'done' | 'cancelled') => {
       cancelAnimationFrame(request);
       signal?.removeEventListener('abort', cancel);
+      viewport.removeEventListener('wheel', cancel);
       if (stopRunning === cancel) stopRunning = undefined;
       settle(how);
     };
     const cancel = () => end('cancelled');
     stopRunning = cancel;
     signal?.addEventListener('abort', cancel);
+    // A hand that zooms meanwhile has the last word.
+    viewport.addEventListener('wheel', cancel, { once: true, passive: true });
 
     const begun = performance.now();
     const step = (now: number) => {

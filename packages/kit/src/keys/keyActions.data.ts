@@ -33,6 +33,10 @@ export const keyActions = {
   record: { label: 'Record a gesture', scope: 'stage', default: 'r', letter: true },
   split: { label: 'Split at the playhead', scope: 'timeline', default: 's', letter: true },
   razor: { label: 'Razor', scope: 'timeline', default: 'b', letter: true },
+  trimStart: { label: 'Trim the start to the playhead', scope: 'timeline', default: 'q', letter: true },
+  trimEnd: { label: 'Trim the end to the playhead', scope: 'timeline', default: 'w', letter: true },
+  passBefore: { label: 'Change places with the clip before', scope: 'timeline', default: 'shift+q' },
+  passAfter: { label: 'Change places with the clip after', scope: 'timeline', default: 'shift+w' },
   inPoint: { label: 'Play from here', scope: 'timeline', default: 'i' },
   outPoint: { label: 'Play up to here', scope: 'timeline', default: 'o' },
   seekToIn: { label: 'Go to the in point', scope: 'timeline', default: 'shift+i' },
@@ -62,9 +66,17 @@ export const projectShortcuts = [
 export const projectShortcutsWhy = 'Works the same in every program, so it stays.';
 
 /** Keys inside the timeline's rows. */
+const between = 'The arrows always move between rows.';
+const along = 'With Alt the arrows always take the clip along.';
 export const gridShortcuts = [
-  { text: 'ArrowUp', label: 'Row above', why: 'The arrows always move between rows.' },
-  { text: 'ArrowDown', label: 'Row below', why: 'The arrows always move between rows.' },
+  { text: 'ArrowUp', label: 'Row above', why: between },
+  { text: 'ArrowDown', label: 'Row below', why: between },
+  { text: 'alt+ArrowLeft', label: 'Move the clip one frame back', why: along },
+  { text: 'alt+ArrowRight', label: 'Move the clip one frame on', why: along },
+  { text: 'alt+shift+ArrowLeft', label: 'Move the clip one second back', why: along },
+  { text: 'alt+shift+ArrowRight', label: 'Move the clip one second on', why: along },
+  { text: 'alt+ArrowUp', label: 'Move the clip to the row above', why: along },
+  { text: 'alt+ArrowDown', label: 'Move the clip to the row below', why: along },
 ];
 
 /** Combinations that the system takes before the app hears them. */

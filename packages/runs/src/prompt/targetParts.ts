@@ -5,6 +5,7 @@ import type { Size } from '@vantora/studio-contracts/units.ts';
 
 import { showSeconds } from './numbers.ts';
 import { quote } from './quote.ts';
+import { rangeEditPrompt } from './rangeEdit.ts';
 import { wordPinSentence } from './wordPin.ts';
 
 type Gesture = NonNullable<RequestDetails['gestures']>[number];
@@ -74,7 +75,10 @@ function describeTarget(target: RequestTarget): string {
     case 'slot':
       return `The person picked the free place on track ${target.track} from ${showSeconds(target.start)} on.`;
     case 'range':
-      return `The person picked the video from ${showSeconds(target.start)} to ${showSeconds(target.end)}.`;
+      return sentences(
+        `The person picked the video from ${showSeconds(target.start)} to ${showSeconds(target.end)}.`,
+        target.clips && rangeEditPrompt(target, target.clips),
+      );
     case 'words':
       return wordPinSentence(target);
     case 'cuts':

@@ -31,12 +31,13 @@ const still = z.object({
 });
 
 const span = { start: seconds, end: seconds };
+const clipInRange = z.object({ ...span, id: words, tag: z.string().regex(/^[\w-]{1,40}$/), track: z.number() });
 const element = { selector: words.min(1), label: words.catch('') };
 const target = z.discriminatedUnion('kind', [
   z.looseObject({ kind: z.literal('element'), ...element, start: orNothing(seconds), imagePoint: orNothing(point) }),
   z.looseObject({ kind: z.literal('elements'), items: z.array(z.looseObject(element)), time: orNothing(seconds) }),
   z.looseObject({ kind: z.literal('slot'), track: z.number(), start: seconds }),
-  z.looseObject({ kind: z.literal('range'), ...span }),
+  z.looseObject({ kind: z.literal('range'), ...span, clips: orNothing(z.array(clipInRange).max(500)) }),
   z.looseObject({ kind: z.literal('words'), ...span, src: words, text: z.string(), from: seconds, to: seconds }),
   z.looseObject({ kind: z.literal('cuts'), cuts: z.array(z.looseObject({})) }),
   z.looseObject({ kind: z.literal('region'), elements: z.array(words) }),

@@ -27,7 +27,7 @@ export interface DropPlace {
 export interface ClipMove {
   element: TimelineElement;
   /** `audioGroup` null takes the clip out of its group. */
-  updates: { start?: Seconds; track?: number; audioGroup?: null };
+  updates: { start?: Seconds; track?: number; audioGroup?: string | null };
   persistTrack?: number;
 }
 

@@ -32,7 +32,7 @@ interface ProjectRoutes {
   thumbnail: Blob;
   'image-thumbnail': Blob;
   peaks: SoundLevels;
-  'media/metadata': { metadata?: { durationSeconds?: Seconds } };
+  'media/metadata': { metadata?: { durationSeconds?: Seconds; hasAudio?: boolean } };
   'file-mutations/freeze-frame': Failing;
 
   'comment-pictures': { path: ProjectPath };

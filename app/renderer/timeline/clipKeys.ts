@@ -1,0 +1,103 @@
+import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { keyOf } from '../studio/clipKey.ts';
+import { chosenClips, withLinked } from '../studio/edits/clipSteps.ts';
+import type { Film } from '../studio/film.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { planDrag } from '../studio/tracks/planDrag.ts';
+import { rowsOf } from '../studio/tracks/trackRows.ts';
+import { endOf, hasChanged, trimClip, trimMembers, type TrimEdge } from '../studio/tracks/trims.ts';
+import { nextStep, saveMove, saveTrims } from './saveClips.ts';
+
+/** Presses that follow each other this fast are undone together. Milliseconds. */
+const ONE_STEP = 1000;
+
+/** The chosen clip; where none is, the one that the keys have reached. No clip gets the focus by the loss of another. */
+export function clipMeant(): TimelineElement | undefined {
+  const { elements, selectedElementId } = useStudio.getState();
+  const focused = document.activeElement?.closest<HTMLElement>('[data-clip]')?.dataset.timelineFocusId;
+  return elements.find((element) => keyOf(element) === (selectedElementId ?? focused));
+}
+
+/** What a hand could drag now, or a word why not. */
+function clipInHand({ edits }: Film, what: string): TimelineElement | undefined {
+  const clip = clipMeant();
+  if (!clip) edits.onNotice(`Choose a clip to ${what}.`);
+  else if (clip.timelineLocked || edits.timelineBlockReason() !== null)
+    edits.onBlockedEditAttempt(clip, what, new DOMRect());
+  else return clip;
+  return undefined;
+}
+
+let latest = { step: '', keys: '', at: -Infinity };
+
+/** The chosen clips go where a hand would take them: to a start, or to the next row up or down that has room. */
+function move(
+  film: Film,
+  clip: TimelineElement,
+  to: { start: Seconds } | { down: number },
+  { joins = false } = {},
+): void {
+  const { elements, linkedSelection } = useStudio.getState();
+  const chosen = chosenClips().includes(clip) ? chosenClips() : [clip];
+  const moving = (linkedSelection ? withLinked(chosen) : chosen).filter((one) => !one.timelineLocked);
+  const standing = elements.filter((one) => !moving.includes(one));
+  const rows = rowsOf(elements);
+  const plan = (start: Seconds, row: number) =>
+    planDrag({ clip, moving, standing, rows, targets: [], pixelsPerSecond: 1 }, { start, row: row + 0.5 });
+  let planned = plan('start' in to ? to.start : clip.start, clip.track);
+  if ('down' in to) {
+    const isHome = () => planned.target.insertRow === null && planned.target.row === clip.track;
+    for (let row = clip.track + to.down; isHome() && row >= -1 && row <= rows.length; row += to.down)
+      planned = plan(clip.start, row);
+    if (isHome()) return;
+  }
+  const keys = moving.map(keyOf).join('\n');
+  const isOneStep = joins && latest.keys === keys && performance.now() - latest.at < ONE_STEP;
+  latest = { step: isOneStep ? latest.step : nextStep(), keys: joins ? keys : '', at: performance.now() };
+  saveMove(film, clip, moving, planned, latest.step);
+}
+
+/** The arrows with Alt. False: it was no such press. */
+export function takeClipAlong(event: KeyboardEvent, film: Film): boolean {
+  const { key, altKey, shiftKey, ctrlKey, metaKey } = event;
+  const [along, down] = [{ ArrowLeft: -1, ArrowRight: 1 }[key], { ArrowUp: -1, ArrowDown: 1 }[key]];
+  if (!altKey || ctrlKey || metaKey || (along === undefined && down === undefined)) return false;
+  const clip = clipInHand(film, 'move');
+  if (!clip) return true;
+  const frame = 1 / film.player.store.getState().framesPerSecond;
+  if (along !== undefined)
+    move(film, clip, { start: Math.max(0, clip.start + along * (shiftKey ? 1 : frame)) }, { joins: true });
+  else move(film, clip, { down: down! });
+  useStudio.getState().focusOnTimeline(keyOf(clip));
+  return true;
+}
+
+function trimTo(film: Film, edge: TrimEdge): void {
+  const grabbed = clipInHand(film, 'trim');
+  if (!grabbed) return;
+  const { elements, selectedElementIds } = useStudio.getState();
+  const by = film.player.playhead.time() - (edge === 'start' ? grabbed.start : endOf(grabbed));
+  const trims = trimMembers(elements, selectedElementIds, grabbed).map((clip) => trimClip(clip, edge, by, elements));
+  saveTrims(film, trims.filter(hasChanged));
+}
+
+/** As if it was dragged just over the middle of its neighbour. */
+function pass(film: Film, side: 'before' | 'after'): void {
+  const clip = clipInHand(film, 'move');
+  if (!clip) return;
+  const row = useStudio.getState().elements.filter(({ track }) => track === clip.track);
+  const order = row.toSorted((one, other) => one.start - other.start);
+  const neighbour = order[order.indexOf(clip) + (side === 'before' ? -1 : 1)];
+  if (!neighbour) return film.edits.onNotice(`There is no clip ${side} it.`);
+  const middle = neighbour.start + neighbour.duration / 2;
+  move(film, clip, { start: Math.max(0, side === 'before' ? middle - 0.01 : middle + 0.01 - clip.duration) });
+}
+
+export const clipKeys = {
+  trimStart: (film) => trimTo(film, 'start'),
+  trimEnd: (film) => trimTo(film, 'end'),
+  passBefore: (film) => pass(film, 'before'),
+  passAfter: (film) => pass(film, 'after'),
+} satisfies Partial<Record<KeyActionId, (film: Film) => void>>;
