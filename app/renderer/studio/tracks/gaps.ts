@@ -15,6 +15,7 @@ export function planCloseGap(elements: readonly TimelineElement[], track: number
   if (!next || row.some((element) => element.start < time && time < endOf(element))) return [];
 
   const shift = next.start - Math.max(0, ...row.map(endOf).filter((end) => end <= time));
+  if (shift < 0.001) return [];
   const locked = after.findIndex(({ timelineLocked }) => timelineLocked);
   const moving = locked === -1 ? after : after.slice(0, locked);
   const links = new Set(moving.flatMap(({ linkId }) => linkId ?? []));

@@ -2,9 +2,10 @@ import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import type { ReactElement } from 'react';
+import { useEffect, useEffectEvent, useState, type ComponentProps, type ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
@@ -13,6 +14,7 @@ import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { isHeard } from '../../studio/tracks/clipKind.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
+import { endDrag, showDrag } from './dragPreview.ts';
 import { LookItems, VoiceItems } from './LookItems.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
@@ -25,20 +27,46 @@ export interface TimelinePlace {
 
 /** One menu for all clips: a secondary press chooses the clip under it first. */
 export function ClipMenu({ trigger, place }: { trigger: ReactElement; place: TimelinePlace | undefined }) {
+  const [open, setOpen] = useState(false);
   return (
-    <ContextMenu aria-label="Clip" trigger={trigger}>
-      <ClipActions place={place} />
+    <ContextMenu aria-label="Clip" trigger={trigger} open={open} onOpenChange={setOpen}>
+      <ClipActions place={place} onGone={() => setOpen(false)} />
     </ContextMenu>
   );
 }
 
-function ClipActions({ place }: { place: TimelinePlace | undefined }) {
+/** While the pointer is on it, the clips stand where they would go. */
+function MovingItem({ moves, ...item }: ComponentProps<typeof MenuItem> & { moves: readonly ClipMove[] }) {
+  useEffect(() => endDrag, []);
+  const timeOf = ({ element, updates }: ClipMove) => ({
+    start: updates.start ?? element.start,
+    duration: element.duration,
+  });
+  return (
+    <MenuItem
+      {...item}
+      onPointerEnter={() => showDrag({ clips: new Map(moves.map((one) => [keyOf(one.element), timeOf(one)])) })}
+      onPointerLeave={endDrag}
+    />
+  );
+}
+
+function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGone: () => void }) {
   const film = useFilm();
   const { id, edits, player, enter } = film;
   const refused = useFilmState((state) => state.locks.refused);
-  const { elements, selectedElementIds, selectedElementId, expandedClipIds } = useStudio.getState();
+  // An edit, or an agent, may change the clip while its menu is open, or take it away.
+  const elements = useStudio((studio) => studio.elements);
+  const { selectedElementIds, selectedElementId, expandedClipIds } = useStudio.getState();
+  const [meant] = useState(selectedElementId);
   const clips = elements.filter((element) => selectedElementIds.has(keyOf(element)));
-  const clip = clips.find((element) => keyOf(element) === selectedElementId);
+  const clip = clips.find((element) => keyOf(element) === meant);
+  const isGone = meant !== null && !clip;
+  const close = useEffectEvent(onGone);
+  useEffect(() => {
+    if (isGone) close();
+  }, [isGone]);
+  if (isGone) return null;
   const paste = (
     <MenuItem shortcut={showCombo('mod+v')} blocked={refused} onClick={() => edits.onPasteClip()}>
       Paste
@@ -47,19 +75,20 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
   if (!clip) {
     const { track = -1, time = 0 } = place ?? {};
     const row = elements.filter((element) => element.track === track);
+    const [gap, allGaps] = [planCloseGap(elements, track, time), planCloseAllGaps(elements, track)];
     const isHidden = row.every(({ hidden }) => hidden);
     return (
       <>
         {paste}
-        {planCloseGap(elements, track, time).length > 0 && (
-          <MenuItem blocked={refused} onClick={() => edits.onCloseTrackGap(track, time)}>
+        {gap.length > 0 && (
+          <MovingItem moves={gap} blocked={refused} onClick={() => edits.onCloseTrackGap(track, time)}>
             Close the gap
-          </MenuItem>
+          </MovingItem>
         )}
-        {planCloseAllGaps(elements, track).length > 0 && (
-          <MenuItem blocked={refused} onClick={() => edits.onCloseAllTrackGaps(track)}>
+        {allGaps.length > 0 && (
+          <MovingItem moves={allGaps} blocked={refused} onClick={() => edits.onCloseAllTrackGaps(track)}>
             Close all gaps of this row
-          </MenuItem>
+          </MovingItem>
         )}
         {row.length > 0 && (
           <MenuItem blocked={refused} onClick={() => edits.onToggleTrackHidden(track, !isHidden)}>
@@ -72,6 +101,8 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
 
   const { compositionSrc, label, hidden, timelineLocked } = clip;
   const isInside = (time: Seconds) => time > clip.start && time < clip.start + clip.duration;
+  const beforeIt = clip.start - 0.001;
+  const gap = planCloseGap(elements, clip.track, beforeIt);
   const voices = clip.tag === 'audio' ? voicesOver(clip, elements) : [];
   const duck = async () => {
     try {
@@ -96,6 +127,11 @@ function ClipActions({ place }: { place: TimelinePlace | undefined }) {
       >
         Split at the playhead
       </MenuItem>
+      {gap.length > 0 && (
+        <MovingItem moves={gap} blocked={refused} onClick={() => edits.onCloseTrackGap(clip.track, beforeIt)}>
+          Close the gap before it
+        </MovingItem>
+      )}
       {clip.tag === 'video' && (
         <MenuItem
           blocked={refused}

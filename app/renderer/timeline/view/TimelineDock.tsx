@@ -1,5 +1,6 @@
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { MeterStrip } from '../meters/MeterStrip.tsx';
+import { RangeEditHint } from './RangeEditHint.tsx';
 import { TimelineTools } from './TimelineTools.tsx';
 import { TrackView } from './TrackView.tsx';
 
@@ -22,8 +23,9 @@ export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
       <TimelineTools open={open} onOpen={onOpen} />
       {open && (
         <div className="flex min-h-0 flex-1">
-          <div className="flex min-w-0 flex-1 flex-col">
+          <div className="group/rows relative flex min-w-0 flex-1 flex-col">
             <TrackView />
+            <RangeEditHint />
           </div>
           {meters && <MeterStrip />}
         </div>

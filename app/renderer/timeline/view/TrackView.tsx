@@ -7,6 +7,7 @@ import { layOutTracks, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import { TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
 import { useEnvelopeKeys } from '../lanes/useEnvelopeKeys.ts';
 import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
+import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
 import { snappedTimeAt } from './clipGestures.ts';
@@ -74,6 +75,7 @@ export function TrackView() {
   useTimelineFocus(viewport, headers);
   useShiftMark(viewport);
   useLaneReader();
+  useAutoExpand();
   useEnvelopeKeys();
   useScrollReport(viewport);
   const [place, setPlace] = useState<TimelinePlace>();

@@ -85,7 +85,8 @@ export function chainWithVoice(chain: string | null, voice: string | null): stri
   const { nodes } = readChain(chain);
   const others = nodes.filter(({ fromPreset = '' }) => fromPreset === voice || !presets.has(fromPreset));
   const preset = voice === null ? undefined : presets.get(voice);
-  const made = preset && voice !== null ? applyEffectPreset({ version: 1, nodes: others }, nodesOf(voice, preset)) : null;
+  const made =
+    preset && voice !== null ? applyEffectPreset({ version: 1, nodes: others }, nodesOf(voice, preset)) : null;
   const result = made ?? { version: 1, nodes: others };
   return result.nodes.length > 0 ? JSON.stringify(result) : null;
 }
