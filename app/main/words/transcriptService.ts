@@ -5,6 +5,7 @@ import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { createCorrections } from '@vantora/words/corrections.ts';
 import { createPageTranscripts } from '@vantora/words/pageTranscripts.ts';
 import { createRecordingHashes } from '@vantora/words/recordingHashes.ts';
+import { createMusicTest } from '@vantora/words/sound/musicTest.ts';
 import { createSpeechMedia } from '@vantora/words/speechMedia.ts';
 import { canHearHere, recogniseHere } from '@vantora/words/speech/recogniseHere.ts';
 import { type Listening, recogniseSpeech } from '@vantora/words/speech/recogniseSpeech.ts';
@@ -17,6 +18,7 @@ import { makersAccount } from '../makersAccount.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createAgentWords } from './agentWords.ts';
+import { wordThreadOf } from './wordThreadService.ts';
 
 const noService: TranscriptFailure = {
   ...speechFailure('key'),
@@ -35,7 +37,11 @@ function createTranscriptService(host: Host) {
   const parts = {
     store,
     hashOf,
-    speech: createSpeechMedia({ hashOf, media }),
+    speech: createSpeechMedia({
+      hashOf,
+      media,
+      isMusic: createMusicTest({ keptIn: join(paths.data, 'music.json'), ask: wordThreadOf(host) }),
+    }),
     isHeld: (project: string) => heldAs(project) !== undefined,
   };
   async function recognise(file: string, how: Listening) {

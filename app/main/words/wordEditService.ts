@@ -3,24 +3,22 @@ import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { createCaptionsFollow } from '@vantora/words/captions/captionsFollow.ts';
 import { nameSpeaker, type NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import { createWordEdits } from '@vantora/words/edits/wordEdits.ts';
-import { createWordThread } from '@vantora/words/edits/wordThread.ts';
 import { createRecordingPeaks } from '@vantora/words/sound/levelBins.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { captionPartsOf } from './captionService.ts';
 import { transcriptsOf } from './transcriptService.ts';
+import { wordThreadOf } from './wordThreadService.ts';
 
 /** Edits by words, for the pages and for agents. */
 export const wordEditsOf = oncePerApp((host: Host) => {
   const { pages } = transcriptsOf(host);
   const wordsOf = async (project: Folder, recording: ProjectPath) =>
     (await pages.words(project, recording))?.words ?? [];
-  const thread = createWordThread();
-  host.cleanup.add(thread.end);
   const peaksOf = createRecordingPeaks();
   const levelsOf = async (project: Folder, recording: ProjectPath) =>
     peaksOf([await insideProject(project, recording)]);
-  const { ask } = thread;
+  const ask = wordThreadOf(host);
   const followCaptions = createCaptionsFollow({ ...captionPartsOf(host), ask });
   return {
     ...createWordEdits({ wordsOf, levelsOf, ask, followCaptions }),

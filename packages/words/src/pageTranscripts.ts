@@ -11,7 +11,7 @@ import { readSpeakerHints } from './edits/speakerHints.ts';
 import { spokenLanguages } from './languages.data.ts';
 import type { SpeechMedium } from './speechMedia.ts';
 import { provenanceOf, revisionOf } from './transcriptRecord.ts';
-import { choiceFrom, choiceOf } from './transcriptStore.ts';
+import { choiceFrom, choiceOf, unreadableWords } from './transcriptStore.ts';
 import type { TranscriptParts, Transcripts } from './transcripts.ts';
 
 const rowsAtOnce = 8;
@@ -36,7 +36,8 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
     all: ReadonlySet<string>,
   ): Promise<TranscriptRow> {
     const record = await store.read(project, sha);
-    if (typeof record === 'string') return { src, sha, state: 'unavailable', unreadable: record };
+    if (typeof record === 'string')
+      return { src, sha, state: 'unavailable', unreadable: record, reason: unreadableWords[record] };
     if (record && !all.has(record.src)) void transcripts.followName(project, src, record);
     const { language, detectedLanguage } = record ?? {};
     const rewrittenWith = record ? await rewrites.with(project, record) : undefined;
@@ -93,7 +94,7 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
       if (!(await isOn())) return unavailable('Turn on transcription in Settings first.');
       if (isHeld(project)) return unavailable(waitFirst);
       const sha = await hashOf(project, src);
-      if ((await store.read(project, sha)) === 'newer') return unavailable('Update Vantora to open this script.');
+      if ((await store.read(project, sha)) === 'newer') return unavailable(unreadableWords.newer);
       const nothing = await speech.nothingToHear(project, { src, sha });
       if (nothing) return unavailable(nothing.reason);
       await transcripts.stop((at, content) => at === project && content === sha);

@@ -4,9 +4,11 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { createProjectMarks } from './projectMarks.ts';
 import type { HashRecording } from './recordingHashes.ts';
+import type { IsMusic } from './sound/musicTest.ts';
 
 export const marksFile = '.vantora/non-speech.json';
 /** When each was marked. */
@@ -29,10 +31,11 @@ export const canSpeak = (path: ProjectPath) => ['video', 'audio'].includes(kindO
 export interface SpeechMediaParts {
   hashOf: HashRecording;
   media: Pick<ProjectMediaFacts, 'factsOf'>;
+  isMusic?: IsMusic;
 }
 
 /** Which files of a project can carry speech, and which of them have nothing to write down. */
-export function createSpeechMedia({ hashOf, media }: SpeechMediaParts) {
+export function createSpeechMedia({ hashOf, media, isMusic }: SpeechMediaParts) {
   const inSlot = createSlots(hashedAtOnce);
 
   return {
@@ -58,6 +61,13 @@ export function createSpeechMedia({ hashOf, media }: SpeechMediaParts) {
       if (kindOf(src) !== 'video') return null;
       const facts = await media.factsOf(project, src);
       return facts && !facts.audio ? noSound : null;
+    },
+
+    /** Sounds that are no speech by all likelihood are not paid for unless somebody asks for their words. */
+    async soundsLikeMusic(project: Folder, { src, sha }: { src: ProjectPath; sha: string }): Promise<boolean> {
+      if (!isMusic || kindOf(src) !== 'audio') return false;
+      const facts = await media.factsOf(project, src);
+      return facts?.seconds ? isMusic(await insideProject(project, src), { sha, seconds: facts.seconds }) : false;
     },
 
     /** For a sound effect or music: its content is never sent to be written down. */

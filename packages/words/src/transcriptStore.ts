@@ -30,6 +30,11 @@ export async function transcriptFiles(project: Folder): Promise<ProjectPath[]> {
   return [...records.map(({ name }) => `${folder}/${name}`), choiceFile, marksFile];
 }
 
+export const unreadableWords: Record<Unreadable, string> = {
+  newer: 'Update Vantora to open this script.',
+  damaged: "Vantora couldn't read this recording's words. Add a file with them (SRT, VTT or JSON) to the film.",
+};
+
 /** What a recogniser answers. Members beyond these are kept as they come. */
 export interface HeardSpeech {
   engine: string;
@@ -74,8 +79,7 @@ export function createTranscriptStore() {
     /** For whoever cannot go on without knowing the words. */
     async readable(project: Folder, sha: string): Promise<TranscriptRecord | null> {
       const record = await read(project, sha);
-      if (record === 'newer') throw new Refusal('Update Vantora to open this script.');
-      if (record === 'damaged') throw new Refusal("Vantora couldn't read this recording's words.");
+      if (typeof record === 'string') throw new Refusal(unreadableWords[record]);
       return record;
     },
 

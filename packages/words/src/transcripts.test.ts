@@ -7,11 +7,13 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
 import { speak, spelled } from '../../../dev/speech/speak.ts';
 import { type Correction, correctWords, createCorrections } from './corrections.ts';
+import { type AskWordWork, wordWork } from './edits/wordWork.ts';
 import { keepHeardWords } from './heardWords.ts';
 import { createPageTranscripts } from './pageTranscripts.ts';
 import { createRecordingHashes } from './recordingHashes.ts';
 import { recogniseSpeech } from './speech/recogniseSpeech.ts';
 import { speechFailure } from './speech/speechService.ts';
+import { createMusicTest } from './sound/musicTest.ts';
 import { createSpeechMedia } from './speechMedia.ts';
 import { createTranscripts } from './transcripts.ts';
 import { createTranscriptStore } from './transcriptStore.ts';
@@ -45,7 +47,9 @@ async function openProject(names: string[], { hasService = true } = {}) {
   const is = { on: true, held: false };
   const store = createTranscriptStore();
   const hashOf = createRecordingHashes(join(project, '.vantora/hashes.json'));
-  const speech = createSpeechMedia({ hashOf, media: createMediaFacts() });
+  const ask: AskWordWork = async (name, request) => wordWork[name](request as never) as never;
+  const isMusic = createMusicTest({ keptIn: join(project, '.vantora/music.json'), ask });
+  const speech = createSpeechMedia({ hashOf, media: createMediaFacts(), isMusic });
   const parts = { store, hashOf, speech, isHeld: () => is.held };
   const transcripts = createTranscripts({
     ...parts,
@@ -92,6 +96,20 @@ test('a recording is written down once, with its speakers, and keeps its words u
   expect(await row('interview.mp4')).toMatchObject({ state: 'ready' });
   expect([await sidecar('talk'), (await sidecar('interview'))?.audio]).toEqual([null, 'assets/interview.mp4']);
   expect((await charges()) - before).toBe(1);
+});
+
+test('music is written down only when somebody asks for it', async () => {
+  const { project, row, transcripts, until } = await openProject(['talk.wav']);
+  await cp('dev/films/launch/assets/morning.m4a', join(project, 'assets/morning.m4a'));
+  const before = await charges();
+  await transcripts.scan(project);
+  await until('talk.wav', { state: 'ready' });
+  expect([await row('morning.m4a'), (await charges()) - before]).toEqual([
+    expect.objectContaining({ state: 'none', readable: false }),
+    1,
+  ]);
+  await transcripts.readOnce(project, 'assets/morning.m4a');
+  await until('morning.m4a', { state: 'ready', silent: true });
 });
 
 test.each<{ why: string; how: string; seconds?: number; status?: number; costs: number; ends: Partial<TranscriptRow> }>(

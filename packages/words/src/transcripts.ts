@@ -182,7 +182,9 @@ export function createTranscripts(parts: TranscriptParts) {
     { audio: _audio, ...words }: HeardSpeech & { audio?: string },
   ): Promise<void> {
     await queue.stop((at, content) => at === project && content === sha);
-    const before = await store.readable(project, sha);
+    // Words that are damaged can only be replaced.
+    const found = await store.read(project, sha);
+    const before = found === 'damaged' ? null : await store.readable(project, sha);
     const record = generated(src, sha, words);
     if (before) await rewrites.replace(project, before, record);
     else await store.write(project, record);
@@ -199,7 +201,10 @@ export function createTranscripts(parts: TranscriptParts) {
       const recordings = media.map(({ src }, at) => ({ src, hasWords: known[at] !== null }));
       const src = recordingOf(file, recordings);
       const medium = media.find((one) => one.src === src);
-      if (medium) await writeFromFile(project, medium.src, medium.sha, words);
+      if (medium)
+        await writeFromFile(project, medium.src, medium.sha, words).catch((failure: unknown) =>
+          noteError(failure, 'takeWords'),
+        );
     }
   }
 
@@ -224,7 +229,8 @@ export function createTranscripts(parts: TranscriptParts) {
       if (record && typeof record === 'object') await followName(project, medium.src, record);
       if (record || (await takeFromFile(project, medium, paths))) continue;
       if (await speech.nothingToHear(project, medium)) tell({ project, sha: medium.sha });
-      else if (isWanted && !(medium.sha in refused)) queue.add({ project, ...medium });
+      else if (isWanted && !(medium.sha in refused) && !(await speech.soundsLikeMusic(project, medium)))
+        queue.add({ project, ...medium });
     }
   }
 
@@ -243,7 +249,7 @@ export function createTranscripts(parts: TranscriptParts) {
     await insideProject(project, src);
     if (!canSpeak(src)) return { kind: 'unavailable', reason: "This file isn't a video or audio file." };
     const medium = { project, src, sha: await hashOf(project, src) };
-    if (await store.read(project, medium.sha)) return { kind: 'queued' };
+    if (await store.readable(project, medium.sha)) return { kind: 'queued' };
     if (await takeFromFile(project, medium, await listReadablePaths(project))) return { kind: 'queued' };
     const job = queue.jobOf(medium);
     if (job?.state === 'queued' || job?.state === 'running') job.asked = true;
