@@ -91,6 +91,7 @@ const floors = {
   ],
   renderer: [
     'frame',
+    'guide',
     'player',
     'studio',
     'media',

@@ -35,6 +35,23 @@ const description = z.object({
   truncated: z.boolean(),
 });
 
+const name = z.string().max(1_000);
+const stageElement = z.object({
+  key: name,
+  vnaId: name.nullable(),
+  id: name.nullable(),
+  tag: name,
+  parent: name.nullable(),
+  text: z.string().transform((text) => text.slice(0, 2_000)),
+  box,
+  fontSize: name,
+  color: name,
+  background: name,
+  placed: z.boolean(),
+});
+/** It goes back to the same film, and nowhere else. */
+const remains = z.object({ html: z.string().max(100_000), styles: z.array(z.tuple([name, z.string()])) });
+
 const change = z.object({
   type: z.enum(['inline-style', 'text-content', 'attribute', 'html-attribute', 'ensure-id']),
   property: z.string(),
@@ -82,7 +99,24 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     ownsTransform: z.boolean(),
   }),
   'path-frame': z.object({ a: z.number(), b: z.number(), c: z.number(), d: z.number(), e: z.number(), f: z.number() }),
-  'stage-elements': z.array(record),
+  'act-note': z.object({
+    elements: z.array(stageElement).max(2_000),
+    remains: z.record(z.string(), remains),
+  }),
+  'act-begin': z
+    .array(
+      z.object({
+        kind: z.enum(['moved', 'recoloured', 'resized', 'retexted', 'added', 'removed']),
+        keys: z.array(name),
+        id: name.nullable(),
+        from: box,
+        to: box,
+        chars: count,
+      }),
+    )
+    .max(MOST_HANDLES),
+  'act-draw': yes,
+  'act-end': yes,
   'edit-element': z.object({ applied: z.boolean(), before: record }),
   'gesture-begin': z.object({
     token: z.string(),

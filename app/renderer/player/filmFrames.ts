@@ -9,6 +9,8 @@ import { createVideoLink, VIDEO_FAILED } from './videoLink.ts';
 const LONGEST_ARRIVAL = 45_000;
 /** From then on. A film that answers and is not whole by then is shown as it is. */
 const LONGEST_PREPARATION = 10_000;
+/** Nobody waits for a picture that is there. */
+const LONGEST_DRESSING = 300;
 
 /** What a film says once and that stays true, in the order in which it says it. */
 const LASTING = ['ready', 'size', 'timeline', 'timeline-ready'] as const;
@@ -24,6 +26,7 @@ interface Film {
   answers: boolean;
   /** It is shown as it is: nobody waits for more. */
   isLate: boolean;
+  isDressed?: true;
   timer: ReturnType<typeof setTimeout>;
 }
 
@@ -33,6 +36,8 @@ interface Parts {
   heard: (event: PreviewEvent) => void;
   /** Brings a film that waits behind the shown one to the same moment. */
   prepare: (link: PreviewLink) => void;
+  /** The last touch to a film that is whole and about to take the place of the shown one. */
+  dress: (link: PreviewLink) => Promise<unknown> | undefined;
   /** A film has not said a word. The one before it stays on the screen if it still answers. */
   silent: (isCovered: boolean) => void;
   /** A film that was kept running while it was closed has changed meanwhile. */
@@ -43,7 +48,7 @@ interface Parts {
  * The frames in which films run. A changed film is made ready behind the one on the screen and takes its place with its
  * first whole picture, so that an edit never shows an empty stage.
  */
-export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts) {
+export function createFilmFrames({ on, heard, prepare, dress, silent, outdated }: Parts) {
   let box: HTMLElement | undefined;
   let shown: Film | undefined;
   let next: Film | undefined;
@@ -147,7 +152,18 @@ export function createFilmFrames({ on, heard, prepare, silent, outdated }: Parts
   const showDue = () => {
     if (!next || holds.size > 0) return;
     const isWhole = next.said.some((one) => one.type === 'timeline-ready' && one.assetsReady);
-    if (next.isLate || (isWhole && next.said.some((one) => one.type === 'seeked'))) show(next);
+    if (next.isLate) show(next);
+    else if (isWhole && next.said.some((one) => one.type === 'seeked')) void showDressed(next);
+  };
+
+  const showDressed = async (film: Film) => {
+    if (film.isDressed) return;
+    const dressing = dress(film.link);
+    if (!dressing) return show(film);
+    film.isDressed = true;
+    await Promise.race([dressing, new Promise((settle) => setTimeout(settle, LONGEST_DRESSING))]);
+    film.isLate = true;
+    if (film === next) showDue();
   };
 
   const load = (source: FilmSource): boolean => {

@@ -42,6 +42,7 @@ export function createPlayer() {
   let seekTimer: ReturnType<typeof setTimeout> | undefined;
   let slowHeartbeat = false;
   let isSlideshow = false;
+  let beforeNext: ((link: PreviewLink) => Promise<unknown>) | undefined;
   /** Something moves by itself in this film, and has to be followed there from the start. */
   let goesThrough = false;
 
@@ -256,6 +257,11 @@ export function createPlayer() {
       bringUpToDate(link);
       link.send('seek', seekFields(playhead.time()));
     },
+    dress(link) {
+      const last = beforeNext;
+      beforeNext = undefined;
+      return last?.(link);
+    },
     outdated: (src) => load(src),
     silent(isCovered) {
       isCued = false;
@@ -365,6 +371,10 @@ export function createPlayer() {
     /** Each wish for another moment, before the film has followed it. */
     onSeek: sought.add,
     onLoad: loads.add,
+    /** Once, for the next film that takes the place of this one: it is whole, and not on the screen yet. */
+    beforeNext(touch: typeof beforeNext): void {
+      beforeNext = touch;
+    },
     onEnded: ended.add,
   };
 }

@@ -20,6 +20,7 @@ import { isOwnWrite } from '../studio/saves/projectFiles.ts';
 import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
 import { offerTestHooks } from '../studio/testHooks.ts';
 import { useFirstVideo } from '../studio/buildState.ts';
+import { revealBuild } from './acting/buildReveal.ts';
 import { followBuild } from './firstVideo/followBuild.ts';
 import type { PressPlay } from './firstVideo/handBack.ts';
 import { createEditFollower } from './follow/followEdits.ts';
@@ -34,6 +35,7 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     followRuns(film),
     followHistory(film),
     followBuild(film, pressPlay),
+    revealBuild(film),
     followComments(film),
     followStageTabs(film),
     publishSelection(film),

@@ -5,6 +5,7 @@ import { ExportButton } from '../exports/ExportButton.tsx';
 import { ExportPanel } from '../exports/ExportPanel.tsx';
 import { Inspector } from '../inspector/Inspector.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
+import { GuideHand } from '../guide/GuideHand.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
@@ -32,6 +33,6 @@ export const projectParts: ProjectParts = {
   header: { script: ScriptButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
   tabs: {},
-  overlays: {},
+  overlays: { guide: GuideHand },
   stageTop: {},
 };

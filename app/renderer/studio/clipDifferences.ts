@@ -18,8 +18,9 @@ const TOLERANCE: Seconds = 0.02;
 const fileOf = ({ src }: TimelineElement) => src?.replace(/^.*\/~[\w-]+\//, '');
 const signatureOf = (clip: TimelineElement) =>
   JSON.stringify([
-    clip.start,
-    clip.duration,
+    // Times that were reckoned and times that were read differ in their last digits.
+    clip.start.toFixed(3),
+    clip.duration.toFixed(3),
     clip.authoredTrack,
     fileOf(clip),
     clip.playbackStart,
@@ -50,8 +51,10 @@ export function diffClips(before: readonly TimelineElement[], after: readonly Ti
 }
 
 function changeWords(before: TimelineElement, after: TimelineElement): string {
-  if (before.start !== after.start) return `now starts at ${filmTime(after.start)}`;
-  return before.duration === after.duration ? 'has changed' : `now lasts ${Number(after.duration.toFixed(1))} s`;
+  if (before.start.toFixed(3) !== after.start.toFixed(3)) return `now starts at ${filmTime(after.start)}`;
+  return before.duration.toFixed(3) === after.duration.toFixed(3)
+    ? 'has changed'
+    : `now lasts ${Number(after.duration.toFixed(1))} s`;
 }
 
 function continuedSeconds(before: TimelineElement, after: TimelineElement, added: readonly TimelineElement[]): Seconds {

@@ -42,6 +42,8 @@ export function ChangeLine({ change, job, number }: ChangeLineProps) {
       data-change-file={path}
       data-change-clips={lines.length > 0 ? key : undefined}
       data-change-failed={failed || undefined}
+      // While Zibbo shows it on the film.
+      className="rounded-control transition-colors data-acted:bg-chosen"
     >
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">

@@ -4,16 +4,18 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { diffTexts } from '../../studio/preview/diffTexts.ts';
 
-export type ClipFacts = Pick<TimelineElement, 'vnaId' | 'start' | 'duration' | 'track'>;
+type ClipFacts = Pick<TimelineElement, 'vnaId' | 'start' | 'duration' | 'track'>;
+
+export interface FilmText {
+  html: string;
+  clips: readonly ClipFacts[];
+}
 
 /**
  * Where in the film a person sees what has changed in its page: in the middle of the first clip that is new, has other
  * times, or holds something that looks or reads otherwise. Null: nowhere in particular.
  */
-export function changedMoment(
-  before: { html: string; clips: readonly ClipFacts[] },
-  after: { html: string; clips: readonly ClipFacts[] },
-): Seconds | null {
+export function changedMoment(before: FilmText, after: FilmText): Seconds | null {
   const known = new Map(before.clips.map((clip) => [clip.vnaId, clip]));
   const inside = changedInside(before.html, after.html);
   const changed = after.clips.filter((clip) => {

@@ -1,14 +1,16 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useFollowedRun } from '../../runs/followedRun.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { commentDraftOf } from '../../composer/comments/commentDraft.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useFirstVideo } from '../../studio/buildState.ts';
-import { changedMoment } from './changedMoment.ts';
+import { readProjectFile } from '../../studio/saves/projectFiles.ts';
+import { createEditActor } from '../acting/actEdits.ts';
+import { changedMoment, type FilmText } from './changedMoment.ts';
 import { diffClips } from '../../studio/clipDifferences.ts';
 import { momentOfTarget } from './momentOfTarget.ts';
 
@@ -16,11 +18,21 @@ import { momentOfTarget } from './momentOfTarget.ts';
 const QUIET = 1_500;
 /** What an agent wrote last is heard of after its run has ended. Milliseconds. */
 const LATE = 3_000;
-/** For the film to tell its clips anew: after a change in place, and after a load. Milliseconds. */
-const SETTLING = { inPlace: 1_500, loaded: 60_000 };
+/** For a film that is loaded anew to tell its clips. Milliseconds. */
+const LONGEST_LOAD = 60_000;
+
+/** The picture of another moment, before the change is shown all the same. Milliseconds. */
+const LONGEST_WAY = 300;
+/** Seconds that make no other moment. */
+const SAME = 0.001;
+
+const withoutIds = (html: string) => html.replaceAll(/ data-vna-id="[^"]*"/g, '');
+const editIds = (html: string) => new Set([...html.matchAll(/data-vna-id="([^"]+)"/g)].map(([, one]) => one!));
 
 /** Shows what an agent writes, and takes the person there, unless they are busy with the film themselves. */
-export function createEditFollower({ path, picture, player, store }: Film) {
+export function createEditFollower(film: Film) {
+  const { id, path, picture, player, store } = film;
+  const actor = createEditActor(film);
   let touchedAt = -Infinity;
   let workedAt = -Infinity;
   /** The run at work has found no clips: the film is its own, and is seen from the beginning. */
@@ -69,41 +81,66 @@ export function createEditFollower({ path, picture, player, store }: Film) {
     () => useFollowedRun.setState({ number: null }),
   ];
 
-  const clipsTold = () =>
-    new Promise<void>((resolve) => {
-      const done = () => {
-        for (const stop of ends) stop();
-        clearTimeout(timer);
-        resolve();
-      };
-      let timer = setTimeout(done, SETTLING.inPlace);
-      const ends = [
-        player.on('timeline', done),
-        player.onLoad(() => {
-          clearTimeout(timer);
-          timer = setTimeout(done, SETTLING.loaded);
-        }),
-      ];
-    });
+  /** Until the film on the screen has told its clips as its files are now; it says nothing where they are the same. */
+  async function showFiles(files: readonly ProjectPath[]) {
+    let isTold = () => {};
+    const told = new Promise<void>((settle) => (isTold = settle));
+    const stop = player.on('timeline', () => picture.isLoading() || isTold());
+    await picture.follow(files);
+    const timer = setTimeout(isTold, LONGEST_LOAD);
+    await (picture.isLoading() ? told : Promise.race([told, player.link()?.request('presented')]));
+    clearTimeout(timer);
+    stop();
+  }
+
+  function momentOf(files: readonly ProjectPath[], before: FilmText, after: FilmText): Seconds | null {
+    const inPage = files.includes(FILM_PAGE) ? changedMoment(before, after) : null;
+    const scene = allClips.find(({ compositionSrc = '' }) => files.includes(compositionSrc));
+    return inPage ?? (scene ? scene.start + scene.duration / 2 : null);
+  }
+
+  /** The person is there before the change is, and sees it happen. */
+  async function prepareShow(moment: Seconds | null, gone: string[]) {
+    if (moment !== null && !isThere(moment)) {
+      const stops: (() => void)[] = [];
+      const there = new Promise<void>((settle) => {
+        stops.push(player.on('seeked', ({ time }) => Math.abs(time - moment) < SAME && settle()));
+        setTimeout(settle, LONGEST_WAY);
+      });
+      player.visit(moment);
+      await there;
+      for (const stop of stops) stop();
+    }
+    return actor.note(gone);
+  }
+  const isThere = (moment: Seconds) => Math.abs(moment - player.playhead.time()) < SAME;
 
   return {
     async follow(files: readonly ProjectPath[]): Promise<void> {
-      if (!isAgents()) return picture.follow(files);
       const before = { html: await picture.read(FILM_PAGE), clips: useStudio.getState().elements };
+      const html = files.includes(FILM_PAGE) ? await readProjectFile(id, FILM_PAGE).catch(() => null) : before.html;
+      // The app gives new elements their ids; nothing is to be seen of that, and a show goes on.
+      if (files.length === 1 && html !== null && withoutIds(html) === withoutIds(before.html) && html !== before.html)
+        return picture.follow(files);
+      actor.stop();
+      if (!isAgents()) return picture.follow(files);
       isNewFilm ||= before.clips.length === 0;
-      const told = clipsTold();
-      await picture.follow(files);
-      await told;
+      const ahead = { html: html ?? before.html, clips: before.clips };
+      const kept = editIds(ahead.html);
+      const gone = [...editIds(before.html)].filter((one) => !kept.has(one));
+      const show = mayVisit() ? await prepareShow(momentOf(files, before, ahead), gone) : null;
+      await showFiles(files);
       const { elements } = useStudio.getState();
-      store.setState({ written: diffClips(before.clips, elements) });
-      const inPage = files.includes(FILM_PAGE)
-        ? changedMoment(before, { html: await picture.read(FILM_PAGE), clips: elements })
-        : null;
-      const scene = allClips.find(({ compositionSrc = '' }) => files.includes(compositionSrc));
-      const moment = inPage ?? (scene && scene.start + scene.duration / 2);
-      if (moment != null && mayVisit()) player.visit(moment);
+      const written = diffClips(before.clips, elements);
+      store.setState({ written });
+      const moment = momentOf(files, before, { html: await picture.read(FILM_PAGE), clips: elements });
+      const visits = moment !== null && !isThere(moment) && mayVisit();
+      // Not awaited: the next change need not wait for a show.
+      void show?.act(written, visits);
+      if (visits) player.visit(moment);
     },
     stop() {
+      actor.stop();
       for (const stop of stops) stop();
       for (const type of touches) window.removeEventListener(type, touch, { capture: true });
     },

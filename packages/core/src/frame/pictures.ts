@@ -1,12 +1,8 @@
-import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { painted } from '../runtime/painted.ts';
 import { pendingAssets } from '../runtime/readiness.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import type { Handles } from './handles.ts';
 import type { Answers } from './reading.ts';
-
-const MOST_ELEMENTS = 2_000;
-const SKIPPED = 'script, style, link, meta, template, noscript';
 
 export function pictureRequests({ page, runtime, handles }: { page: Document; runtime: Runtime; handles: Handles }) {
   return {
@@ -35,41 +31,5 @@ export function pictureRequests({ page, runtime, handles }: { page: Document; ru
       if (element) runtime.tryGrade(element, grade, effect);
       return element ? (true as const) : null;
     },
-    'stage-elements'() {
-      const keys = new Map<Element, string>();
-      const all = [...page.body.querySelectorAll<HTMLElement>('*')].filter((element) => !element.closest(SKIPPED));
-      return all.slice(0, MOST_ELEMENTS).map((element) => {
-        const around = element.parentElement!;
-        const parent = keys.get(around) ?? null;
-        const vnaId = element.getAttribute(names.editId);
-        const place = [...around.children].indexOf(element);
-        const key = vnaId ?? (parent === null ? String(place) : `${parent}>${place}`);
-        keys.set(element, key);
-        const { fontSize, color, backgroundColor, position } = getComputedStyle(element);
-        const { x, y, width, height } = element.getBoundingClientRect();
-        return {
-          key,
-          vnaId,
-          id: element.id || null,
-          tag: element.localName,
-          parent,
-          text: ownText(element),
-          box: { x, y, width, height },
-          fontSize,
-          color,
-          background: backgroundColor,
-          placed: position === 'absolute' || position === 'fixed',
-        };
-      });
-    },
   } satisfies Partial<Answers>;
-}
-
-function ownText(element: Element): string {
-  const texts = [...element.childNodes].filter((node) => node.nodeType === Node.TEXT_NODE);
-  return texts
-    .map((node) => node.nodeValue)
-    .join('')
-    .replaceAll(/\s+/g, ' ')
-    .trim();
 }

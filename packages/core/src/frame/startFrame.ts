@@ -1,6 +1,7 @@
 import { VANTORA_BRIDGE_SOURCES } from '../marks.ts';
 import { realTime } from '../runtime/realTime.ts';
 import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
+import { actingRequests } from './acting.ts';
 import { animationRequests } from './animationScript.ts';
 import { captionRequests } from './captions.ts';
 import { listClips } from './clips.ts';
@@ -38,6 +39,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
     ...layerMotionRequests(parts),
     ...captionRequests(parts),
     ...pictureRequests(parts),
+    ...actingRequests(parts),
     ...softReloadRequest(page, runtime),
     ...text.answers,
   };

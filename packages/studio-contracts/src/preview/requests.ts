@@ -1,4 +1,5 @@
 import type { DomEditChange } from '../edits/domEditChange.ts';
+import type { ActDraw, StageAct, StageNote } from '../stage/stageElement.ts';
 import type { Points } from '../stage/stageMark.ts';
 import type { Box, ProjectPath, Seconds, Size } from '../units.ts';
 import type { Handle } from './handle.ts';
@@ -140,7 +141,18 @@ export interface PreviewRequests {
   'layer-motion'(handle: Handle): LayerMotion;
   /** The matrix that takes the `x` and `y` of a script to where they put the element's middle in the film. */
   'path-frame'(handle: Handle): { a: number; b: number; c: number; d: number; e: number; f: number };
-  'stage-elements'(): Record<string, unknown>[];
+
+  /**
+   * Before a change: what the stage shows. From then on a changed thing stays on the screen as it was, until it is acted or
+   * let go. `gone`: edit ids that the next text has no more.
+   */
+  'act-note'(gone: string[]): StageNote;
+  /** What has changed since, held as it was. `before`: what the film before this one has noted. */
+  'act-begin'(before: StageNote | null): StageAct[];
+  /** One for each act. */
+  'act-draw'(draws: ActDraw[]): true;
+  /** Everything is as its files say. */
+  'act-end'(): true;
 
   /** A null value removes. A later restyle of a property keeps the value from before the first one. */
   'edit-element'(edit: {

@@ -1,0 +1,87 @@
+import type { Point } from '@vantora/studio-contracts/units.ts';
+
+/** Degrees from the right, clockwise: where his tip points. */
+export const REST_ANGLE = -135;
+
+/** Pixels that his longest words take beside him. */
+const ROOM = 290;
+
+export interface GuidePose {
+  angle?: number;
+  /** Along and across his way. */
+  stretch?: number;
+}
+
+/** What `GuideHand` has put into the page; none while no project is open. */
+interface Drawing {
+  body: HTMLElement;
+  words: HTMLElement;
+}
+
+let drawing: Drawing | undefined;
+let holder: symbol | undefined;
+/** Where he was last, so that the next way begins there. */
+let lastSeen: Point | undefined;
+
+/** Returns its stop. */
+export function showGuideIn(given: Drawing): () => void {
+  drawing = given;
+  return () => {
+    drawing = holder = lastSeen = undefined;
+  };
+}
+
+/**
+ * Zibbo as a small hand over the window. One holds him at a time, the newest; whoever has lost him moves nothing more. He is
+ * seen only while he is held.
+ */
+export function claimGuide(start: Point) {
+  const own = Symbol('guide');
+  holder = own;
+  let at = lastSeen ?? start;
+  let pose: Required<GuidePose> = { angle: REST_ANGLE, stretch: 1 };
+  let pressed = 0;
+
+  function draw() {
+    if (holder !== own || !drawing) return;
+    const { body, words } = drawing;
+    // His words stay in the window.
+    words.toggleAttribute('data-before', at.x > window.innerWidth - ROOM);
+    const size = 1 - 0.14 * pressed;
+    body.style.translate = words.style.translate = `${at.x}px ${at.y}px`;
+    body.style.rotate = `${pose.angle + 90}deg`;
+    body.style.scale = `${size / Math.sqrt(pose.stretch)} ${size * pose.stretch}`;
+  }
+  draw();
+  drawing?.body.parentElement?.toggleAttribute('data-out', true);
+
+  return {
+    holds: () => holder === own && drawing !== undefined,
+    at: () => at,
+    angle: () => pose.angle,
+    steer(point: Point, { angle = REST_ANGLE, stretch = 1 }: GuidePose = {}) {
+      at = point;
+      pose = { angle, stretch };
+      draw();
+    },
+    /** 0 to 1. */
+    squeeze(how: number) {
+      pressed = how;
+      draw();
+    },
+    say(words: string | null) {
+      if (holder !== own || !drawing) return;
+      drawing.words.textContent = words;
+    },
+    release() {
+      if (holder !== own) return;
+      holder = undefined;
+      lastSeen = at;
+      if (!drawing) return;
+      drawing.words.textContent = null;
+      drawing.body.parentElement?.toggleAttribute('data-out', false);
+    },
+  };
+}
+
+export type Guide = ReturnType<typeof claimGuide>;

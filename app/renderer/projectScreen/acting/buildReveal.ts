@@ -1,0 +1,116 @@
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { reducedMotion } from '../../frame/motionPreference.ts';
+import { flyGuide } from '../../guide/flight.ts';
+import { forFrames } from '../../guide/frames.ts';
+import { claimGuide } from '../../guide/guideHand.ts';
+import { springCurve } from '../../guide/spring.ts';
+import { useFirstVideo } from '../../studio/buildState.ts';
+import { diffClips } from '../../studio/clipDifferences.ts';
+import { keyOf } from '../../studio/clipKey.ts';
+import type { Film } from '../../studio/film.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { clipElement, restPoint } from '../../timeline/flights/clipFlight.ts';
+import { followClips } from '../../timeline/flights/followClips.ts';
+import { timelineViewport } from '../../timeline/view/timelineGeometry.ts';
+import { homeOfGuide } from './homeOfGuide.ts';
+import { onPersonBusy } from './personBusy.ts';
+
+/** With more than these still to come, they come quickly, and Zibbo leaves them alone. */
+const MANY = 4;
+/** Milliseconds between two clips. */
+const PACE = { calm: 240, quick: 70 };
+const spring = springCurve(420, 22);
+
+/** Clips that the person has seen, by project: what was there when a film is opened again never comes in anew. */
+const seenIn = new Map<string, Set<string>>();
+
+/**
+ * While a film is being made, its clips come onto the timeline one by one, the sounds last. Those still to come are there
+ * and hidden; whatever ends the show, all of them are seen. Returns its stop.
+ */
+export function revealBuild({ id, player, store }: Film): () => void {
+  const seen = seenIn.get(id) ?? new Set();
+  seenIn.set(id, seen);
+  const held = document.head.appendChild(document.createElement('style'));
+  let queue: TimelineElement[] = [];
+  let show: AbortController | undefined;
+  /** An agent has begun with nothing: the whole film is its own. */
+  let isNewFilm = false;
+  let isOpened = false;
+
+  const pending = () => new Set(useFirstVideo.getState().status?.pendingIds);
+  function hold() {
+    const ids = pending();
+    const waiting = useStudio.getState().elements.filter(({ domId, id: own }) => ids.has(domId ?? own));
+    const keys = [...waiting, ...queue].map((clip) => `[data-timeline-focus-id="${CSS.escape(keyOf(clip))}"]`);
+    held.textContent = keys.length > 0 ? `:is(${keys.join()}) { visibility: hidden }` : '';
+  }
+
+  function update() {
+    const { elements, timelineReady } = useStudio.getState();
+    if (!timelineReady) return;
+    const isBuilding = useFirstVideo.getState().phase === 'building' || isNewFilm;
+    const ids = pending();
+    const fresh = elements.filter((clip) => !seen.has(keyOf(clip)) && !ids.has(clip.domId ?? clip.id));
+    for (const clip of fresh) seen.add(keyOf(clip));
+    if (isOpened && isBuilding && !reducedMotion() && !document.hidden) queue.push(...fresh);
+    isOpened = true;
+    // What a run wrote last is often told after its end.
+    if (fresh.length > 0 && !store.getState().atWork) isNewFilm = false;
+    hold();
+    if (queue.length > 0 && !show) void reveal();
+  }
+
+  async function reveal() {
+    const over = new AbortController();
+    const { signal } = over;
+    show = over;
+    const stopWatching = onPersonBusy(player, () => over.abort());
+    const follow = followClips(player.store.getState().duration, signal);
+    const guide = claimGuide(homeOfGuide());
+    while (queue.length > 0 && !signal.aborted) {
+      queue.sort(
+        (one, other) => Number(one.tag === 'audio') - Number(other.tag === 'audio') || one.start - other.start,
+      );
+      const clip = queue[0]!;
+      const isCalm = queue.length <= MANY;
+      if (isCalm) await follow.show([clip]);
+      const element = clipElement(keyOf(clip));
+      if (element && isCalm) {
+        await flyGuide(guide, () => restPoint(element.parentElement!, clip), signal);
+        guide.say(diffClips([], [clip])[0]!.caption);
+      }
+      queue.shift();
+      hold();
+      element?.animate(
+        [
+          { opacity: 0, transform: 'translateY(-38px) scale(0.4, 0.6)' },
+          { opacity: 1, transform: 'none' },
+        ],
+        spring,
+      );
+      await forFrames(isCalm ? PACE.calm : PACE.quick, signal, () => {});
+    }
+    queue = [];
+    hold();
+    guide.release();
+    stopWatching();
+    follow.end(timelineViewport()?.matches(':hover') ?? false);
+    show = undefined;
+  }
+
+  const stops = [
+    store.subscribe((now, before) => {
+      if (now.atWork && !before.atWork) isNewFilm = useStudio.getState().elements.length === 0;
+    }),
+    useStudio.subscribe((now, before) => {
+      if (now.elements !== before.elements || now.timelineReady !== before.timelineReady) update();
+    }),
+    useFirstVideo.subscribe(update),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    show?.abort();
+    held.remove();
+  };
+}

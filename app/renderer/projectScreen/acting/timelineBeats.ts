@@ -1,0 +1,90 @@
+import { easeInOut, easeOut, type Easing } from '../../guide/easings.ts';
+import { flyGuide } from '../../guide/flight.ts';
+import { forFrames } from '../../guide/frames.ts';
+import type { Guide } from '../../guide/guideHand.ts';
+import type { ClipDifference } from '../../studio/clipDifferences.ts';
+import { clipElement, clipFlight, clipFlightKind, type ClipFlight } from '../../timeline/flights/clipFlight.ts';
+import { leavingClip } from '../../timeline/flights/leavingClip.ts';
+import { markChangeRow } from './changeRow.ts';
+
+interface Beat {
+  difference: ClipDifference;
+  flight: ClipFlight;
+}
+
+/** More clips than these are in their places at once. */
+const MOST_BEATS = 6;
+/** From so many on each is quicker. */
+const MANY = 3;
+/** Milliseconds: to raise or lower a clip, to carry, to trim, to drop it; and all of that where there are many. */
+const [RAISE, CARRY, TRIM, DROP, HURRY] = [110, 300, 280, 240, 240];
+
+interface Phase {
+  lasts: number;
+  ease: Easing;
+  /** Travel, lift and press at a share of the phase. */
+  at: (progress: number) => [travel: number, lift: number, press: number];
+}
+
+const phases: Record<ClipFlight['kind'], Phase[]> = {
+  move: [
+    { lasts: RAISE, ease: easeOut, at: (share) => [0, share, 1] },
+    { lasts: CARRY, ease: easeInOut, at: (share) => [share, 1, 1] },
+    { lasts: RAISE, ease: easeOut, at: (share) => [1, 1 - share, 1] },
+  ],
+  trim: [{ lasts: TRIM, ease: easeInOut, at: (share) => [share, 1, 1] }],
+  leave: [{ lasts: DROP, ease: easeInOut, at: (share) => [share, share, 1 - share] }],
+  drop: [
+    { lasts: DROP, ease: easeInOut, at: (share) => [share, share, 1 - share] },
+    { lasts: 1.6 * RAISE, ease: easeOut, at: (share) => [1, 1 - share, 0] },
+  ],
+};
+
+/** Puts what has changed back to where it was, at once: new clips first, then from left to right. */
+export function prepareBeats(differences: readonly ClipDifference[], signal: AbortSignal): Beat[] {
+  const order = ({ kind, moment }: ClipDifference) => (kind === 'added' ? 0 : 1e6) + moment;
+  const beats = differences
+    .filter((difference) => difference.kind === 'removed' || clipFlightKind(difference))
+    .toSorted((one, other) => order(one) - order(other))
+    .slice(0, MOST_BEATS)
+    .flatMap((difference) => {
+      const flight = flightOf(difference);
+      return flight ? [{ difference, flight }] : [];
+    });
+  signal.addEventListener('abort', () => beats.forEach(({ flight }) => flight.release()));
+  return beats;
+}
+
+function flightOf(difference: ClipDifference): ClipFlight | undefined {
+  if (difference.kind === 'removed') return leavingClip(difference.before);
+  const kind = clipFlightKind(difference);
+  const clip = kind && clipElement(difference.key);
+  return clip ? clipFlight(clip, kind) : undefined;
+}
+
+export async function playBeats(
+  beats: readonly Beat[],
+  guide: Guide,
+  runId: string | undefined,
+  signal: AbortSignal,
+): Promise<void> {
+  for (const { difference, flight } of beats) {
+    if (!(await flyGuide(guide, () => flight.point(0, 0), signal))) return;
+    guide.say(difference.caption);
+    const { domId, vnaId } = difference.kind === 'removed' ? difference.before : difference.after;
+    const unmark = markChangeRow(runId, [domId, vnaId]);
+    const all = phases[flight.kind];
+    const pace = beats.length < MANY ? 1 : Math.min(1, HURRY / all.reduce((sum, { lasts }) => sum + lasts, 0));
+    for (const { at, ease, lasts } of all) {
+      await forFrames(lasts * pace, signal, (progress) => {
+        const [travel, lift, press] = at(ease(progress));
+        flight.show(travel, lift);
+        guide.steer(flight.point(travel, lift));
+        guide.squeeze(press);
+      });
+    }
+    unmark();
+    guide.squeeze(0);
+    flight.release();
+  }
+}
