@@ -72,8 +72,10 @@ export async function writeTogether(
 async function writePlanned(project: Folder, planned: readonly Planned[]): ReturnType<typeof writeTogether> {
   const files: Written['files'] = [];
   const written: Planned[] = [];
+  // Whatever may end the app between two files: no page names one that is not there yet, or not there any more.
+  const orderOf = ({ now, after }: Planned) => (now === undefined ? 0 : after === null ? 2 : 1);
   try {
-    for (const plan of planned) {
+    for (const plan of planned.toSorted((a, b) => orderOf(a) - orderOf(b))) {
       const { path, now, after } = plan;
       if (versionOf(now) === versionOf(after)) {
         files.push({ path, changed: false, version: versionOf(now) });

@@ -1,6 +1,7 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
+import { withWriteNoted } from '../files/cutShortWrites.ts';
 import type { Adoption } from './adoption.ts';
 import type { ContentStore } from './contentStore.ts';
 import { newPending, type Recorder, type StepExtra } from './recorder.ts';
@@ -47,7 +48,19 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
     await checkWay(project, wanted);
 
     const group = newPending(who, label);
-    await writeBack({ project, contents, keyOf: (path) => recorder.seen.get(path)?.key }, wanted);
+    const pages = [...wanted].flatMap(([path, hash]) => {
+      const held = now.get(path);
+      return /\.html?$/i.test(path) && hash !== null && held && contents.has(held) ? [{ path, hash, held }] : [];
+    });
+    const noted = await Promise.all(
+      (pages.length > 1 ? pages : []).map(async ({ path, hash, held }) => ({
+        path,
+        now: await contents.read(held),
+        after: (await contents.read(hash)).toString('utf8'),
+      })),
+    );
+    const keyOf = (path: ProjectPath) => recorder.seen.get(path)?.key;
+    await withWriteNoted(project, noted, () => writeBack({ project, contents, keyOf }, wanted));
     for (const [path, hash] of wanted) await recorder.wrote(path, hash, group);
     // An undo names also the files that were as it wants them already.
     if (extra.undoes !== undefined) for (const [path, hash] of all) if (hash === now.get(path)) kept.add(path);

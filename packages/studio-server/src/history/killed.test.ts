@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { takeBackCutShortWrite } from '../files/cutShortWrites.ts';
 import { openFileHistory } from './fileHistory.ts';
 import { historyStart, PERSON } from './steps.ts';
 
@@ -29,11 +30,11 @@ const scriptFor = (place: { project: string; root: string }, nth: number) => `
   await history.step('undo', { kind: 'person' });`;
 
 test.each([
-  { during: 'a write', nth: 2, left: ['new', 'old', 'old'] },
-  { during: 'an undo', nth: 5, left: ['old', 'new', 'new'] },
+  { during: 'a write', nth: 2, left: ['new', 'old', 'old'], opened: 'old' },
+  { during: 'an undo', nth: 5, left: ['old', 'new', 'new'], opened: 'new' },
 ])(
-  'killed during $during: every file is whole, and the history opens at once and leads back',
-  async ({ nth, left }) => {
+  'killed during $during: every file is whole, the film is as before once it is opened, and the history leads back',
+  async ({ nth, left, opened }) => {
     const base = await mkdtemp(join(tmpdir(), 'killed-'));
     onTestFinished(() => rm(base, { recursive: true }));
     const place = { project: join(base, 'film'), root: join(base, 'histories') };
@@ -44,6 +45,8 @@ test.each([
     const run = runFile(process.execPath, ['--import', 'tsx', '--input-type=module', '-e', scriptFor(place, nth)]);
     await expect(run).rejects.toThrow();
     expect(await read()).toEqual(left);
+    await takeBackCutShortWrite(place.project);
+    expect(await read()).toEqual([opened, opened, opened]);
 
     const history = await openFileHistory({ ...place, ownerWaitMs: 0, onError() {} });
     await history.restore(historyStart, PERSON, 'Back');

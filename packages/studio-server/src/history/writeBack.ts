@@ -79,9 +79,13 @@ export interface WriteBackParts {
   keyOf: (path: ProjectPath) => number | undefined;
 }
 
+const foldersOf = (path: ProjectPath): ProjectPath[] =>
+  path.split('/').map((_, depth, parts) => parts.slice(0, depth).join('/'));
+
 /**
  * All that is wanted lies ready on the project's disk before the first file is touched: where there is no room for it,
- * nothing changes. Deletions come first, so that a folder can take the place of a file.
+ * nothing changes. Deletions come last, since a page may name those files until it is written; first come only those that
+ * make room, where a folder takes the place of a file or a file that of a folder.
  */
 export async function writeBack({ project, contents, keyOf }: WriteBackParts, wanted: Wanted): Promise<void> {
   for (const path of wanted.keys()) {
@@ -97,12 +101,18 @@ export async function writeBack({ project, contents, keyOf }: WriteBackParts, wa
       if (!(await contents.place(hash, file))) throw refused.contentGone(path);
       ready.set(path, file);
     }
-    for (const [path, hash] of wanted) {
-      if (hash !== null) continue;
-      await removeInside(project, path);
-      await removeEmptyFolders(project, dirname(path));
-    }
+    const folders = new Set([...ready.keys()].flatMap(foldersOf));
+    const isInTheWay = (path: ProjectPath) => folders.has(path) || foldersOf(path).some((folder) => ready.has(folder));
+    const gone = [...wanted].flatMap(([path, hash]) => (hash === null ? [path] : []));
+    const remove = async (paths: readonly ProjectPath[]) => {
+      for (const path of paths) {
+        await removeInside(project, path);
+        await removeEmptyFolders(project, dirname(path));
+      }
+    };
+    await remove(gone.filter(isInTheWay));
     for (const [path, file] of ready) await putBack(project, path, file, contents, wanted.get(path)!);
+    await remove(gone.filter((path) => !isInTheWay(path)));
   } finally {
     await rm(room, { recursive: true, force: true });
   }
