@@ -44,8 +44,8 @@ test('the bar seeks, the levels follow the sound, and a scene is entered and lef
   await seekTo(0.6);
   await expect.poll(time).toBeCloseTo(6, 1);
 
-  await button('More timeline tools').click();
-  await page.getByRole('menuitemcheckbox', { name: 'Show levels' }).click();
+  await button('More timeline options').click();
+  await page.getByRole('menuitemcheckbox', { name: 'Audio meters' }).click();
   await page.keyboard.press('Escape');
   await button('Enable loop playback').click();
   // The button that was clicked has the focus, but not the key.

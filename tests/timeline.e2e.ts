@@ -1,11 +1,20 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 beforeAll(async () => {
-  app = await openAppInTab({ Ferry: 'launch' });
+  /** There one scene follows the other, where they overlap in the film itself. */
+  const prepare = async (projects: string) => {
+    const page = join(projects, 'Cut/index.html');
+    const film = (await readFile(page, 'utf8'))
+      .replace('data-start="0" data-duration="5.5"', 'data-start="0" data-duration="5"')
+      .replace('data-duration="5" data-track-index="3"', 'data-duration="4" data-track-index="2"');
+    await writeFile(page, film);
+    await writeFile(join(projects, 'Cut/project.json'), JSON.stringify({ name: 'Two scenes' }));
+  };
+  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch' }, { prepare });
 });
 afterAll(() => app.close());
 
@@ -80,5 +89,52 @@ test('by keys alone a clip is nudged, taken to another row and past its neighbou
   for (const text of texts.slice(0, -1).toReversed()) {
     await page.keyboard.press('Control+z');
     await expect.poll(readFilm).toBe(text);
+  }
+});
+
+test('a press where two clips meet lets one give way to the other; the length is drawn, and each is a step', async () => {
+  const page = app.page();
+  const home = page.getByRole('button', { name: 'Home' });
+  if (await home.isVisible()) await home.click();
+  await page
+    .getByRole('button', { name: /Two scenes/ })
+    .first()
+    .click();
+  const read = () => readFile(join(app.projects, 'Cut/index.html'), 'utf8');
+  const second = page.getByRole('gridcell', { name: /^The lighthouse/ });
+  await second.waitFor();
+  await expect.poll(read).toMatch(/id="lighthouse"[^>]*data-vna-id/);
+  const before = await read();
+
+  const seam = (await second.boundingBox())!;
+  await page.mouse.move(seam.x + 2, seam.y + seam.height / 2);
+  await page.getByRole('button', { name: 'Add a transition' }).first().click();
+  await page.getByRole('button', { name: 'Cross fade' }).click();
+  await expect.poll(read).toMatch(/id="lighthouse"[^>]*data-transition="cross-fade" data-transition-duration="0.8"/);
+  const faded = await read();
+  await page.keyboard.press('Escape');
+
+  const end = (await page.locator('[data-transition-end]').boundingBox())!;
+  await page.mouse.move(end.x + 4, end.y + 5);
+  await page.mouse.down();
+  await page.mouse.move(end.x + 300, end.y + 5, { steps: 4 });
+  await page.mouse.up();
+  // Neither clip is ever covered for more than half of its time.
+  await expect.poll(read).toContain('data-transition-duration="2"');
+
+  const film = page.frameLocator('[data-film-box] iframe').last();
+  const seen = film.locator('#harbour').evaluate(async (first) => {
+    const { __player: player } = window as unknown as { __player: { renderSeek: (at: number) => Promise<unknown> } };
+    const seenAt = async (seconds: number) => {
+      await player.renderSeek(seconds);
+      return getComputedStyle(first).visibility;
+    };
+    return [await seenAt(6.9), await seenAt(7.1)];
+  });
+  expect(await seen).toEqual(['visible', 'hidden']);
+
+  for (const text of [faded, before]) {
+    await page.keyboard.press('Control+z');
+    await expect.poll(read).toBe(text);
   }
 });

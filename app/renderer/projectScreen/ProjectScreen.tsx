@@ -111,7 +111,7 @@ function Dock({ filled }: { filled: boolean }) {
     <>
       {open && (
         <Edge
-          label="Height of the timeline"
+          label="Resize timeline"
           panel="below"
           size={height}
           {...dockLimits(windowHeight)}

@@ -15,6 +15,7 @@ import { pressesButton } from '../frame/buttonKeys.ts';
 import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
 import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
+import { useShortcutSheet } from '../timeline/dock/ShortcutSheet.tsx';
 import { inAndOutKeys } from '../timeline/inAndOut.ts';
 
 const keyMap = studioKeyMap({});
@@ -129,6 +130,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
     else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
     else film.leave();
   },
+  shortcuts: () => useShortcutSheet.setState({ open: true }),
   copy: ({ edits }) => !hasChosenText() && edits.onCopyClip(),
   cut: ({ edits }) => !hasChosenText() && edits.onCopyClip() && edits.onDeleteSelection(),
   paste: pasteIntoFilm,

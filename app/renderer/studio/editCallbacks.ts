@@ -18,6 +18,7 @@ import { createSceneEdits } from './edits/sceneEdits.ts';
 import { createStageEdits } from './edits/stageEdits.ts';
 import { createStyleDrafts } from './edits/styleDrafts.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
+import { createTransitionEdits } from './edits/transitionEdits.ts';
 import { createWordEdits } from './edits/wordEdits.ts';
 import type { FilmPicture } from './preview/filmPicture.ts';
 import { readProjectFile } from './saves/projectFiles.ts';
@@ -38,6 +39,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     ...createTimelineEdits(parts),
     ...createDeleteEdits(parts),
     ...createLinkEdits(parts),
+    ...createTransitionEdits(parts),
     ...createAttributeEdits(parts),
     ...createFreezeEdit(parts),
     ...createDropEdits(parts),

@@ -1,4 +1,5 @@
 import { cleanupStretches } from '@vantora/core/words/script/cleanupStretches.ts';
+import { cleanupSummary } from '@vantora/core/words/script/cleanupSummary.ts';
 import { scriptSummary } from '@vantora/core/words/script/scriptSummary.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
@@ -44,6 +45,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
     `${filmTime(spoken, 0)} spoken`,
     blocks && scriptSummary(blocks, cutSeconds),
   ];
+  const cleaned = useMemo(() => cleanupSummary(blocks ?? []), [blocks]);
   const copy = async (text: string) => film.edits.onNotice((await copyText(text)) ? 'Copied.' : 'Could not copy.');
 
   return (
@@ -112,6 +114,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           {sought ? `${found.length > 0 ? at + 1 : 0} of ${found.length}` : summary.filter(Boolean).join(', ')}
         </p>
       )}
+      {cleaned && <p className="m-0 flex-none px-3.5 pb-2 text-tool text-ink-3">The edit took out {cleaned}.</p>}
       {rows
         .filter(({ state }) => state !== 'ready')
         .map((row) => (

@@ -7,14 +7,22 @@ interface DockState {
   height: number | null;
   /** The levels stand beside the rows. */
   meters: boolean;
+  /** Clips show their pictures. */
+  thumbnails: boolean;
 }
 
 const place = 'vantora.timeline';
-const LEAST = 150;
+const LEAST = 160;
 /** What header, stage tools and a film that can still be seen need. */
 const ABOVE = 400;
 
-export const useTimelineDock = create<DockState>(() => ({ open: true, height: null, meters: false, ...readKept() }));
+export const useTimelineDock = create<DockState>(() => ({
+  open: true,
+  height: null,
+  meters: false,
+  thumbnails: true,
+  ...readKept(),
+}));
 useTimelineDock.subscribe((state) => localStorage.setItem(place, JSON.stringify(state)));
 
 function readKept(): Partial<DockState> {
@@ -23,6 +31,7 @@ function readKept(): Partial<DockState> {
     return {
       ...(typeof kept.open === 'boolean' && { open: kept.open }),
       ...(typeof kept.meters === 'boolean' && { meters: kept.meters }),
+      ...(typeof kept.thumbnails === 'boolean' && { thumbnails: kept.thumbnails }),
       ...(typeof kept.height === 'number' && { height: kept.height }),
     };
   } catch {

@@ -6,6 +6,8 @@ import type { ComponentPropsWithRef } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { seamBeside } from '../../studio/tracks/seams.ts';
+import { openPicker } from '../transitions/openPicker.ts';
 import { ClipTools } from './ClipTools.tsx';
 
 /** What people do most with a clip, on its strip. A short clip has them in its menu alone. */
@@ -14,6 +16,7 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
   const refused = useFilmState((state) => state.locks.refused);
   const { label, hidden, tag, timelineLocked } = clip;
   const plays = tag === 'video' || tag === 'audio';
+  const seam = useStudio(({ elements }) => seamBeside(clip, elements));
   const mayEdit = refused === null && !timelineLocked;
   return (
     <span className="@container pointer-events-none absolute inset-0 z-3">
@@ -49,6 +52,9 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
           >
             <ClipTools clip={clip} />
           </Popover>
+        )}
+        {seam && mayEdit && (
+          <Action icon="transition" label="Add a transition" onClick={() => openPicker(seam, 'clip_menu')} />
         )}
         <Action
           icon="scissors"

@@ -3,6 +3,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
+import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { useBeats } from '../../studio/media/clipBeats.ts';
 import { lookOfClip } from '../../studio/media/clipLook.ts';
 import { useFileVersion } from '../../studio/media/fileVersions.ts';
@@ -15,6 +16,7 @@ import { sceneFrames, videoFrames } from './stripFrames.ts';
 /** What a clip shows of its contents: frames, the picture itself, the wave of a sound. */
 export function ClipPicture({ clip }: { clip: TimelineElement }) {
   const { id } = useFilm();
+  const thumbnails = useTimelineDock((dock) => dock.thumbnails);
   const { tag, src, playbackStart: from = 0, playbackRate = 1, duration } = clip;
   const path = src && pathOfFile(src);
   const seconds = duration * playbackRate;
@@ -27,7 +29,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
       </span>
     );
   }
-  if (!path && kindOf(clip) !== 'video') return null;
+  if (!thumbnails || (!path && kindOf(clip) !== 'video')) return null;
   return (
     <span className="absolute inset-x-0 top-[15px] bottom-0">
       {!path && <SceneStrip clip={clip} />}

@@ -3,6 +3,7 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { clipsBetween, indexClips } from '../../studio/tracks/clipIndex.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
+import { RowSeams } from '../transitions/RowSeams.tsx';
 import { ClipView } from './ClipView.tsx';
 import { useDragPreview } from './dragPreview.ts';
 import { Gaps } from './Gaps.tsx';
@@ -40,6 +41,7 @@ export const Lane = memo(function Lane({ row, height, reachable, from, to }: Lan
           <ClipView key={keyOf(clip)} clip={clip} reachable={keyOf(clip) === reachable} />
         ))}
         <ScriptSpans row={row} />
+        <RowSeams row={row} height={height} />
       </div>
     </div>
   );

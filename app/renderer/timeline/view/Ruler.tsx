@@ -6,6 +6,7 @@ import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { formatRulerTime, rulerTicks } from '../../studio/tracks/ruler.ts';
 import { useScale } from '../../studio/tracks/timelineScale.ts';
+import { BlendedCuts } from '../dock/BlendedCuts.tsx';
 import { ChosenRange } from './ChosenRange.tsx';
 import { PlayedRange } from './PlayedRange.tsx';
 import { drawRange } from './drawRange.ts';
@@ -50,6 +51,7 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
       <SnapFlag />
       <ScrubHover />
       <RulerPins />
+      <BlendedCuts />
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
       ))}

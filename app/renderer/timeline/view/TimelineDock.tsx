@@ -1,3 +1,4 @@
+import { useFilmState } from '../../studio/FilmContext.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { MeterStrip } from '../meters/MeterStrip.tsx';
 import { RangeEditHint } from './RangeEditHint.tsx';
@@ -14,15 +15,18 @@ interface TimelineDockProps {
 
 export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
   const meters = useTimelineDock((dock) => dock.meters);
+  const locked = useFilmState(({ locks }) => locks.timelineLocked);
   return (
     <section
       aria-label="Timeline"
+      data-open={open}
+      data-locked={locked}
       className="flex min-w-0 flex-none flex-col pr-2.5"
       style={open ? { height } : undefined}
     >
       <TimelineTools open={open} onOpen={onOpen} />
       {open && (
-        <div className="flex min-h-0 flex-1">
+        <div className="timeline-body flex min-h-0 flex-1">
           <div className="group/rows relative flex min-w-0 flex-1 flex-col">
             <TrackView />
             <RangeEditHint />

@@ -3,21 +3,17 @@ import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
-import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
-import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { spansOf } from '../../studio/tracks/gaps.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
+import { ClipVolume } from '../dock/ClipVolume.tsx';
+import { TimelineOptions } from '../dock/TimelineOptions.tsx';
+import { UpdatingBadge } from '../dock/UpdatingBadge.tsx';
 import { useDragPreview } from './dragPreview.ts';
 import { RunChip } from './RunChip.tsx';
-import { zoomToRange } from './zoomToRange.ts';
 
 interface TimelineToolsProps {
   /** The rows are in sight. */
@@ -37,7 +33,11 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
   const hasRange = useStudio(({ rangeSelection }) => rangeSelection !== null);
   const snapping = useStudio((studio) => studio.snapping);
   return (
-    <div className="flex h-9 flex-none items-center gap-px pl-0.5 text-tool" role="toolbar" aria-label="Timeline tools">
+    <div
+      className="@container flex h-9 flex-none items-center gap-px pl-0.5 text-tool"
+      role="toolbar"
+      aria-label="Timeline tools"
+    >
       <IconButton
         label="Undo"
         shortcut={showCombo('mod+z')}
@@ -58,15 +58,16 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
       <IconButton
         label="Delete"
         shortcut={showCombo('Backspace')}
-        disabled={!anyChosen}
-        blocked={anyChosen ? refused : null}
+        blocked={anyChosen ? refused : 'Select a clip to delete'}
         onClick={() => film.edits.onDeleteSelection()}
       >
         <Icon name="trash" />
       </IconButton>
       {(anyChosen || hasRange) && <Divider />}
       <Chosen />
+      <ClipVolume />
       <span className="flex-1" />
+      <UpdatingBadge />
       <RunChip />
       <IconButton
         label={snapping ? 'Snapping is on' : 'Snapping is off'}
@@ -76,7 +77,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
         <Icon name="magnet" />
       </IconButton>
       <Zoom />
-      <MoreTools open={open} onOpen={onOpen} />
+      <TimelineOptions open={open} onOpen={onOpen} />
     </div>
   );
 }
@@ -139,65 +140,5 @@ function Zoom() {
         <Icon name="plus" size={13} />
       </IconButton>
     </div>
-  );
-}
-
-/** The view fills with what is chosen: a stretch, or clips. */
-function ZoomToChosen() {
-  const duration = usePlayer((player) => player.duration);
-  const { elements, selectedElementIds, rangeSelection } = useStudio.getState();
-  const spans = rangeSelection
-    ? [rangeSelection]
-    : spansOf(elements.filter((clip) => selectedElementIds.has(keyOf(clip))));
-  const [first, last] = [spans[0], spans.at(-1)];
-  return (
-    <MenuItem disabled={!first} onClick={() => void zoomToRange(first!.start, last!.end, { duration })}>
-      Zoom to the selection
-    </MenuItem>
-  );
-}
-
-function MoreTools({ open, onOpen }: TimelineToolsProps) {
-  const meters = useTimelineDock((dock) => dock.meters);
-  const {
-    activeTool,
-    setTool,
-    rippleEditEnabled,
-    setRippleEdit,
-    linkedSelection,
-    autoKeyframeEnabled,
-    setAutoKeyframe,
-  } = useStudio();
-  return (
-    <DropdownMenu
-      align="end"
-      side="top"
-      trigger={
-        <IconButton label="More timeline tools">
-          <Icon name="more" />
-        </IconButton>
-      }
-    >
-      <ZoomToChosen />
-      <MenuSeparator />
-      <CheckboxMenuItem checked={activeTool === 'razor'} onCheckedChange={(on) => setTool(on ? 'razor' : 'select')}>
-        Razor
-      </CheckboxMenuItem>
-      <CheckboxMenuItem checked={rippleEditEnabled} onCheckedChange={setRippleEdit}>
-        Close gaps after a trim
-      </CheckboxMenuItem>
-      <CheckboxMenuItem checked={linkedSelection} onCheckedChange={(on) => useStudio.setState({ linkedSelection: on })}>
-        Choose linked clips together
-      </CheckboxMenuItem>
-      <CheckboxMenuItem checked={autoKeyframeEnabled} onCheckedChange={setAutoKeyframe}>
-        Keyframes on drag
-      </CheckboxMenuItem>
-      <CheckboxMenuItem checked={meters} onCheckedChange={(on) => useTimelineDock.setState({ meters: on })}>
-        Show levels
-      </CheckboxMenuItem>
-      <CheckboxMenuItem checked={open} onCheckedChange={onOpen}>
-        Show the timeline
-      </CheckboxMenuItem>
-    </DropdownMenu>
   );
 }

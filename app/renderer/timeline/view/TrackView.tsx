@@ -9,6 +9,7 @@ import { useEnvelopeKeys } from '../lanes/useEnvelopeKeys.ts';
 import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
 import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
+import { ImportFilesButton } from '../dock/ImportFilesButton.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
 import { snappedTimeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
@@ -158,7 +159,11 @@ export function TrackView() {
       </div>
       {!ready && <RowsToCome />}
       {ready && elements.length === 0 && (
-        <EmptyPlace {...emptyWords(inScene, atWork)} className="absolute inset-x-0 top-10 bottom-2" />
+        <EmptyPlace
+          {...emptyWords(inScene, atWork)}
+          actions={!inScene && !atWork && <ImportFilesButton />}
+          className="absolute inset-x-0 top-10 bottom-2"
+        />
       )}
     </div>
   );

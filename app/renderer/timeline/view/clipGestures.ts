@@ -27,8 +27,11 @@ export function edgeAt(clientX: number, { left, width }: DOMRect): TrimEdge | nu
   return left + width - clientX < handle ? 'end' : null;
 }
 
-/** A press on a clip: chooses it, and becomes a movement or a trim once the hand moves on. */
-export function pressClip(press: Press, clip: TimelineElement, film: Film): void {
+/**
+ * A press on a clip: chooses it, and becomes a movement or a trim once the hand moves on. `grabbed`: the edge, where something
+ * else lies over it.
+ */
+export function pressClip(press: Press, clip: TimelineElement, film: Film, grabbed?: TrimEdge): void {
   if (press.button !== 0) return;
   const key = keyOf(clip);
   const { activeTool, selectedElementIds, selectedElementId, select, linkedSelection } = useStudio.getState();
@@ -50,7 +53,7 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film): void
   else select(selectedElementIds, key);
 
   const box = press.currentTarget.getBoundingClientRect();
-  const edge = edgeAt(press.clientX, box);
+  const edge = grabbed ?? edgeAt(press.clientX, box);
   const isRefused = film.edits.timelineBlockReason() !== null || clip.timelineLocked;
   let drag: Drag | undefined;
   let told = false;

@@ -1,5 +1,6 @@
 import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { DragEvent } from 'react';
+import { track } from '../../frame/reports.ts';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -39,6 +40,7 @@ export function useTimelineDrop() {
       // The first clip of a film is seen whole.
       if (useStudio.getState().elements.length > 0) pinScale(film.player.store.getState().duration);
       const media = readMediaDragList(event.dataTransfer);
+      for (const { kind } of media) track(`desktop_media_item_used:drag_timeline:${kind}`);
       const project = event.dataTransfer.getData(PROJECT_DRAG);
       const page = media.find(({ name }) => /\.html?$/i.test(name));
       if (project) void film.edits.onProjectSceneDrop(project, place);

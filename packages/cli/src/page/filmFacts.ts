@@ -8,6 +8,7 @@ import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
 import { writtenVolume } from '@vantora/core/runtime/scriptedVolume.ts';
 import { readElementPlaybackRate, readLoopOffset, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver, withinSlots } from '@vantora/core/timing/startTimeResolver.ts';
+import { findTransitions, seenUntil } from '@vantora/core/transitions/findTransitions.ts';
 import {
   CAPTURE_ID,
   type Clip,
@@ -63,7 +64,18 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
   };
 
   const videos = [...document.querySelectorAll<HTMLElement>(FOOTAGE_TAG)];
-  const clips = videos.map((video, index) => ({ video, index, ...clipOf(video) }));
+  const transitions = document.querySelector(`[${names.transition}]`)
+    ? findTransitions(
+        [...document.querySelectorAll<HTMLElement>(`[${names.start}]`)].map((element) => ({
+          element,
+          ...windowOf(element),
+        })),
+      )
+    : [];
+  const clips = videos.map((video, index) => {
+    const clip = clipOf(video);
+    return { video, index, ...clip, end: Math.min(seconds, seenUntil(transitions, video, clip.end)) };
+  });
   const shown = clips.filter(({ start, end, video }) => end > start && !video.closest(`[${names.hidden}]`));
   const footage: FootageClip[] = [];
   for (const { video, ...clip } of shown)

@@ -52,6 +52,10 @@ export const COMPOSITION_ATTRIBUTES = {
   audioPair: 'data-audio-pair',
   syncOrigin: 'data-sync-origin',
 
+  /** How the clip before it on its track gives way to this one, and in how many seconds. */
+  transition: 'data-transition',
+  transitionSeconds: 'data-transition-duration',
+
   /** The same value on the pieces of a cut clip: in the flow of the page they have one room between them. */
   room: 'data-room',
 

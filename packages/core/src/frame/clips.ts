@@ -80,6 +80,8 @@ function describeClip(
     compositionSrc: text(names.compositionSrc) ?? text(names.compositionFile),
     linkId: text(names.link),
     syncOrigin: text(names.syncOrigin),
+    transition: text(names.transition),
+    transitionSeconds: parseNumeric(text(names.transitionSeconds)) ?? undefined,
     transitionLabel: text('data-transition-label'),
     timelineRole: text(names.role),
     hidden: element.hasAttribute(names.hidden) || undefined,

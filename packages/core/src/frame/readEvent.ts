@@ -98,6 +98,8 @@ const clip = z.object({
   audioGroupAutomation: word,
   linkId: word,
   syncOrigin: word,
+  transition: word,
+  transitionSeconds: span,
   transitionLabel: word,
   timelineRole: word,
   hidden: mark,

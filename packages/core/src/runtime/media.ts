@@ -87,7 +87,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
     if (element.muted !== muted) element.muted = muted;
   };
 
-  const isOn = (clip: Played, time: number) => time >= clip.start && time < clip.end;
+  const isOn = (clip: Played, time: number) => time >= clip.start && time < clip.seenUntil;
 
   const moves = (clip: Played) => {
     const now = realTime.now();
@@ -107,7 +107,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
       const rate = clip.rateAt(time) * state.playbackRate;
       return rate === playableRate(rate) && moves(clip);
     });
-    return running.find((clip) => clip.audible) ?? running[0];
+    return running.find((clip) => clip.audible && time < clip.end) ?? running[0];
   };
 
   /** What comes next is made ready, but never at the cost of what is seen now. */
@@ -177,7 +177,7 @@ export function createMedia({ state, sound, autoplayRefused, sought, entered }: 
         const on = isOn(clip, time);
         const soon = next.includes(clip);
         if (on || soon) load(element);
-        else if (Math.max(clip.start - time, time - clip.end) > KEPT_WITHIN) letGo(element);
+        else if (Math.max(clip.start - time, time - clip.seenUntil) > KEPT_WITHIN) letGo(element);
 
         if (on) setSound(clip, time);
         if (on && state.isPlaying) play(clip, time, clip === leads);
@@ -253,6 +253,7 @@ const hasFailed = (element: HTMLMediaElement) =>
   element.error !== null || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE;
 
 function fadeAt(clip: MediaClip, time: number): number {
+  if (time >= clip.end) return 0;
   const into = clip.fadeIn > 0 ? (time - clip.start) / clip.fadeIn : 1;
   const left = clip.fadeOut > 0 ? (clip.end - time) / clip.fadeOut : 1;
   return Math.max(0, Math.min(1, into, left));

@@ -12,6 +12,8 @@ export interface MediaClip {
   begun: number;
   start: number;
   end: number;
+  /** Its picture may stay for a while after its sound has ended. */
+  seenUntil: number;
   fadeIn: number;
   fadeOut: number;
   /** Written as silent, or hidden together with its picture. */
@@ -41,6 +43,7 @@ export function readMediaClip(element: HTMLMediaElement, begun: number, start: n
     begun,
     start,
     end,
+    seenUntil: end,
     fadeIn: begun < start ? 0 : (number(names.fadeIn) ?? 0),
     fadeOut: number(names.fadeOut) ?? 0,
     silenced,

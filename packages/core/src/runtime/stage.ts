@@ -1,10 +1,12 @@
 import { AUDIO_GROUP_TAG, COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { createRuntimeStartTimeResolver, isHost, lengthOfTimeline, withinSlots } from '../timing/startTimeResolver.ts';
+import { findTransitions, seenUntil } from '../transitions/findTransitions.ts';
 import { AWAITED_ATTR, OFF_STAGE_ATTR, REDRAWN_ATTR, ROOMLESS_ATTR } from './contract.ts';
 import { readMediaClip, type MediaClip } from './mediaClips.ts';
 import { findRooms, shareRoom, withRoomForAll, type Room } from './rooms.ts';
 import type { TimelineRegistry } from './timelines.ts';
+import { createTransitions } from './transitions.ts';
 
 /** When one element is on screen, in seconds of the film. */
 interface ElementWindow {
@@ -12,6 +14,8 @@ interface ElementWindow {
   start: number;
   /** Infinity: until the film ends. */
   end: number;
+  /** Later than its end where it gives way to the next clip in a transition. */
+  seenUntil: number;
 }
 
 /** `:where` gives way to every rule of the film's own. */
@@ -30,6 +34,7 @@ const NEVER_SEEN = new Set(['SCRIPT', 'STYLE', 'LINK', 'META', 'TEMPLATE']);
 export function createStage(page: Document) {
   let windows: ElementWindow[] = [];
   let rooms: Room[] = [];
+  const played = createTransitions();
   let resolver = createRuntimeStartTimeResolver({ documentRef: page });
   let root: HTMLElement | null = null;
   const off = new WeakSet<Element>();
@@ -60,18 +65,25 @@ export function createStage(page: Document) {
         includeAuthoredTimingAttrs: true,
         documentRef: page,
       });
-      windows = [];
+      const timed: Omit<ElementWindow, 'seenUntil'>[] = [];
       const media: MediaClip[] = [];
       for (const element of page.querySelectorAll(`[${names.start}], video, audio`)) {
         if (NEVER_SEEN.has(element.tagName) || element === root) continue;
         const begun = startOf(element);
         const seconds = secondsOf(element, registry) ?? lengthOf(element) ?? Infinity;
         const { start, end } = withinSlots(begun, begun + seconds, resolver.resolveHostSlotsForElement(element));
-        if (element.hasAttribute(names.start)) windows.push({ element, start, end });
+        if (element.hasAttribute(names.start)) timed.push({ element, start, end });
         if (element instanceof HTMLMediaElement) media.push(readMediaClip(element, begun, start, end));
       }
+      const transitions = findTransitions(timed);
+      played.resolve(transitions);
+      const withEnd = <One extends { element: Element; end: number }>(one: One) => ({
+        ...one,
+        seenUntil: seenUntil(transitions, one.element, one.end),
+      });
+      windows = timed.map(withEnd);
       rooms = findRooms(page, windows);
-      return media;
+      return media.map(withEnd);
     },
     /** A tween reads the values that it starts from when it first runs, also of a clip that is off stage. */
     withRoomForAll: (work: () => void) => (rooms.length > 0 ? withRoomForAll(page, work) : work()),
@@ -84,7 +96,7 @@ export function createStage(page: Document) {
     /** Whether the clip that the element is or lies in is on screen at that time. */
     isOn(element: Element, time: number): boolean {
       const window = windows.find((one) => one.element === element.closest(`[${names.start}]`));
-      return !window || (time >= window.start && time < window.end);
+      return !window || (time >= window.start && time < window.seenUntil);
     },
     startOfComposition(id: string): number {
       const element = page.querySelector(`[${names.compositionId}="${CSS.escape(id)}"]`);
@@ -94,7 +106,7 @@ export function createStage(page: Document) {
     /** At the film's end its last picture stays, so whoever ends there is still seen. */
     show(time: number, duration: number) {
       const seen = duration > 0 ? Math.min(time, duration - 1e-4) : time;
-      for (const { element, start, end } of windows) {
+      for (const { element, start, seenUntil: end } of windows) {
         const isOff = seen < start || seen >= end;
         if (isOff === off.has(element)) continue;
         element.toggleAttribute(OFF_STAGE_ATTR, isOff);

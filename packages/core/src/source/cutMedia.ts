@@ -35,7 +35,8 @@ export function keepAfter(source: OpenSource, clip: HtmlElement, { start, durati
     start: time,
     duration: duration === null ? null : round(duration - played),
   });
-  for (const name of [ATTRIBUTE.fadeIn, ATTRIBUTE.derivedEnd]) source.setAttribute(clip, name, null);
+  for (const name of [ATTRIBUTE.fadeIn, ATTRIBUTE.derivedEnd, ATTRIBUTE.transition, ATTRIBUTE.transitionSeconds])
+    source.setAttribute(clip, name, null);
   // Lanes that cannot be read go on both halves as they are.
   const lanes = readLanes(clip.getAttribute(ATTRIBUTE.automation));
   if (isMediaElement(clip)) {

@@ -82,7 +82,7 @@ function setText(source: OpenSource, element: HtmlElement, markup: string): void
   else if (!holder) source.insertInside(element, written);
 }
 
-function escapeText(text: string): string {
+export function escapeText(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 

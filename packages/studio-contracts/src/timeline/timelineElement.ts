@@ -63,6 +63,9 @@ export interface TimelineElement {
 
   linkId?: string;
   syncOrigin?: string;
+  /** How the clip before it on its row gives way to this one, and in how many seconds. */
+  transition?: string;
+  transitionSeconds?: Seconds;
   transitionLabel?: string;
   timelineRole?: string;
   hidden?: true;

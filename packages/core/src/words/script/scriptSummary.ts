@@ -17,7 +17,7 @@ export function scriptSummary(blocks: readonly Pick<ScriptBlock, 'words'>[], sec
   return [cuts > 0 && `${cuts} ${cuts === 1 ? 'cut' : 'cuts'}`, silence, length].filter(Boolean).join(', ');
 }
 
-function durationText(seconds: Seconds): string {
+export function durationText(seconds: Seconds): string {
   if (seconds < 9.95) return `${seconds.toFixed(1)} s`;
   const whole = Math.round(seconds);
   return whole < 60 ? `${whole} s` : `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;

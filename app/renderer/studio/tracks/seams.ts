@@ -1,0 +1,38 @@
+import { isTransitionName, type TransitionName } from '@vantora/core/transitions/transitions.data.ts';
+import { meets, transitionSeconds } from '@vantora/core/transitions/transitionTimes.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { keyOf } from '../clipKey.ts';
+import { isSound } from './clipKind.ts';
+import { endOf } from './trims.ts';
+
+/** Where one clip of a row ends and the next begins. */
+export interface Seam {
+  left: TimelineElement;
+  right: TimelineElement;
+  time: Seconds;
+  /** How the first gives way to the second; null: a plain cut. */
+  transition: { name: TransitionName; seconds: Seconds } | null;
+  /** The longest transition that both have room for. */
+  longest: Seconds;
+}
+
+export function seamsOf(clips: readonly TimelineElement[]): Seam[] {
+  const order = clips.filter((clip) => !isSound(clip)).toSorted((one, other) => one.start - other.start);
+  return order.flatMap((right, at) => {
+    const left = order[at - 1];
+    if (!left || !meets(endOf(left), right.start) || left.parentCompositionId !== right.parentCompositionId) return [];
+    const secondsOf = (wanted: Seconds | undefined) => transitionSeconds(wanted, left.duration, right.duration);
+    const { transition: name, transitionSeconds: seconds } = right;
+    const transition = isTransitionName(name) ? { name, seconds: secondsOf(seconds) } : null;
+    return [{ left, right, time: right.start, transition, longest: secondsOf(Infinity) }];
+  });
+}
+
+/** Where a clip meets another one: its end, else its start. By the key of the second clip. */
+export function seamBeside(clip: TimelineElement, elements: readonly TimelineElement[]): string | undefined {
+  const seams = seamsOf(elements.filter(({ track }) => track === clip.track));
+  const own = keyOf(clip);
+  const seam = seams.find(({ left }) => keyOf(left) === own) ?? seams.find(({ right }) => keyOf(right) === own);
+  return seam && keyOf(seam.right);
+}

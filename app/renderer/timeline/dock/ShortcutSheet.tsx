@@ -1,0 +1,57 @@
+import { shortcutRows } from '@vantora/kit/keys/shortcutRows.ts';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { RefObject } from 'react';
+import { create } from 'zustand';
+
+export const useShortcutSheet = create<{ open: boolean }>(() => ({ open: false }));
+
+const places = [
+  ['timeline', 'Timeline'],
+  ['grid', 'On a clip'],
+  ['film', 'Player'],
+  ['stage', 'Picture'],
+  ['project', 'Everywhere'],
+] as const;
+
+/** All keys of an open film, by where they work. */
+export function ShortcutSheet({ anchor }: { anchor: RefObject<Element | null> }) {
+  const open = useShortcutSheet((sheet) => sheet.open);
+  return (
+    <Popover
+      aria-label="Shortcuts and tools"
+      anchor={anchor}
+      side="top"
+      align="end"
+      open={open}
+      onOpenChange={(wanted) => useShortcutSheet.setState({ open: wanted })}
+      className="max-h-[min(70vh,560px)] w-[560px] max-w-[calc(100vw-32px)] overflow-y-auto"
+    >
+      <Keys />
+    </Popover>
+  );
+}
+
+function Keys() {
+  const rows = shortcutRows({ map: studioKeyMap({}), placeKey: () => ({}), offersShortcuts: true });
+  return (
+    <div className="columns-2 gap-6">
+      {places.map(([scope, name]) => (
+        <section key={scope} className="mb-3 break-inside-avoid">
+          <h3 className="mb-1 font-title">{name}</h3>
+          <dl>
+            {rows
+              .filter((row) => row.scope === scope)
+              .map(({ id, label, text }) => (
+                <div key={id} className="flex items-baseline gap-3 py-0.5 text-ink-2">
+                  <dt className="min-w-0 flex-1">{label}</dt>
+                  <dd className="flex-none text-ink">{showCombo(text)}</dd>
+                </div>
+              ))}
+          </dl>
+        </section>
+      ))}
+    </div>
+  );
+}
