@@ -6,6 +6,7 @@ import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useState } from 'react';
+import { copyRequest } from './copyRequest.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
@@ -13,7 +14,8 @@ import { canRetype } from '../studio/layers/selectElement.ts';
 
 /** The menu of what is chosen on the picture. */
 export function LayerActions({ selection }: { selection: DomEditSelection }) {
-  const { edits, animation } = useFilm();
+  const film = useFilm();
+  const { edits, animation } = film;
   const others = useStudio((studio) => studio.stageOthers);
   const blocked = edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
   return (
@@ -59,6 +61,9 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
         </MenuItem>
       )}
       <MenuSeparator />
+      <MenuItem icon={<Icon name="copy" />} onClick={() => void copyRequest(selection, film)}>
+        Copy for another agent
+      </MenuItem>
       <MenuItem
         icon={<Icon name="trash" />}
         tone="danger"

@@ -53,7 +53,7 @@ export function buildElementEditRequest(request: ElementRequest): string {
   ].join('\n');
 }
 
-export function elementIdentityLines({ id, selector, selectorIndex, tagName, boundingBox, textContent }: Identity) {
+function elementIdentityLines({ id, selector, selectorIndex, tagName, boundingBox, textContent }: Identity) {
   const [x, y, width, height] = [boundingBox.x, boundingBox.y, boundingBox.width, boundingBox.height].map(Math.round);
   const text = oneLine(textContent ?? '');
   return [

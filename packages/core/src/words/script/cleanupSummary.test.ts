@@ -17,7 +17,7 @@ test.each([
   { why: 'later on it counts from its own first word', said: '..pp.u', told: '1 um cut, 1.8 s of setup talk' },
   { why: 'nothing', said: '...', told: '' },
 ])('$why', ({ said, told }) => {
-  const words = [...said].map((letter, index) => ({
+  const words = said.split('').map((letter, index) => ({
     src: 'talk.mp4',
     index,
     source: { start: index, end: index + 0.8 },
