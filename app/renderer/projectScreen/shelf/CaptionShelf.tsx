@@ -4,6 +4,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
+import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
@@ -18,16 +19,29 @@ import { useCaptions } from './useCaptions.ts';
 import { LookSpecimen } from './LookSpecimen.tsx';
 import { WebsiteLookField } from './WebsiteLookField.tsx';
 
+const everything = '';
+
 /** What is said, in the picture: a press on a look captions the film, or changes its captions, at once. */
 export function CaptionShelf({ project, media }: { project: RecentProject; media: readonly ListedMedia[] }) {
   const { library, load, retry, current, spoken, pending, use } = useCaptions(project.path);
   const refused = useFilmState(({ locks }) => locks.refused);
   const [query, setQuery] = useState('');
+  const [tag, setTag] = useState(everything);
   const recording = media.find(({ path, kind }) => kind === 'video' && spoken?.includes(path));
   const [picture] = recording ? smallPicturesOf(project.id, recording) : [];
   const looks = library.at === 'ready' ? library.looks : [];
   const wanted = query.trim().toLowerCase();
+  const tags = [...new Set(looks.flatMap((look) => look.tags))];
+  const chips = [
+    { id: everything, title: 'All', count: looks.length },
+    ...tags.map((id) => ({
+      id,
+      title: id[0]!.toUpperCase() + id.slice(1),
+      count: looks.filter((look) => look.tags.includes(id)).length,
+    })),
+  ];
   const shown = looks
+    .filter((look) => tag === everything || look.tags.includes(tag))
     .filter(({ title, looks: words, tags }) => [title, words, ...tags].join('\n').toLowerCase().includes(wanted))
     .toSorted((a, b) => Number(b.id === current) - Number(a.id === current));
 
@@ -46,6 +60,11 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
         onKeyDown={({ key }) => key === 'Escape' && setQuery('')}
         className="mx-2.5 my-1 flex-none"
       />
+      {library.at === 'ready' && (
+        <div className="flex-none px-2.5 pt-0.5 pb-1.5">
+          <FilterChips label="Kinds of captions" chips={chips} chosen={tag} onChoose={setTag} />
+        </div>
+      )}
       <div data-shelf-scroll className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
         {spoken?.length === 0 && (
           <EmptyPlace
@@ -75,11 +94,17 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
             </EmptyPlace>
           </div>
         ) : library.at === 'loading' ? (
-          <div className={shelfGrid}>
-            {Array.from({ length: 8 }, (_, at) => (
-              <Shimmer key={at} className="aspect-16/10 rounded-[8px]" />
-            ))}
-          </div>
+          <>
+            <p className="mt-1 mb-2 flex items-center gap-1.5 text-tool text-ink-2">
+              <Icon name="download" size={14} />
+              Reading the catalog…
+            </p>
+            <div className={shelfGrid}>
+              {Array.from({ length: 8 }, (_, at) => (
+                <Shimmer key={at} className="aspect-16/10 rounded-[8px]" />
+              ))}
+            </div>
+          </>
         ) : shown.length === 0 ? (
           <EmptyPlace title="No match" className="mt-1">
             No caption style matches “{query}”.

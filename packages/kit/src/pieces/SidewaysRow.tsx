@@ -4,9 +4,9 @@ import { useReducedMotion } from '../surfaces/useReducedMotion.ts';
 
 interface SidewaysRowProps {
   label: string;
-  /** Names of the two arrows. */
-  earlier: string;
-  later: string;
+  /** Names of the two arrows. Without them they are for the pointer alone: the keyboard goes from item to item. */
+  earlier?: string;
+  later?: string;
   /** List items. */
   children: ReactNode;
 }
@@ -44,7 +44,9 @@ export function SidewaysRow({ children, earlier, label, later }: SidewaysRowProp
     <button
       type="button"
       data-row-arrow={side}
-      aria-label={side === 'left' ? earlier : later}
+      {...(earlier === undefined
+        ? { 'aria-hidden': true, tabIndex: -1, onMouseDown: (event) => event.preventDefault() }
+        : { 'aria-label': side === 'left' ? earlier : later })}
       onClick={(event) => page(event, side === 'left' ? -1 : 1)}
       className={`absolute top-1/2 grid size-tool -translate-y-1/2 place-items-center rounded-full bg-raised text-ink-2 shadow-pop hover:text-ink ${side === 'left' ? 'left-0' : 'right-0'}`}
     >

@@ -102,7 +102,8 @@ async function writePlanned(project: Folder, planned: readonly Planned[]): Retur
     if (!failures.length) throw failure;
     throw new AggregateError([failure, ...failures], 'File mutation failed and rollback did not complete');
   }
-  return { ok: true, files };
+  // As they were asked for.
+  return { ok: true, files: planned.flatMap(({ path }) => files.find((file) => file.path === path) ?? []) };
 }
 
 async function putBack(project: Folder, written: readonly Planned[]): Promise<unknown[]> {
