@@ -7,6 +7,7 @@ const found = [
   'scripts/closingLineReporter.mjs',
   'dev/service/services/*.ts',
   'bench/rows/*.ts',
+  'packages/footage/src/faces/library.d.ts',
 ];
 
 export default {

@@ -79,6 +79,7 @@ const floors = {
     'history',
     'media',
     'words',
+    'footage',
     'agents',
     'exports',
     'runs',

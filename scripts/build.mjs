@@ -24,6 +24,13 @@ const outside = [
   /^tsx/,
 ];
 
+/** The finder of faces asks for all of its library, and needs the core and one way to compute. */
+const alias = {
+  '@tensorflow/tfjs/dist/index.js': '@tensorflow/tfjs-core',
+  '@tensorflow/tfjs-backend-wasm/dist/index.js': '@tensorflow/tfjs-backend-wasm',
+  '@tensorflow/tfjs-backend-webgl/dist/index.js': '@tensorflow/tfjs-core',
+};
+
 /** What the programs put into pages, as paths below `packages`. */
 const pageScripts = [
   'core/src/runtime/entry.ts',
@@ -101,6 +108,7 @@ async function bundlePrograms(folder, entries, workerFolders) {
     ]),
     platform: 'node',
     external: outside,
+    resolve: { alias },
     logLevel: 'warn',
     output: {
       dir: folder,

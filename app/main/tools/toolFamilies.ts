@@ -1,5 +1,6 @@
 import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
+import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
 import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
 import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
@@ -26,5 +27,6 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildRepoTools(parts.runs),
   buildScreenStudioTools(parts),
   buildScriptTools(parts),
+  buildFootageTools(parts),
   buildVoiceTools(parts.transcriber),
 ];

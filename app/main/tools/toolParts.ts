@@ -10,6 +10,7 @@ import { createTurnChecks } from '@vantora/tools/check/turnChecks.ts';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { rendersOf } from '../exports/renderService.ts';
+import { footageOf } from '../footage/footageService.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
@@ -71,6 +72,7 @@ export function createToolParts(host: Host) {
     notices,
     suggestions: createScriptSuggestions(host.emit),
     wordEdits: wordEditsOf(host),
+    footage: footageOf(host),
     /** Into the turn of an agent. */
     bringIn: (request: ImportRequest) => mediaOf(host).importInto({ ...request, inTurn: true }),
     /** Whether a way of working that comes with the app is on in a project. */

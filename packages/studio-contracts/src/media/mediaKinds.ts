@@ -27,7 +27,7 @@ export function isMedia(path: string): boolean {
   return kindOf(path) !== 'other';
 }
 
-const ownFolders = new Set(['node_modules', 'renders', 'analysis', 'proxies']);
+const ownFolders = new Set(['node_modules', 'renders', 'analysis', 'proxies', 'joins']);
 
 /** Keeps the app's and other programs' own files out of the media list. `path` is relative to the project. */
 export function hiddenFromMedia(path: string): boolean {

@@ -1,16 +1,13 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SuggestedCut } from '@vantora/studio-contracts/bridge/areas/script.ts';
-import type { FileWrite } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts';
-import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
-import { writeTogether } from '@vantora/studio-server/files/writeTogether.ts';
 import { createAgentEdits } from '@vantora/words/edits/agentEdits.ts';
 import type { nameSpeaker, NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import type { WordEdits } from '@vantora/words/edits/wordEdits.ts';
 import { z } from 'zod';
 import { tool, type ToolFamily } from '../tool.ts';
+import { writeInTurn } from '../writeInTurn.ts';
 
 interface ScriptToolParts {
   wordEdits: WordEdits & {
@@ -36,15 +33,13 @@ const stretch = z.object({
 const stretches = (most: number) =>
   z.array(stretch).min(1).max(most).describe('Each stretch of words, or pause, by its recording and times.');
 
-/** What an agent writes while it works belongs to its turn, and goes with that when it is taken back. */
-async function writeInTurn(project: Folder, files: FileWrite[]): Promise<void> {
-  const answer = await withProjectLock(project, () => writeTogether(project, files));
-  if (!answer.ok) throw new Refusal(`${answer.path} changed while the words were edited. Try again.`);
-}
-
 /** Editing a film by its words, as the person does in the Script. */
 export function buildScriptTools({ wordEdits, suggestions }: ScriptToolParts): ToolFamily {
-  const agentEdits = createAgentEdits({ edits: wordEdits, wordsOf: wordEdits.wordsOf, write: writeInTurn });
+  const agentEdits = createAgentEdits({
+    edits: wordEdits,
+    wordsOf: wordEdits.wordsOf,
+    write: (project, files) => writeInTurn(project, files, 'the words were edited'),
+  });
   return {
     isOffered: async ({ project }) =>
       (await listReadablePaths(project)).some((path) => path.endsWith('.transcript.json')),

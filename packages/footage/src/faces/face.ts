@@ -1,0 +1,31 @@
+import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+
+/** In pixels of the frame that was looked at. */
+export interface Face {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+  /** Alike for the same person, of length 1. */
+  embedding: number[];
+}
+
+export interface FaceLook {
+  size: Size;
+  faces: Face[];
+}
+
+/** Finds the faces in a frame. Answers nothing where the file has none at that second. */
+export type LookAt = (file: string, at: Seconds, signal?: AbortSignal) => Promise<FaceLook | undefined>;
+
+/** From -1 to 1; higher for faces that are more alike. */
+export const similarity = (a: readonly number[], b: readonly number[]) =>
+  a.reduce((sum, value, at) => sum + value * (b[at] ?? 0), 0);
+
+export function normalized(vector: readonly number[]): number[] {
+  const length = Math.hypot(...vector);
+  return length > 0 ? vector.map((value) => value / length) : [...vector];
+}
+
+export const largestOf = (faces: readonly Face[]): Face | undefined =>
+  faces.reduce<Face | undefined>((best, face) => (best && best.w * best.h >= face.w * face.h ? best : face), undefined);

@@ -1,0 +1,67 @@
+/** Finds faces in pictures, and says how each of them looks. It answers one picture after another, in a process of its own. */
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import { type Face, normalized } from './face.ts';
+import { detectAllFaces, io, nets, setBackend, setWasmPaths, SsdMobilenetv1Options, tensor3d } from './library.js';
+
+/** Red, green and blue bytes. */
+export interface FaceQuestion {
+  id: number;
+  rgb: Uint8Array;
+  width: number;
+  height: number;
+}
+export type FaceAnswer = { id: number } & ({ faces: Face[] } | { error: string });
+
+const least = 0.5;
+const mostFaces = 24;
+const fileOf = (name: string) => fileURLToPath(import.meta.resolve(name));
+
+async function loadModel(net: keyof typeof nets, name: string): Promise<void> {
+  const weights = fileOf(`@vladmandic/face-api/model/${name}.bin`);
+  const described = weights.replace(/\.bin$/, '-weights_manifest.json');
+  const groups = JSON.parse(await readFile(described, 'utf8')) as { weights: unknown[] }[];
+  const { buffer } = new Uint8Array(await readFile(weights));
+  nets[net].loadFromWeightMap(
+    io.decodeWeights(
+      buffer,
+      groups.flatMap((group) => group.weights),
+    ),
+  );
+}
+
+const ready = (async () => {
+  setWasmPaths(fileOf('@tensorflow/tfjs-backend-wasm/dist/tfjs-backend-wasm.wasm').replace(/[^/\\]+$/, ''));
+  await setBackend('wasm');
+  await loadModel('ssdMobilenetv1', 'ssd_mobilenetv1_model');
+  await loadModel('faceLandmark68Net', 'face_landmark_68_model');
+  await loadModel('faceRecognitionNet', 'face_recognition_model');
+})();
+ready.catch(() => {}); // each question is told why
+
+async function look({ height, rgb, width }: FaceQuestion): Promise<Face[]> {
+  await ready;
+  const picture = tensor3d(rgb, [height, width, 3], 'int32');
+  try {
+    const options = new SsdMobilenetv1Options({ minConfidence: least, maxResults: mostFaces });
+    const found = await detectAllFaces(picture, options).withFaceLandmarks().withFaceDescriptors();
+    return found.map(({ descriptor, detection: { box } }) => ({
+      ...{ x: box.x, y: box.y, w: box.width, h: box.height },
+      embedding: normalized([...descriptor]),
+    }));
+  } finally {
+    picture.dispose();
+  }
+}
+
+let turn = Promise.resolve();
+process.on('message', (question: FaceQuestion) => {
+  turn = turn.then(async () => {
+    const answer: FaceAnswer = await look(question).then(
+      (faces) => ({ id: question.id, faces }),
+      (failure: unknown) => ({ id: question.id, error: failure instanceof Error ? failure.message : String(failure) }),
+    );
+    process.send!(answer);
+  });
+});
+process.on('disconnect', () => process.exit());
