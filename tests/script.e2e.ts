@@ -22,6 +22,8 @@ test('words that are struck in the Script leave the film, and come back to the l
   await word('sailed').waitFor();
   await expect.poll(readFilm).toContain('data-vna-id');
   const first = await readFilm();
+  const frames: unknown[] = [];
+  page.on('frameattached', (frame) => frames.push(frame));
   const lengthOf = (html: string) => Number(/data-composition-id[^>]*data-duration="([\d.]+)"/.exec(html)![1]);
 
   const [from, to] = [(await word('sailed').boundingBox())!, (await word('boat').boundingBox())!];
@@ -40,4 +42,5 @@ test('words that are struck in the Script leave the film, and come back to the l
   await word('boat').click({ modifiers: ['Shift'] });
   await page.getByRole('button', { name: 'Put back' }).click();
   await expect.poll(readFilm).toBe(first);
+  expect(frames, 'the film is never loaded anew for it').toHaveLength(0);
 });

@@ -98,3 +98,25 @@ test('a page gets the film without the words that it names, and puts them back',
   expect([cut.made, cut.firstRefusal]).toEqual([[0], undefined]);
   expect((await edit(cut.html, 'restore')).html).toBe(html);
 });
+
+test('what an agent suggests waits for the person, and the next cut is a press of Tab', async () => {
+  const page = app.page();
+  const index = join(app.projects, 'Talk/index.html');
+  const first = await readFile(index, 'utf8');
+  const stretch = { src: 'talk.mp4', from: said[2]!.start, to: said[3]!.end, text: 'three four', why: 'Said twice.' };
+  expect(await say(`call script.suggestEdits ${JSON.stringify({ stretches: [stretch] })}`)).toContain('"suggested":1');
+  expect(await readFile(index, 'utf8')).toBe(first);
+  await page.getByRole('button', { name: 'Show in the Script' }).click();
+  await expect.poll(() => page.locator('[data-suggested]').allTextContents()).toEqual(['three ', 'four ']);
+  await page.getByRole('button', { name: 'Cut all' }).click();
+  await expect.poll(() => page.locator('[data-cut]').allTextContents()).toEqual(['three ', 'four ']);
+
+  // The only pause of the talk.
+  await page.locator('[data-tab-edit="current"]').waitFor();
+  await page.getByText('six', { exact: true }).click();
+  await page.keyboard.press('Tab');
+  await page.locator('[data-pause]').waitFor();
+  await page.keyboard.press('Shift+Tab');
+  await page.locator('[data-long-pause]').waitFor();
+  await expect.poll(() => page.locator('[data-tab-edit="current"]').count()).toBe(1);
+});

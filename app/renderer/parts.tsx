@@ -23,6 +23,7 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
+import { dismissedHintsByPath } from './words/speakerHints.ts';
 
 bindChatHost({ DictationControl });
 
@@ -57,7 +58,7 @@ export const appParts: AppParts = {
     trackPaintPending,
     followEditMenu,
   ],
-  pathKeyed: [chatByPath, commentDraftByPath, stageTabsByPath, viewsByPath],
+  pathKeyed: [chatByPath, commentDraftByPath, dismissedHintsByPath, stageTabsByPath, viewsByPath],
 };
 
 function command(

@@ -9,6 +9,9 @@ import { wordEditsOf } from './wordEditService.ts';
 export function installWords(host: Host): void {
   const { open } = projectsOf(host);
   host.handlers.add({
+    async 'words:prepare'(_event, folder, recordings) {
+      wordEditsOf(host).prepare(await open.check(folder), recordings);
+    },
     'words:edit': async (_event, folder, html, edits) =>
       wordEditsOf(host).edit(await open.check(folder), { html }, edits, 'person'),
     async 'words:fix'(_event, folder, html, fix) {

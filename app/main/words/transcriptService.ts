@@ -40,7 +40,7 @@ function createTranscriptService(host: Host) {
     speech: createSpeechMedia({
       hashOf,
       media,
-      isMusic: createMusicTest({ keptIn: join(paths.data, 'music.json'), ask: wordThreadOf(host) }),
+      isMusic: createMusicTest({ keptIn: join(paths.data, 'music.json'), ask: wordThreadOf(host).ask }),
     }),
     isHeld: (project: string) => heldAs(project) !== undefined,
   };

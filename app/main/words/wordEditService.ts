@@ -3,7 +3,7 @@ import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { createCaptionsFollow } from '@vantora/words/captions/captionsFollow.ts';
 import { nameSpeaker, type NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import { createWordEdits } from '@vantora/words/edits/wordEdits.ts';
-import { createRecordingPeaks } from '@vantora/words/sound/levelBins.ts';
+import { createRecordingPeaks, mostKept } from '@vantora/words/sound/levelBins.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { captionPartsOf } from './captionService.ts';
@@ -18,11 +18,16 @@ export const wordEditsOf = oncePerApp((host: Host) => {
   const peaksOf = createRecordingPeaks();
   const levelsOf = async (project: Folder, recording: ProjectPath) =>
     peaksOf([await insideProject(project, recording)]);
-  const ask = wordThreadOf(host);
+  const { ask, warm } = wordThreadOf(host);
   const followCaptions = createCaptionsFollow({ ...captionPartsOf(host), ask });
   return {
     ...createWordEdits({ wordsOf, levelsOf, ask, followCaptions }),
     wordsOf,
+    /** An hour of sound takes seconds to be heard. */
+    prepare(project: Folder, recordings: readonly ProjectPath[]) {
+      warm();
+      for (const recording of recordings.slice(0, mostKept)) levelsOf(project, recording).catch(() => undefined);
+    },
     async nameSpeaker(project: Folder, named: NamedSpeaker) {
       const answer = await nameSpeaker(project, named, () => wordsOf(project, named.src));
       const recording = (await pages.list(project)).find(({ src }) => src === named.src);

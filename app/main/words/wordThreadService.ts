@@ -4,7 +4,7 @@ import { oncePerApp } from '../oncePerApp.ts';
 
 /** The one thread for whatever takes long of words and their sound. */
 export const wordThreadOf = oncePerApp((host: Host) => {
-  const { ask, end } = createWordThread();
+  const { end, ...thread } = createWordThread();
   host.cleanup.add(end);
-  return ask;
+  return thread;
 });

@@ -62,9 +62,11 @@ export function commentAtTime(film: Film, time: Seconds): void {
   beginComment(film, { time });
 }
 
-export function commentOnStretch(film: Film, { start, end }: Span): void {
+/** `words`: what the comment begins with. */
+export function commentOnStretch(film: Film, { start, end }: Span, words = ''): void {
   film.player.seek(start);
-  beginComment(film, { time: start, end });
+  const id = beginComment(film, { time: start, end });
+  if (words) changeDraft(film, id, { words });
 }
 
 /** A comment by the keyboard alone: on what is chosen, or else on the moment that is shown. */

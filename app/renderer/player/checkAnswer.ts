@@ -117,6 +117,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     .max(MOST_HANDLES),
   'act-draw': yes,
   'act-end': yes,
+  'edit-page': z.object({ applied: z.boolean() }),
   'edit-element': z.object({ applied: z.boolean(), before: record }),
   'gesture-begin': z.object({
     token: z.string(),

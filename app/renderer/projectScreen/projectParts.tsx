@@ -8,6 +8,7 @@ import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
+import { ScriptWatch } from '../words/ScriptWatch.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
 
 interface ProjectParts extends StageOffers {
@@ -33,6 +34,6 @@ export const projectParts: ProjectParts = {
   header: { script: ScriptButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
   tabs: {},
-  overlays: { guide: GuideHand },
+  overlays: { guide: GuideHand, script: ScriptWatch },
   stageTop: {},
 };

@@ -1,10 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { pauseBetween } from '@vantora/core/words/script/cleanupStretches.ts';
-import { findRetakes } from '@vantora/core/words/script/findRetakes.ts';
 import { selectionStretch } from '@vantora/core/words/script/selectionStretch.ts';
 import { pressMatches } from '@vantora/kit/keys/pressMatches.ts';
-import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
-import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
+import type { RetakeGroup, ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { SpeakerHint, SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { useCallback, useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
 import { flushSync } from 'react-dom';
@@ -13,6 +13,10 @@ import { togglePlay } from '../stage/togglePlay.ts';
 import { useScriptSpans } from '../studio/words/scriptSpans.ts';
 import { takeClicks } from '../studio/words/takeClicks.ts';
 import { followWords, showWord } from './followWords.ts';
+import { useStore } from 'zustand';
+import { dismissHint, dismissedHintsOf, withHints } from './speakerHints.ts';
+import type { Suggestion } from './suggestions/useSuggestions.ts';
+import { noteEditByHand } from './tabEdits/tabTrail.ts';
 import { ScriptTurn } from './ScriptTurn.tsx';
 import { renameSpeaker, turnsOf, type Turn } from './scriptText.ts';
 import { SelectionBar } from './SelectionBar.tsx';
@@ -24,6 +28,11 @@ interface ScriptBodyProps {
   /** Ranges of words: what was looked for, and which of them is meant now. */
   found: readonly (readonly [number, number])[];
   foundAt: number;
+  hints: Record<ProjectPath, Record<string, SpeakerHint>>;
+  retakes: readonly RetakeGroup[];
+  suggestions: readonly Suggestion[];
+  /** The one whose words were pressed. */
+  onSuggestion: (id: string) => void;
   onFind: () => void;
   onCopy: (text: string) => void;
 }
@@ -39,7 +48,8 @@ const clipped = (ranges: readonly (readonly [number, number])[], from: number, t
   ranges.flatMap(([first, last]) => (last >= from && first <= to ? `${first} ${last}` : [])).join();
 
 /** The film as a text. What is struck here is gone from the film. */
-export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }: ScriptBodyProps) {
+export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, ...props }: ScriptBodyProps) {
+  const { hints, retakes, suggestions, onSuggestion } = props;
   const film = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const body = useRef<HTMLDivElement>(null);
@@ -47,8 +57,11 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
   const [away, setAway] = useState(false);
   const [fixing, setFixing] = useState(false);
   const words = useMemo(() => blocks.flatMap((block) => block.words), [blocks]);
-  const turns = useMemo(() => turnsOf(blocks, speakers), [blocks, speakers]);
-  const retakes = useMemo(() => findRetakes(words), [words]);
+  const dismissed = useStore(dismissedHintsOf(film.path), (state) => state.hints);
+  const turns = useMemo(
+    () => withHints(turnsOf(blocks, speakers), { speakers, hints, dismissed }),
+    [blocks, speakers, hints, dismissed],
+  );
   /** By the paragraph in which a line's last take begins. */
   const retakeAt = useMemo(() => {
     const places = new Map(words.map((word, at) => [word, at]));
@@ -86,9 +99,14 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
     },
     [film, speakers, turns],
   );
+  const dismiss = useCallback((turn: Turn) => dismissHint(film.path, turn), [film]);
   const choice = useSelection({
     count: words.length,
-    onPress: (at) => film.player.seek(words[at]!.start, { keepPlaying: true }),
+    onPress(at) {
+      film.player.seek(words[at]!.start, { keepPlaying: true });
+      const suggestion = suggestions.find(({ first, last }) => at >= first && at <= last);
+      if (suggestion) onSuggestion(suggestion.id);
+    },
   });
   const { selection } = choice;
   const [first, last] = selection
@@ -134,6 +152,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
     choice.clear();
     const mine: Ahead = { first, last, kind: planned.kind };
     setAhead((all) => [...all.filter(isAhead), mine]);
+    noteEditByHand(film.path, `${planned.kind} “${stretch.text}”`);
     const { status } = await film.edits.words[planned.kind](stretch);
     if (status !== 'saved') setAhead((all) => all.filter((one) => one !== mine));
   }
@@ -163,6 +182,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
   );
 
   const coming = ahead.filter(isAhead);
+  const suggested = suggestions.map(({ first, last }) => [first, last] as const);
   const clippedAhead = (kind: Ahead['kind'], from: number, to: number) =>
     clipped(
       coming.filter((one) => one.kind === kind).map((one) => [one.first, one.last] as const),
@@ -194,6 +214,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
               found={clipped(found, from, to)}
               struck={clippedAhead('cut', from, to)}
               silenced={clippedAhead('mute', from, to)}
+              suggested={clipped(suggested, from, to)}
               back={clippedAhead('restore', from, to)}
               foundNow={clipped(found.slice(foundAt, foundAt + 1), from, to)}
               retake={retakes[retake]}
@@ -201,6 +222,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
               others={turn.opens && turn.speaker ? (othersOf.get(turn.speaker.label) ?? '') : ''}
               fixed={refused !== null}
               onRename={rename}
+              onDismiss={dismiss}
               onPlace={place}
             />
           );
@@ -212,9 +234,11 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy }:
             first={first}
             last={last}
             chosen={chosen}
+            block={blockAt(blocks, first)!}
             fixing={fixing}
             onFixing={setFixing}
             onChange={(isMuting) => void change(isMuting)}
+            onCopy={() => onCopy(chosen.map(({ text }) => text).join(' '))}
             onDone={choice.clear}
           />
         )}

@@ -1,5 +1,6 @@
 import { cleanupStretches } from '@vantora/core/words/script/cleanupStretches.ts';
 import { cleanupSummary } from '@vantora/core/words/script/cleanupSummary.ts';
+import { findRetakes } from '@vantora/core/words/script/findRetakes.ts';
 import { scriptSummary } from '@vantora/core/words/script/scriptSummary.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
@@ -11,14 +12,18 @@ import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { copyText } from '../frame/copyText.ts';
+import { useFlag } from '../frame/flags.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { LanguageMenu } from './LanguageMenu.tsx';
 import { ScriptBody } from './ScriptBody.tsx';
 import { copyScript, findWords, shortenedPauses, turnsOf, type CopyForm } from './scriptText.ts';
+import { SuggestionsBar } from './suggestions/SuggestionsBar.tsx';
+import { useSuggestions } from './suggestions/useSuggestions.ts';
+import { TabEdits } from './tabEdits/TabEdits.tsx';
 import { TranscriptLine } from './TranscriptLine.tsx';
-import { useScript } from './useScript.ts';
+import { useScript } from './filmScript.ts';
 
 const forms: Record<CopyForm, string> = {
   text: 'Words alone',
@@ -30,13 +35,24 @@ const forms: Record<CopyForm, string> = {
 export function ScriptPanel({ project, onClose }: { project: RecentProject; onClose: () => void }) {
   const film = useFilm();
   const canUndo = useFilmState((state) => state.canUndo);
-  const { blocks, cutSeconds, rows, speakers } = useScript(project.path);
+  const canRedo = useFilmState((state) => state.canRedo);
+  const { blocks, cutSeconds, rows, speakers, hints } = useScript();
+  const hasTabEdits = useFlag('desktop-tab-edits');
   const [sought, setSought] = useState<string | null>(null);
   const [step, setStep] = useState(0);
   const picker = useRef<HTMLInputElement>(null);
   const words = useMemo(() => blocks?.flatMap((block) => block.words) ?? [], [blocks]);
   const found = useMemo(() => (sought === null ? [] : findWords(words, sought)), [words, sought]);
+  const suggestions = useSuggestions(words);
+  const retakes = useMemo(() => findRetakes(words), [words]);
+  const [suggestion, setSuggestion] = useState<string | null>(null);
   const at = found.length > 0 ? ((step % found.length) + found.length) % found.length : 0;
+
+  const recordings = rows.filter(({ readable }) => readable).map(({ src }) => src);
+  const spokenIn = recordings.join('\n');
+  useEffect(() => {
+    if (spokenIn) void desktop.words.prepare(project.path, spokenIn.split('\n')).catch(() => undefined);
+  }, [project.path, spokenIn]);
 
   const heard = words.filter(({ cut }) => !cut);
   const spoken = heard.reduce((sum, { start, end }) => sum + end - start, 0);
@@ -49,7 +65,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
   const copy = async (text: string) => film.edits.onNotice((await copyText(text)) ? 'Copied.' : 'Could not copy.');
 
   return (
-    <section aria-label="Script" className="flex min-h-0 flex-1 flex-col">
+    <section aria-label="Script" data-tab-edits className="flex min-h-0 flex-1 flex-col">
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-3.5">
         <h2 className="cut-wide flex-1 truncate text-title font-title">Script</h2>
         {rows[0] && <LanguageMenu project={project.path} rows={rows} />}
@@ -86,6 +102,9 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
         </DropdownMenu>
         <IconButton size="tool" label="Undo" disabled={!canUndo} onClick={() => film.history.step('undo')}>
           <Icon name="undo" size={15} />
+        </IconButton>
+        <IconButton size="tool" label="Redo" disabled={!canRedo} onClick={() => film.history.step('redo')}>
+          <Icon name="redo" size={15} />
         </IconButton>
         <IconButton size="tool" data-folds="script" label="Close the script" onClick={onClose}>
           <Icon name="close" size={15} />
@@ -128,6 +147,10 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
         <ScriptBody
           blocks={blocks}
           speakers={speakers}
+          hints={hints}
+          retakes={retakes}
+          suggestions={suggestions}
+          onSuggestion={setSuggestion}
           found={found}
           foundAt={at}
           onFind={() => setSought(sought ?? '')}
@@ -164,7 +187,12 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           currentTarget.value = '';
         }}
       />
-      <Cleanup words={words} />
+      {suggestions.length > 0 ? (
+        <SuggestionsBar suggestions={suggestions} open={suggestion} />
+      ) : (
+        <Cleanup words={words} />
+      )}
+      {hasTabEdits && blocks && <TabEdits blocks={blocks} retakes={retakes} />}
     </section>
   );
 }

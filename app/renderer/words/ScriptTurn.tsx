@@ -4,6 +4,7 @@ import type { RetakeGroup } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { Turn } from './scriptText.ts';
+import { NameHint } from './NameHint.tsx';
 import { SpeakerName } from './SpeakerName.tsx';
 import { Word } from './Word.tsx';
 
@@ -19,6 +20,8 @@ export interface ScriptTurnProps {
   struck: string;
   silenced: string;
   back: string;
+  /** What an agent would cut. */
+  suggested: string;
   /** A line that was said again here; its number among all such. */
   retake: RetakeGroup | undefined;
   retakeNumber: number;
@@ -26,6 +29,8 @@ export interface ScriptTurnProps {
   others: string;
   fixed: boolean;
   onRename: (turn: Turn, name: string) => void;
+  /** The name that an agent has heard is not theirs. */
+  onDismiss: (turn: Turn) => void;
   /** Tells how this paragraph is drawn, for whoever must see a word of it. Answers the end of that. */
   onPlace: (from: number, draw: () => void) => () => void;
 }
@@ -39,7 +44,7 @@ const [LINE, LETTERS] = [23, 40];
 
 /** A paragraph, with what was cut struck through in its place. It is drawn once it comes near the view. */
 export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
-  const { turn, retake, retakeNumber, others, fixed, onRename, onPlace } = props;
+  const { turn, retake, retakeNumber, others, fixed, onRename, onDismiss, onPlace } = props;
   const { words, from, opens, speaker, block } = turn;
   const section = useRef<HTMLElement>(null);
   const [drawn, setDrawn] = useState(from < 300);
@@ -86,6 +91,9 @@ export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
         </span>
         <span className="figures ml-auto pl-2 text-ink-3">{filmTime(words[0]!.start, 0)}</span>
       </div>
+      {turn.hint && !fixed && (
+        <NameHint hint={turn.hint} onYes={() => onRename(turn, turn.hint!.name)} onNo={() => onDismiss(turn)} />
+      )}
       <Words {...props} />
     </section>
   );
@@ -94,6 +102,7 @@ export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
 function Words({ turn: { words, from }, next, ...props }: ScriptTurnProps) {
   const [chosen, found, foundNow] = [props.chosen, props.found, props.foundNow].map(read) as [Ranges, Ranges, Ranges];
   const [struck, silenced, back] = [props.struck, props.silenced, props.back].map(read) as [Ranges, Ranges, Ranges];
+  const suggested = read(props.suggested);
   return (
     <p className="m-0 text-[15px]/[23px]">
       {words.map((word, place) => {
@@ -107,6 +116,7 @@ function Words({ turn: { words, from }, next, ...props }: ScriptTurnProps) {
             cut={isIn(struck, at) || (word.cut && !isIn(back, at))}
             silenced={isIn(silenced, at) || (word.silenced && !isIn(back, at))}
             chosen={isIn(chosen, at)}
+            suggested={isIn(suggested, at)}
             found={isIn(foundNow, at) ? 'on' : isIn(found, at) ? '' : undefined}
           />
         );

@@ -2,28 +2,43 @@ import { selectionStretch } from '@vantora/core/words/script/selectionStretch.ts
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { engineInUse, useAgentChoice } from '../composer/agents/agentChoice.ts';
 import { commentOnStretch } from '../comments/pointAt.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { LAYERS, stageWords, wordTarget } from './stageWords.ts';
 
 interface SelectionBarProps {
   body: RefObject<HTMLDivElement | null>;
   first: number;
   last: number;
   chosen: readonly ScriptWord[];
+  /** The clip that says the first of them. */
+  block: ScriptBlock;
   fixing: boolean;
   onFixing: (on: boolean) => void;
   onChange: (isMuting: boolean) => void;
+  onCopy: () => void;
   onDone: () => void;
 }
 
-/** Words that can be spoken anew at once. */
+/** Words that can be changed at once. */
 const MOST_FIXED = 30;
 
 /** Under the chosen words: what can be done with them. */
-export function SelectionBar({ body, first, last, chosen, fixing, onFixing, onChange, onDone }: SelectionBarProps) {
+export function SelectionBar({ body, first, last, chosen, block, fixing, onFixing, ...on }: SelectionBarProps) {
+  const { onChange, onCopy, onDone } = on;
   const film = useFilm();
+  const agent = useAgentChoice((choice) => engineInUse(choice, film.path)?.label) ?? 'your agent';
   const refused = useFilmState((state) => state.locks.refused);
   const bar = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
@@ -45,6 +60,14 @@ export function SelectionBar({ body, first, last, chosen, fixing, onFixing, onCh
   }, [body, first, last, onFixing]);
 
   if (!planned) return null;
+  const span = { start: chosen[0]!.start, end: Math.max(...chosen.map(({ end }) => end)) };
+  /** It goes with the next message: the agent makes it. */
+  function stage(words: NonNullable<EditRow['words']>) {
+    const target = wordTarget(chosen, block);
+    if (!target) return;
+    stageWords(film, target, words, bar.current!);
+    onDone();
+  }
   const isBack = planned.kind === 'restore';
   return (
     <div
@@ -54,7 +77,16 @@ export function SelectionBar({ body, first, last, chosen, fixing, onFixing, onCh
       data-script-bar
       className="absolute z-3 flex animate-late items-center gap-px rounded-pill bg-raised p-1 text-tool shadow-pop"
       style={{ ...place, ...(!place && { visibility: 'hidden' }) }}
+      // What is pressed here, in its menu too, is no press on the text.
       onPointerDown={(event) => event.stopPropagation()}
+      onPointerUp={(event) => event.stopPropagation()}
+      onPointerOver={(event) => event.stopPropagation()}
+      onClick={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => event.stopPropagation()}
+      onKeyDown={(event) => {
+        event.stopPropagation();
+        if (event.key === 'Escape' && bar.current!.contains(event.target as Node)) onDone();
+      }}
     >
       {fixing ? (
         <input
@@ -69,8 +101,7 @@ export function SelectionBar({ body, first, last, chosen, fixing, onFixing, onCh
             const text = event.currentTarget.value.trim();
             onFixing(false);
             if (event.key === 'Escape' || !text || text === planned.stretch.text) return;
-            onDone();
-            void film.edits.words.fix(planned.stretch, text);
+            stage({ action: 'fix', replacement: text });
           }}
         />
       ) : (
@@ -108,12 +139,57 @@ export function SelectionBar({ body, first, last, chosen, fixing, onFixing, onCh
           <IconButton
             label="Comment"
             onClick={() => {
-              commentOnStretch(film, { start: chosen[0]!.start, end: chosen.at(-1)!.end });
+              commentOnStretch(film, span);
               onDone();
             }}
           >
             <Icon name="chat" size={14} />
           </IconButton>
+          <DropdownMenu
+            aria-label="More for these words"
+            align="end"
+            trigger={
+              <IconButton label="More for these words">
+                <Icon name="more" size={14} />
+              </IconButton>
+            }
+          >
+            <MenuItem icon={<Icon name="copy" size={14} />} shortcut={showCombo('mod+c')} onClick={onCopy}>
+              Copy
+            </MenuItem>
+            <MenuItem
+              icon={<Icon name="comment" size={14} />}
+              onClick={() => {
+                const said = chosen.map(({ text }) => text).join(' ');
+                commentOnStretch(film, span, `About “${said}” (${filmTime(span.start)} to ${filmTime(span.end)}): `);
+                onDone();
+              }}
+            >
+              Ask {agent} about these words
+            </MenuItem>
+            {!isBack && (
+              <>
+                <MenuSeparator />
+                <MenuGroup label="On these words">
+                  {LAYERS.map(({ id, name, icon }) => (
+                    <MenuItem
+                      key={id}
+                      icon={<Icon name={icon} size={14} />}
+                      onClick={() =>
+                        stage({
+                          action: 'add',
+                          layer: id,
+                          ...(id === 'title' && { replacement: planned.stretch.text }),
+                        })
+                      }
+                    >
+                      {name}
+                    </MenuItem>
+                  ))}
+                </MenuGroup>
+              </>
+            )}
+          </DropdownMenu>
         </>
       )}
     </div>

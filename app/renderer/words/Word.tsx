@@ -18,10 +18,12 @@ interface WordProps {
   cut: boolean;
   silenced: boolean;
   chosen: boolean;
+  /** An agent would cut it. */
+  suggested: boolean;
   found: string | undefined;
 }
 
-export const Word = memo(function Word({ word, at, next, cut, silenced, chosen, found }: WordProps) {
+export const Word = memo(function Word({ word, at, next, cut, silenced, chosen, suggested, found }: WordProps) {
   const pause = pauseAfter(word, next);
   return (
     <>
@@ -30,10 +32,11 @@ export const Word = memo(function Word({ word, at, next, cut, silenced, chosen, 
         data-cut={cut ? '' : undefined}
         data-silenced={silenced ? '' : undefined}
         data-filler={isFiller(word.text) ? '' : undefined}
+        data-suggested={suggested ? '' : undefined}
         data-sel={chosen ? '' : undefined}
         data-find={found}
         title={titleOf(word)}
-        className="script-word py-px data-cut:text-ink-3 data-cut:line-through data-cut:decoration-failed data-lit:bg-accent-soft data-lit:text-accent-ink data-silenced:text-ink-3 data-silenced:underline data-silenced:decoration-dotted data-find:bg-sunk data-[find=on]:bg-press data-sel:bg-accent/45 data-sel:text-ink"
+        className="script-word py-px data-cut:text-ink-3 data-cut:line-through data-cut:decoration-failed data-lit:bg-accent-soft data-lit:text-accent-ink data-silenced:text-ink-3 data-silenced:underline data-silenced:decoration-dotted data-suggested:underline data-suggested:decoration-failed data-suggested:decoration-dashed data-suggested:decoration-[1.5px] data-suggested:underline-offset-3 data-find:bg-sunk data-[find=on]:bg-press data-sel:bg-accent/45 data-sel:text-ink"
       >
         {`${word.text} `}
       </span>

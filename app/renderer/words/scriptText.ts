@@ -1,7 +1,7 @@
 import { pauseBetween, pauseFloor, stretchKey } from '@vantora/core/words/script/cleanupStretches.ts';
 import { plainWord } from '@vantora/studio-contracts/words/fillers.ts';
 import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
-import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
+import type { SpeakerHint, SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 
 /** A paragraph of what one person says. Its words are counted through the whole Script. */
@@ -13,6 +13,8 @@ export interface Turn {
   words: readonly ScriptWord[];
   block: ScriptBlock;
   speaker?: { label: string; name: string };
+  /** A name that an agent has heard this speaker give. */
+  hint?: SpeakerHint;
 }
 
 /** Words after which a paragraph ends with its sentence, and after which it ends in any case. */

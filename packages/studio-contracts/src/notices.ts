@@ -16,6 +16,7 @@ export type NoticeArea =
   | 'sessions'
   | 'share'
   | 'sync'
+  | 'tabs'
   | 'timeline';
 
 export type NoticeTone = 'info' | 'error';

@@ -38,6 +38,31 @@ test.each([
     after: page('<i data-vna-id="i">x</i>'),
     elements: [],
   },
+  {
+    why: 'of a clip that is cut, the second piece comes; what a cut takes out goes into a template',
+    before: page(`<video data-vna-id="v" src="a.mp4" data-duration="9"></video>${title()}`),
+    after: page(
+      '<video data-vna-id="v" src="a.mp4" data-duration="4"></video><video data-vna-id="w" src="a.mp4"></video>' +
+        '<template data-words-cut=""><h1 data-vna-id="t">One</h1></template><p data-vna-id="p">Two</p>',
+    ),
+    elements: [
+      { ...change, vnaId: 'v', attributes: [['data-duration', '4']] },
+      {
+        ...change,
+        vnaId: 'film',
+        gone: ['t'],
+        come: [
+          { html: '<video data-vna-id="w" src="a.mp4"></video>', before: 't' },
+          { html: '<template data-words-cut=""><h1 data-vna-id="t">One</h1></template>', before: 'p' },
+        ],
+      },
+    ],
+  },
+  {
+    why: 'how a recording is played that the page has not had, it is told as it loads',
+    after: page(`${title()}<video data-vna-id="v" src="new.mp4"></video>`),
+    elements: null,
+  },
   { why: 'another element needs the page anew', after: page(`${title()}<p>Three</p>`), elements: null },
   {
     why: 'so does another order',
@@ -46,6 +71,15 @@ test.each([
   },
 ])('$why', ({ before = page(title()), after, elements }) => {
   expect(diffTexts(before, after)?.elements ?? null).toEqual(elements);
+});
+
+test('a rule that now holds for both pieces of a clip is shown in place, any other needs the page anew', () => {
+  const styled = (css: string) => page(title()).replace('<body>', `<style>${css}</style><body>`);
+  const before = styled('p { top: 0 } #a > b { left: 0 }');
+  expect(diffTexts(before, styled('p { top: 0 } :is(#a, #a-2) > b { left: 0 }'))?.selectors).toEqual([
+    ['#a > b', ':is(#a, #a-2) > b'],
+  ]);
+  expect(diffTexts(before, styled('p { top: 1px } #a > b { left: 0 }'))).toBeNull();
 });
 
 test('a changed timeline script is told with what it was; any other script needs the page anew', () => {

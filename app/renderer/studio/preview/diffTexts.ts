@@ -2,19 +2,18 @@ import { kindOfScript } from '@vantora/core/contract/kindOfScript.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { elementsIn, HtmlDocument, isElement, isText, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { PageEdit } from '@vantora/studio-contracts/preview/requests.ts';
 import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
 import { animatedStyle } from '../animation/animatedStyle.ts';
+import { childrenChange } from './childrenChange.ts';
 
 /** What one element of a running film must become to be as its new text says. */
-export interface ElementChange {
-  vnaId: string;
-  styles: [property: string, value: string | null][];
-  attributes: [name: string, value: string | null][];
-  html?: string;
-}
+export type ElementChange = PageEdit['elements'][number];
 
 export interface PageDifference {
   elements: ElementChange[];
+  /** Of the page's own sheets, where one rule now holds for more clips, or for fewer. */
+  selectors: PageEdit['selectors'];
   /** The timeline script; absent where it need not run anew. */
   script?: {
     before: string;
@@ -42,6 +41,9 @@ const TAKEN_IN = new Set(['translate', 'rotate', 'scale', 'transform']);
 const READ_ONCE =
   /^data-(?:composition-(?:id|src|variables)|variable-values|var-(?:src|text)|width|height|lottie-src)$/;
 
+/** A rule for the pieces of a clip, which had been made for the first alone. */
+const SHARED = /:is\((#[^\s,()]+)(?:, #[^\s,()]+)+\)/g;
+
 const MEDIA = new Set(['video', 'audio', 'source']);
 
 /** What one edit leaves is what the next begins with; to read a page takes longer than all else here. */
@@ -54,11 +56,15 @@ let lastRead: { text: string; page: HtmlDocument } | undefined;
 export function diffTexts(before: string, after: string): PageDifference | null {
   const elements: ElementChange[] = [];
   const data: string[] = [];
+  const selectors: PageEdit['selectors'] = [];
+  let hasNewTargets = false;
   const timeline = findTimelineScript(after);
   const script = { before: findTimelineScript(before)?.text ?? '', after: timeline?.text ?? '' };
   const was = lastRead?.text === before ? lastRead.page : new HtmlDocument(before);
   const page = new HtmlDocument(after);
   lastRead = { text: after, page };
+  /** The page was told as it was loaded how these are played. */
+  const recordings = new Set(was.querySelectorAll('video, audio').map((medium) => medium.getAttribute('src')));
   if (!compare(was.documentElement, page.documentElement)) return null;
   // Tweens have taken their first or last values from the old styles, and must begin from the new ones.
   const isTaken = ({ vnaId, styles }: ElementChange) => {
@@ -67,12 +73,13 @@ export function diffTexts(before: string, after: string): PageDifference | null 
     return changed.some((name) => TAKEN_IN.has(name)) || (mayBeNamed && animatedStyle(after, { vnaId }, changed));
   };
   const readsAnew = data.length > 0 && script.after !== '';
-  const runsAnew = script.after !== script.before || readsAnew || (script.after !== '' && elements.some(isTaken));
+  const isStale = script.after !== '' && (hasNewTargets || elements.some(isTaken));
+  const runsAnew = script.after !== script.before || readsAnew || isStale;
   // A module runs only as its page loads.
   if ((runsAnew && timeline?.isModule) || data.length > 1 || (data.length > 0 && !readsAnew)) return null;
   const [read] = data;
   const told = { ...script, authored: authoredIn(page), ...(read !== undefined && { data: read }) };
-  return { elements, ...(runsAnew && { script: told }) };
+  return { elements, selectors, ...(runsAnew && { script: told }) };
 
   /** False: the trees differ in more than can be shown in place. */
   function compare(was: HtmlElement, now: HtmlElement): boolean {
@@ -85,18 +92,36 @@ export function diffTexts(before: string, after: string): PageDifference | null 
     if (MEDIA.has(now.tagName) && change?.attributes.some(([name]) => name === 'src')) return false;
     if (change?.attributes.some(([name]) => READ_ONCE.test(name))) return false;
     if (now.tagName === 'script' && !change && kindOfScript(now) === 'data') return data.push(now.textContent) > 0;
+    if (was.tagName === 'style' && !change) return compareSheets(was.textContent, now.textContent);
     if (was.tagName === 'script' || was.tagName === 'style') return !change && now.textContent === script.after;
     const own: ElementChange = { vnaId: now.getAttribute(names.editId) ?? '', styles: [], attributes: [], ...change };
     const place = elements.length;
     const inside = compareInside(was, now);
     if (!inside) {
-      // Only words are put in anew: what else stands there may be moving.
-      if (!isWords(was) || !isWords(now)) return false;
       elements.length = place;
-      own.html = now.innerHTML;
+      // Only words are put in anew: what else stands there may be moving.
+      if (isWords(was) && isWords(now)) own.html = now.innerHTML;
+      else {
+        const children = own.vnaId !== '' && childrenChange(was, now, { compare, recordings });
+        if (!children) return false;
+        const { hasNewTargets: isNew, ...comeAndGone } = children;
+        hasNewTargets ||= isNew;
+        Object.assign(own, comeAndGone);
+      }
     }
     if (change || !inside) elements.push(own);
     return own.vnaId !== '' || (!change && inside);
+  }
+
+  function compareSheets(before: string, after: string): boolean {
+    const [old, fresh] = [before, after].map((css) => css.split(/(?<=[{}])/));
+    if (old!.length !== fresh!.length) return false;
+    return fresh!.every((part, at) => {
+      const [was, now] = [old![at]!, part].map((text) => text.replace(/[{}]$/, '').trim()) as [string, string];
+      if (was === now) return true;
+      selectors.push([was, now]);
+      return part.endsWith('{') && was.replaceAll(SHARED, '$1') === now.replaceAll(SHARED, '$1');
+    });
   }
 
   function compareInside(was: HtmlElement, now: HtmlElement): boolean {

@@ -14,16 +14,27 @@ export async function showChanges(
   time: Seconds,
 ): Promise<boolean> {
   if (!link) return false;
-  const differences: { path: ProjectPath; elements: ElementChange[]; script: PageDifference['script'] }[] = [];
+  const differences: (PageDifference & { path: ProjectPath })[] = [];
   for (const { path, before, after } of changes) {
     const difference = diffTexts(before, after);
-    if (!difference || (path.includes('/') && difference.elements.some(namesFile))) return false;
-    differences.push({ path, elements: difference.elements, script: difference.script });
+    if (!difference) return false;
+    const { elements, selectors } = difference;
+    // The compiler has put a scene's styles and addresses into the film's own words.
+    if (path !== FILM_PAGE && (selectors.length > 0 || elements.some(({ come }) => come))) return false;
+    if (path.includes('/') && elements.some(namesFile)) return false;
+    differences.push({ path, ...difference });
   }
-  const edits = differences.flatMap(({ path, elements }) => elements.map((change) => editElement(link, path, change)));
+  const edits = differences.map(async ({ path: file, elements, selectors }) => {
+    if (elements.length === 0 && selectors.length === 0) return true;
+    return (await link.request('edit-page', { file, elements, selectors }))?.applied === true;
+  });
+  const hasNewClips = differences.some(({ elements }) => elements.some(({ come }) => come));
   const scripts = differences.map(async ({ path, script }) => {
-    if (!script || (await retime(link, path, script))) return true;
-    // A script that runs anew begins from what the elements are; new times need not wait for them.
+    if (!script) return true;
+    // New times need not wait, but for clips whose picture is still fetched.
+    if (hasNewClips) await Promise.all(edits);
+    if (await retime(link, path, script)) return true;
+    // A script that runs anew begins from what the elements are.
     await Promise.all(edits);
     return runAnew(link, path, script, time);
   });

@@ -12,10 +12,16 @@ interface FilmMarksParts {
   read: (path: ProjectPath) => Promise<string>;
 }
 
+/** The marks with the clips that they were read for: beside other clips they would speak of words that are not there. */
+interface ReadMarks {
+  clips: readonly SpeakingClip[];
+  marks: FilmMarks;
+}
+
 /** What word edits have left in the open film, for as long as somebody listens. */
 export function createFilmMarks({ clips, onClips, read }: FilmMarksParts) {
   const listeners = new Set<() => void>();
-  let marks: FilmMarks = NO_MARKS;
+  let known: ReadMarks | undefined;
   let newest = 0;
   let stop: (() => void) | undefined;
 
@@ -25,17 +31,24 @@ export function createFilmMarks({ clips, onClips, read }: FilmMarksParts) {
       const html = await read(FILM_PAGE);
       const files = await sceneFiles(html, read);
       if (number !== newest) return; // a newer reading has begun
-      const found = readFilmMarks({ html, files }, clips());
-      if (asText(found) === asText(marks)) return;
-      marks = found;
-      for (const listener of listeners) listener();
+      const now = clips();
+      const found = { clips: now, marks: readFilmMarks({ html, files }, now) };
+      if (known && asText(found) === asText(known)) return;
+      tell(found);
     } catch (failure) {
-      if (number === newest) noteError(failure, 'filmMarks');
+      if (number !== newest) return;
+      noteError(failure, 'filmMarks');
+      if (!known) tell({ clips: clips(), marks: NO_MARKS });
     }
+  }
+  function tell(read: ReadMarks) {
+    known = read;
+    for (const listener of listeners) listener();
   }
 
   return {
-    get: () => marks,
+    /** Undefined until they have been read. */
+    get: () => known,
     subscribe(listener: () => void): () => void {
       listeners.add(listener);
       if (listeners.size === 1) {
@@ -46,11 +59,11 @@ export function createFilmMarks({ clips, onClips, read }: FilmMarksParts) {
         if (!listeners.delete(listener) || listeners.size > 0) return;
         stop?.();
         newest += 1;
-        marks = NO_MARKS;
+        known = undefined;
       };
     },
   };
 }
 
-const asText = (marks: FilmMarks) =>
-  JSON.stringify(marks, (_, value: unknown) => (value instanceof Map || value instanceof Set ? [...value] : value));
+const asText = (read: ReadMarks) =>
+  JSON.stringify(read, (_, value: unknown) => (value instanceof Map || value instanceof Set ? [...value] : value));

@@ -8,6 +8,7 @@ import { ClipView } from './ClipView.tsx';
 import { useDragPreview } from './dragPreview.ts';
 import { Gaps } from './Gaps.tsx';
 import { ScriptSpans } from './ScriptSpans.tsx';
+import { TabEditMarks } from './TabEditMarks.tsx';
 import { TrackHeader } from './TrackHeader.tsx';
 import type { DrawnTime } from './useDrawnTime.ts';
 
@@ -42,6 +43,7 @@ export const Lane = memo(function Lane({ row, height, reachable, from, to }: Lan
         ))}
         <ScriptSpans row={row} />
         <RowSeams row={row} height={height} />
+        <TabEditMarks row={row} />
       </div>
     </div>
   );

@@ -21,6 +21,7 @@ export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
       aria-label="Timeline"
       data-open={open}
       data-locked={locked}
+      data-tab-edits
       className="flex min-w-0 flex-none flex-col pr-2.5"
       style={open ? { height } : undefined}
     >

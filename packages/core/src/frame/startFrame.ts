@@ -12,6 +12,7 @@ import { createHandles } from './handles.ts';
 import { holdKeys } from './holdKeys.ts';
 import { layerMotionRequests } from './layerMotion.ts';
 import { followMotionDeclarations } from './motionPreview.ts';
+import { pageEditRequests } from './pageEdits.ts';
 import { pictureRequests } from './pictures.ts';
 import { tellPressesAndKeys } from './pointing.ts';
 import { readingRequests, type Answers } from './reading.ts';
@@ -34,6 +35,7 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
   const answers: Answers = {
     ...readingRequests(parts),
     ...editingRequests(parts),
+    ...pageEditRequests(parts),
     ...gestureRequests(parts),
     ...animationRequests(parts),
     ...layerMotionRequests(parts),

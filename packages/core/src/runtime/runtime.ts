@@ -307,17 +307,18 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
       'clear-runtime-data': runtimeData.clear,
     },
   });
+  const takeIn = (element: HTMLMediaElement) => {
+    makeReadable(element);
+    holdBack(element);
+    copies.replace(element);
+  };
   const stops = [
     hearCommands(page, (command) => {
       if (command.fps > 0) state.canonicalFps = command.fps;
       order = command.order ?? order;
       (commands[command.action] as ((command: PreviewCommand) => void) | undefined)?.(command);
     }),
-    watchPage(document, markStale, (element) => {
-      makeReadable(element);
-      holdBack(element);
-      copies.replace(element);
-    }),
+    watchPage(document, markStale, takeIn),
   ];
 
   let becomeReady = () => {};
@@ -364,6 +365,8 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     duration: () => duration,
     /** Something else has changed the page and wants it drawn again at the present moment. */
     redraw,
+    /** A new medium, before it has begun to load. */
+    takeIn,
     tryGrade: grading.tryOut,
     gradePixels: (element: Element, image: ImageData) => grading.gradePixels(element, image, frameAt(still())),
     onChange(listener: () => void) {

@@ -87,6 +87,27 @@ export interface SoftReload {
   scene?: { file: ProjectPath; was: string; data?: string };
 }
 
+/** Children that have come into an element and gone from it. A template is named by the element that lies in it. */
+export interface ChildrenChange {
+  /** Edit ids. */
+  gone: string[];
+  /** Each stands before the child with that edit id; null: behind all others. */
+  come: { html: string; before: string | null }[];
+}
+
+/** What has become of a page. All of it is shown in one picture: half of a cut is none. */
+export interface PageEdit {
+  file: ProjectPath;
+  elements: (Partial<ChildrenChange> & {
+    vnaId: string;
+    styles: [property: string, value: string | null][];
+    attributes: [name: string, value: string | null][];
+    html?: string;
+  })[];
+  /** Selectors of the page's own sheets, as they were and as they are. */
+  selectors: [was: string, now: string][];
+}
+
 /** A tween that begins at another time or lasts longer than before. Seconds on its timeline's clock. */
 export interface RetimedTween {
   selector: string;
@@ -154,6 +175,8 @@ export interface PreviewRequests {
   /** Everything is as its files say. */
   'act-end'(): true;
 
+  /** Answers once it is shown. Not applied: the page must be loaded anew. */
+  'edit-page'(edit: PageEdit): { applied: boolean };
   /** A null value removes. A later restyle of a property keeps the value from before the first one. */
   'edit-element'(edit: {
     handle: Handle;

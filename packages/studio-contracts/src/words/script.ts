@@ -72,6 +72,27 @@ export interface ScriptBlock extends Span {
   unreadable?: 'damaged' | 'newer';
 }
 
+/** What the person has taught by keeping what was offered to be cut. */
+export interface CutRules {
+  /** Shorter ones stay. */
+  pauseFloor: Seconds;
+  /** Words and phrases that stay, as they are compared. */
+  kept: readonly string[];
+}
+
+/** A cut that the person is likely to make next. `start` and `end` are seconds of the film. */
+export interface PlannedCut extends Span {
+  id: string;
+  /** The key of the clip that it lies in. */
+  clip: string;
+  stretch: WordStretch;
+  /** How long nobody speaks there; missing for words. */
+  pause?: Seconds;
+  why: string;
+  /** An agent expects it. */
+  agent?: true;
+}
+
 /** A line that was said more than once. */
 export interface RetakeGroup {
   /** In the order spoken. */

@@ -54,14 +54,17 @@ export function wordSpans<Word extends Span & { text: string }, Clip extends Wor
 ): WordSpan<Word, Clip>[] {
   const spans: WordSpan<Word, Clip>[] = [];
   const near = clipsNear(clips);
-  for (const word of words)
-    for (const hits of joined(wordHits(word, near(word)))) {
+  for (const word of words) {
+    const all = wordHits(word, near(word));
+    for (const hits of all.length > 1 ? joined(all) : [all]) {
+      if (hits.length === 0) continue;
       const source = around(hits.map((hit) => hit.source));
       // The edges of words are a little off, so a cut leaves slivers of what it took out.
       if (lengthOf(source) < Math.min(SNAP_S, lengthOf(word) / 2)) continue;
       const { clip } = hits.reduce((most, hit) => (lengthOf(hit.source) > lengthOf(most.source) ? hit : most));
       spans.push({ text: word.text, ...around(hits.map(({ played }) => played)), source, clip, word });
     }
+  }
   return spans.sort((a, b) => a.start - b.start);
 }
 
@@ -87,10 +90,10 @@ function clipsNear<Clip extends WordClip>(clips: readonly Clip[]): (word: Span) 
 
 const lengthOf = ({ start, end }: Span) => end - start;
 
-const around = (spans: readonly Span[]): Span => ({
-  start: Math.min(...spans.map(({ start }) => start)),
-  end: Math.max(...spans.map(({ end }) => end)),
-});
+const around = (spans: readonly Span[]): Span =>
+  spans.length === 1
+    ? spans[0]!
+    : { start: Math.min(...spans.map(({ start }) => start)), end: Math.max(...spans.map(({ end }) => end)) };
 
 /** A word that goes on over a cut, or that a picture and its sound play together, is heard once. */
 function joined<Clip>(hits: readonly WordHit<Clip>[]): WordHit<Clip>[][] {

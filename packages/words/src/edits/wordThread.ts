@@ -7,7 +7,7 @@ export interface NamedWork {
 }
 
 /** An hour of talk is a large page: the process would stand still while it is read. */
-export function createWordThread(): { ask: AskWordWork; end: () => void } {
-  const { ask, end } = createWorkerThread<NamedWork, unknown>(() => openWorker(import.meta.url, 'wordWork'));
-  return { ask: ((name: keyof WordWork, request: unknown) => ask({ name, request })) as AskWordWork, end };
+export function createWordThread(): { ask: AskWordWork; warm: () => void; end: () => void } {
+  const { ask, warm, end } = createWorkerThread<NamedWork, unknown>(() => openWorker(import.meta.url, 'wordWork'));
+  return { ask: ((name: keyof WordWork, request: unknown) => ask({ name, request })) as AskWordWork, warm, end };
 }

@@ -9,7 +9,7 @@ export const binSeconds: Seconds = 0.005;
 const rate = 16_000;
 const binSamples = rate * binSeconds;
 const longestRead = 120_000;
-const mostKept = 4;
+export const mostKept = 4;
 /** Bins on either side that a smoothed level is the mean of: one loud sample makes no sound. */
 const smoothedOver = 2;
 

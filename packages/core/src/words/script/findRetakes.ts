@@ -52,7 +52,9 @@ function retakesIn(run: readonly ScriptWord[]): RetakeGroup[] {
 
 /** Whether the line at `later` says again all that was said from `earlier` up to it, and perhaps goes on. */
 function isRetake(run: readonly ScriptWord[], earlier: number, later: number, lineEnd: number): boolean {
-  if (!/[\p{L}\p{N}]/u.test(run[later]!.text)) return false;
+  const [first, again] = [plainWord(run[earlier]!.text), plainWord(run[later]!.text)];
+  // Nearly all lines end here: to take them apart is what costs.
+  if (again === '' || (first !== '' && first !== again)) return false;
   const line = splitSentences(run.slice(later, lineEnd));
   const said = splitSentences(run.slice(earlier, later));
   if (said.length < shortestTake || line.length < said.length) return false;

@@ -7,6 +7,7 @@ import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { editWords } from '../editWords.ts';
 import { cleanupStretches } from './cleanupStretches.ts';
 import { findRetakes, keptTake, switchTake } from './findRetakes.ts';
+import { FIRST_RULES, learnFrom, planCuts } from './planCuts.ts';
 import { NO_MARKS, readFilmMarks } from './readFilmMarks.ts';
 import { scriptSummary } from './scriptSummary.ts';
 import { selectionStretch } from './selectionStretch.ts';
@@ -165,4 +166,21 @@ test.each([
   const other = word('d', 3, 9, { src: 'b.mp4' });
   const selected = selectionStretch([...words, other], isMuting);
   expect(selected ? `${selected.kind} ${selected.stretch.text}` : 'null').toBe(is);
+});
+
+test('the next cuts are fillers, silences and what was cut by hand before; what is kept is not offered again', () => {
+  const transcript = spoken('I say you know um it is you know good um so');
+  for (const word of transcript.words.slice(9)) [word.start, word.end] = [word.start + 2, word.end + 2];
+  const marks: FilmMarks = { ...NO_MARKS, cuts: new Map([['a', [{ from: 2, to: 4, by: 'person' }]]]) };
+  const blocks = wordsPerClip([transcript], [clip('a', 0, 2), clip('b', 2, 20, 4)], marks);
+  const offered = (rules = FIRST_RULES) => planCuts(blocks, { rules, retakes: [] }).map(({ stretch }) => stretch.text);
+  expect(offered()).toEqual(['um', 'you know', 'pause', 'um']);
+
+  const [filler, , pause] = planCuts(blocks, { rules: FIRST_RULES, retakes: [] });
+  expect([filler, pause].map((cut) => learnFrom(FIRST_RULES, cut!).told)).toEqual([
+    '“um” stays wherever it is said.',
+    'Pauses under 2.3 s stay.',
+  ]);
+  expect(offered(learnFrom(FIRST_RULES, filler!).rules)).toEqual(['you know', 'pause']);
+  expect(offered(learnFrom(FIRST_RULES, pause!).rules)).toEqual(['um', 'you know', 'um']);
 });

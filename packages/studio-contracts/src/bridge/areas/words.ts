@@ -6,6 +6,8 @@ import { call } from '../entry.ts';
 
 /** `html` is the film's page as the caller has it. Nothing here writes: the answer's texts go through a guarded write. */
 export const wordsBridge = {
+  /** Somebody is about to edit by words: the recordings are listened to, so that the first cut need not wait for that. */
+  'words:prepare': call<(project: Folder, recordings: ProjectPath[]) => void>({ tab: true }),
   /** All in one call: sixty fillers would else send the page to and fro sixty times. */
   'words:edit': call<(project: Folder, html: string, edits: WordEdit[]) => WordEditsAnswer>({ tab: true }),
   'words:fix': call<
