@@ -14,7 +14,6 @@ export const LAYERS = [
   { id: 'b-roll', name: 'B-roll', icon: 'film' },
   { id: 'title', name: 'Title', icon: 'font' },
 ] as const;
-export type LayerId = (typeof LAYERS)[number]['id'];
 
 /** Words as the agent finds them. `place`: the clip that says them, and its family. */
 export function wordTarget(

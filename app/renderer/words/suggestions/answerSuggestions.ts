@@ -14,7 +14,7 @@ import { wordTarget, type WordTarget } from '../stageWords.ts';
 const LONGEST_READ = 2_500;
 
 /** Each use of the words that the film still plays; a named take is that one alone. */
-export function targetsOf(blocks: readonly ScriptBlock[], { src, from, to, take }: SuggestedCut): WordTarget[] {
+function targetsOf(blocks: readonly ScriptBlock[], { src, from, to, take }: SuggestedCut): WordTarget[] {
   return blocks.flatMap((block) => {
     if (block.src !== src || (take !== undefined && block.family !== take)) return [];
     const words = block.words.filter(
@@ -68,7 +68,7 @@ export function answerSuggestions(film: Film): () => void {
       (answered) => desktop.script.suggested({ id, ...answered }),
       (failure: unknown) => {
         noteError(failure, 'script');
-        void desktop.script.suggested({ id, ok: false });
+        desktop.script.suggested({ id, ok: false });
       },
     );
   });

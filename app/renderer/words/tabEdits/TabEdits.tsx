@@ -1,8 +1,9 @@
 import { planCuts } from '@vantora/core/words/script/planCuts.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import type { RetakeGroup, ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
-import { useEffect, useMemo, useRef } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
+import type { Film } from '../../studio/film.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useScriptSpans } from '../../studio/words/scriptSpans.ts';
@@ -14,23 +15,34 @@ import { trailOf } from './tabTrail.ts';
 /** Where the person cuts by words: the keys are theirs only after a press there. */
 const AREA = '[data-tab-edits]';
 
+/** The steps, and what they need to know of the Script as it is by then. */
+function createTabDesk(film: Film) {
+  let known: Pick<TabEditsProps, 'blocks' | 'retakes'> = { blocks: [], retakes: [] };
+  const ask = createTabPredictor(film.path, () => known.blocks);
+  const wake = () => void ask();
+  const plan = () => planCuts(known.blocks, { ...trailOf(film.path).getState(), retakes: known.retakes });
+  return {
+    know(now: typeof known): void {
+      known = now;
+    },
+    steps: createTabSteps({ film, plan, decided: wake }),
+    wake,
+  };
+}
+
+interface TabEditsProps {
+  blocks: readonly ScriptBlock[];
+  retakes: readonly RetakeGroup[];
+}
+
 /** Offers the next cuts one at a time: Tab cuts, Esc keeps, Shift+Tab takes the last decision back. */
-export function TabEdits({ blocks, retakes }: { blocks: readonly ScriptBlock[]; retakes: readonly RetakeGroup[] }) {
+export function TabEdits({ blocks, retakes }: TabEditsProps) {
   const film = useFilm();
   const isBlocked = useFilmState(({ locks, scene }) => locks.refused !== null || scene !== null);
   const { rules, batch, writing, decisions } = useStore(trailOf(film.path));
   const planned = useMemo(() => planCuts(blocks, { rules, batch, retakes }), [blocks, rules, batch, retakes]);
-  const latest = useRef({ blocks, retakes });
-  latest.current = { blocks, retakes };
-
-  const { steps, wake } = useMemo(() => {
-    const ask = createTabPredictor(film.path, () => latest.current.blocks);
-    const plan = () => {
-      const { blocks: now, ...parts } = latest.current;
-      return planCuts(now, { ...trailOf(film.path).getState(), ...parts });
-    };
-    return { wake: () => void ask(), steps: createTabSteps({ film, plan, decided: () => void ask() }) };
-  }, [film]);
+  const [{ know, steps, wake }] = useState(() => createTabDesk(film));
+  useEffect(() => know({ blocks, retakes }), [know, blocks, retakes]);
 
   useEffect(() => {
     const queue = isBlocked ? [] : planned.filter(({ id }) => !writing.includes(id));

@@ -1,4 +1,4 @@
-import type { ChildrenChange, PageEdit } from '@vantora/studio-contracts/preview/requests.ts';
+import type { PageEdit } from '@vantora/studio-contracts/preview/requests.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
@@ -38,7 +38,7 @@ export function pageEditRequests({ page, runtime }: { page: Document; runtime: R
           for (const one of come.toReversed())
             element.insertBefore(added.get(one)!, one.before === null ? null : childOf(element, one.before));
         }
-      await null; // whoever watches the page learns of new media first
+      await Promise.resolve(); // whoever watches the page learns of new media first
       runtime.redraw();
       return { applied: true };
     },

@@ -307,11 +307,8 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
       'clear-runtime-data': runtimeData.clear,
     },
   });
-  const takeIn = (element: HTMLMediaElement) => {
-    makeReadable(element);
-    holdBack(element);
-    copies.replace(element);
-  };
+  const takeIn = (element: HTMLMediaElement) =>
+    [makeReadable, holdBack, copies.replace].forEach((prepare) => prepare(element));
   const stops = [
     hearCommands(page, (command) => {
       if (command.fps > 0) state.canonicalFps = command.fps;

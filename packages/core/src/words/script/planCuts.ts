@@ -1,6 +1,5 @@
 /** Which cuts a person who cleans up a talk is likely to make next, without asking anybody. */
 import type { SuggestedCut } from '@vantora/studio-contracts/bridge/areas/script.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { isFiller, plainWord } from '@vantora/studio-contracts/words/fillers.ts';
 import type { CutRules, PlannedCut, RetakeGroup, ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
