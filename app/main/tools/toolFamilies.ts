@@ -6,6 +6,7 @@ import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
 import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
 import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
+import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
@@ -24,6 +25,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
   buildMessageTools(parts.runs.table),
   buildKitTools(parts.runs.table, parts.kitAssistant),
+  buildRecordingTools(parts.recordings),
   buildRepoTools(parts.runs),
   buildScreenStudioTools(parts),
   buildScriptTools(parts),

@@ -78,6 +78,10 @@ export function createToolParts(host: Host) {
     /** Whether a way of working that comes with the app is on in a project. */
     pluginIsOn: async (project: Folder, id: string) =>
       (await agentsOf(host).plugins.forRun(project)).some((plugin) => plugin.id === id),
+    recordings: {
+      factsOf: studio.media.factsOf,
+      saidIn: async (project: Folder, file: string) => (await transcriptsOf(host).wordsOf(project, file))?.words,
+    },
     transcriber: transcriptsOf(host).forAgents.transcriber,
   };
 }
