@@ -15,7 +15,7 @@ import { useFirstVideo } from '../studio/buildState.ts';
 import { followFilm } from './followFilm.ts';
 import { GoneStrip } from './GoneStrip.tsx';
 import { handOnFocus } from '../studio/layout/handOnFocus.ts';
-import { useColumns } from '../studio/layout/layout.ts';
+import { useColumns, useLayout } from '../studio/layout/layout.ts';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
 import { ShelfSlot } from './shelf/ShelfSlot.tsx';
@@ -72,7 +72,7 @@ function Stage() {
 
 function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { filled: boolean }) {
   const side = useShownColumn();
-  const { panel: width } = useColumns();
+  const { width, ...limits } = useColumns().panel;
   const Panel = side === null ? undefined : projectParts.columns[side];
   if (!Panel) {
     return (
@@ -82,21 +82,32 @@ function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { f
     );
   }
   return (
-    <div // Notices lie over the side column, and never on the film or the timeline.
-      ref={placeNotices}
-      className="flex min-h-0 flex-none flex-col"
-      style={{ width }}
-    >
-      <PanelBoundary name={side!}>
-        <Panel
-          project={project}
-          onClose={() => {
-            handOnFocus(side!);
-            closeSideColumn();
-          }}
+    <>
+      <div className="-mx-0.5 flex">
+        <Edge
+          label="Resize the panel"
+          panel="right"
+          size={width}
+          {...limits}
+          onSize={(panelWidth) => useLayout.setState({ panelWidth })}
         />
-      </PanelBoundary>
-    </div>
+      </div>
+      <div // Notices lie over the side column, and never on the film or the timeline.
+        ref={placeNotices}
+        className="flex min-h-0 flex-none flex-col"
+        style={{ width }}
+      >
+        <PanelBoundary name={side!}>
+          <Panel
+            project={project}
+            onClose={() => {
+              handOnFocus(side!);
+              closeSideColumn();
+            }}
+          />
+        </PanelBoundary>
+      </div>
+    </>
   );
 }
 

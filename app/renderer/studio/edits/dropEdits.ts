@@ -79,6 +79,9 @@ export function createDropEdits(parts: DropParts): DropEdits {
 
   return {
     async onMediaDrop(media, at) {
+      // Nothing is brought into a project that may not be changed now.
+      const reason = blockReason();
+      if (reason !== null) return refuse(tell, reason);
       const undo = { key: `drop:one-undo:${crypto.randomUUID()}`, label: DROPPED };
       try {
         const paths: ProjectPath[] = [];

@@ -28,9 +28,9 @@ test('a copy has an id, looks and tweens of its own, and none of its parts stand
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test('the copy of a piece of a cut clip takes no room from the pieces', () => {
-  const html = page.replace('data-start', 'data-room="title" data-start');
-  expect(pasteClips(html, { ...copied, html }, place).match(/data-room="title"/g)).toHaveLength(1);
+test.each(['data-room="title"', 'data-transition="wipe"'])('a copy does not share %s with its original', (own) => {
+  const html = page.replace('data-start', `${own} data-start`);
+  expect(pasteClips(html, { ...copied, html }, place).split(own)).toHaveLength(2);
 });
 
 test('what was cut comes back as it was, its tweens too', () => {

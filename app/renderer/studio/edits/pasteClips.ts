@@ -11,12 +11,14 @@ import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts'
 import { styleLike } from '@vantora/core/source/shareStyles.ts';
 import { editTimelineScript, ensureTimelineScript, findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
+import { meets } from '@vantora/core/transitions/transitionTimes.ts';
 import { elementsIn, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { targetOf } from '../clipKey.ts';
+import { endOf } from '../tracks/trims.ts';
 import { notInItsFile } from './clipSteps.ts';
 import { insertInRow } from './insertInRow.ts';
 import type { Layer } from './layerSteps.ts';
@@ -97,6 +99,10 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
         if (old !== null && !links.has(old)) links.set(old, `link-${id}`);
         if (old !== null) copy.setAttribute(top, name, links.get(old)!);
       }
+      // Beside its original nobody has asked for a transition; between two copies there is one as between those.
+      const follows = copied.clips.some((other) => other.track === clip.track && meets(endOf(other), clip.start));
+      if (!follows && isSamePage && source.find(targetOf(clip) ?? {}))
+        for (const name of [names.transition, names.transitionSeconds]) copy.setAttribute(top, name, null);
       writeClipTiming(copy.writable(top), { start, trackIndex: planned?.authoredTrack ?? clip.authoredTrack });
     };
     const markup = copyOf({ ...targetOf(clip), label: clip.label }, put, planned?.id, start - before);

@@ -11,12 +11,16 @@ interface Layout {
   /** Pixels; null: the usual width. */
   chatWidth: number | null;
   mediaWidth: number | null;
+  panelWidth: number | null;
 }
 
 export const useLayout = create<Layout>()(
-  persist((): Layout => ({ chatCollapsed: false, mediaFolded: false, chatWidth: null, mediaWidth: null }), {
-    name: 'vantora.layout',
-  }),
+  persist(
+    (): Layout => ({ chatCollapsed: false, mediaFolded: false, chatWidth: null, mediaWidth: null, panelWidth: null }),
+    {
+      name: 'vantora.layout',
+    },
+  ),
 );
 
 const columnsNow = () => fitColumns(useLayout.getState(), innerWidth, useSideColumn.getState().open !== null);
@@ -39,14 +43,14 @@ const NARROW_BELOW = 1240;
 const LEAST_FILM = { usual: 520, besidePanel: 440, ever: 200 };
 const CHAT = { least: 280, usual: 348, narrow: 316, most: 640 };
 const MEDIA = { least: 232, most: 560 };
-const PANEL = { usual: 324, narrow: 292 };
+const PANEL = { least: 280, usual: 324, narrow: 292, most: 640 };
 
 /** The columns as they fit into a window of that width. `hasPanel`: one stands in the media's place. */
 export function fitColumns(layout: Layout, windowWidth: number, hasPanel = false) {
   const isNarrow = windowWidth < NARROW_BELOW;
   const between = (wanted: number, least: number, most: number) => Math.max(least, Math.min(wanted, most));
-  const panel = isNarrow ? PANEL.narrow : PANEL.usual;
-  const forChat = windowWidth - (hasPanel ? LEAST_FILM.besidePanel + panel : LEAST_FILM.usual + RAIL);
+  const usualPanel = isNarrow ? PANEL.narrow : PANEL.usual;
+  const forChat = windowWidth - (hasPanel ? LEAST_FILM.besidePanel + usualPanel : LEAST_FILM.usual + RAIL);
   const chatHeld = hasPanel && !layout.chatCollapsed && forChat < CHAT.least;
   const chatCrowded = windowWidth - LEAST_FILM.ever - RAIL < CHAT.least;
   const isRail = layout.chatCollapsed || chatHeld || chatCrowded;
@@ -54,6 +58,8 @@ export function fitColumns(layout: Layout, windowWidth: number, hasPanel = false
   const chat = isRail ? RAIL : between(layout.chatWidth ?? (isNarrow ? CHAT.narrow : CHAT.usual), CHAT.least, chatMost);
   const room = windowWidth - chat - LEAST_FILM.usual;
   const mediaMost = between(room, MEDIA.least, MEDIA.most);
+  // A panel never has more than the film.
+  const panelMost = between(Math.floor((windowWidth - chat) / 2), PANEL.least, PANEL.most);
   return {
     chat: { width: chat, least: CHAT.least, most: chatMost, isRail },
     /** The chat is a rail against the person's choice, for as long as the panel needs its room. */
@@ -67,7 +73,11 @@ export function fitColumns(layout: Layout, windowWidth: number, hasPanel = false
     },
     /** There is no room for the media beside the film: they are a rail, and open over it. */
     mediaCrowded: room < MEDIA.least || (isNarrow && !isRail),
-    panel,
+    panel: {
+      width: between(layout.panelWidth ?? usualPanel, PANEL.least, panelMost),
+      least: PANEL.least,
+      most: panelMost,
+    },
   };
 }
 

@@ -29,10 +29,25 @@ export function seamsOf(clips: readonly TimelineElement[]): Seam[] {
   });
 }
 
+/** Every clip on the screen asks, whenever anything of the studio changes. */
+let known: { elements: readonly TimelineElement[]; seams: ReadonlyMap<string, string> } | undefined;
+
 /** Where a clip meets another one: its end, else its start. By the key of the second clip. */
 export function seamBeside(clip: TimelineElement, elements: readonly TimelineElement[]): string | undefined {
-  const seams = seamsOf(elements.filter(({ track }) => track === clip.track));
-  const own = keyOf(clip);
-  const seam = seams.find(({ left }) => keyOf(left) === own) ?? seams.find(({ right }) => keyOf(right) === own);
-  return seam && keyOf(seam.right);
+  if (known?.elements !== elements) known = { elements, seams: seamsByClip(elements) };
+  return known.seams.get(keyOf(clip));
+}
+
+function seamsByClip(elements: readonly TimelineElement[]): Map<string, string> {
+  const rows = new Map<number, TimelineElement[]>();
+  for (const element of elements) {
+    const row = rows.get(element.track);
+    if (row) row.push(element);
+    else rows.set(element.track, [element]);
+  }
+  const all = [...rows.values()].flatMap(seamsOf);
+  return new Map([
+    ...all.map(({ right }) => [keyOf(right), keyOf(right)] as const),
+    ...all.map(({ left, right }) => [keyOf(left), keyOf(right)] as const),
+  ]);
 }

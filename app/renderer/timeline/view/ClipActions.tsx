@@ -6,7 +6,10 @@ import type { ComponentPropsWithRef } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { pathOfFile } from '../../studio/frameToken.ts';
+import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { seamBeside } from '../../studio/tracks/seams.ts';
+import { useSpokenFiles } from '../../studio/words/spokenFiles.ts';
 import { openPicker } from '../transitions/openPicker.ts';
 import { ClipTools } from './ClipTools.tsx';
 
@@ -17,6 +20,8 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
   const { label, hidden, tag, timelineLocked } = clip;
   const plays = tag === 'video' || tag === 'audio';
   const seam = useStudio(({ elements }) => seamBeside(clip, elements));
+  const path = plays && clip.src ? pathOfFile(clip.src) : undefined;
+  const speaks = useSpokenFiles(({ files }) => path !== undefined && files.has(path));
   const mayEdit = refused === null && !timelineLocked;
   return (
     <span className="@container pointer-events-none absolute inset-0 z-3">
@@ -56,12 +61,25 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
         {seam && mayEdit && (
           <Action icon="transition" label="Add a transition" onClick={() => openPicker(seam, 'clip_menu')} />
         )}
-        <Action
-          icon="scissors"
-          label={`Split ${label} at the playhead`}
-          disabled={!mayEdit}
-          onClick={() => edits.onSplitElement(clip, player.playhead.time())}
-        />
+        {speaks && (
+          <Action
+            icon="script"
+            label={`Script for ${label}`}
+            text="Script"
+            onClick={() => {
+              player.seek(clip.start);
+              useSideColumn.setState({ open: 'script' });
+            }}
+          />
+        )}
+        {!timelineLocked && (
+          <Action
+            icon="scissors"
+            label={`Split ${label} at the playhead`}
+            disabled={refused !== null}
+            onClick={() => edits.onSplitElement(clip, player.playhead.time())}
+          />
+        )}
         <Action
           icon="trash"
           label={`Delete ${label}`}
@@ -81,7 +99,14 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
   );
 }
 
-function Action({ icon, label, ...rest }: ComponentPropsWithRef<'button'> & { icon: IconName; label: string }) {
+interface ActionProps extends ComponentPropsWithRef<'button'> {
+  icon: IconName;
+  label: string;
+  /** A word beside the icon, where the clip has room for it. */
+  text?: string;
+}
+
+function Action({ icon, label, text, ...rest }: ActionProps) {
   return (
     <button
       type="button"
@@ -89,9 +114,10 @@ function Action({ icon, label, ...rest }: ComponentPropsWithRef<'button'> & { ic
       aria-label={label}
       title={label}
       {...rest}
-      className="grid h-5 w-[22px] place-items-center rounded-[4px] hover:bg-white/15 disabled:opacity-40"
+      className="flex h-5 min-w-[22px] items-center justify-center gap-1 rounded-[4px] hover:bg-white/15 disabled:opacity-40"
     >
       <Icon name={icon} size={14} />
+      {text && <span className="hidden pr-1.5 text-micro @min-[260px]:inline">{text}</span>}
     </button>
   );
 }

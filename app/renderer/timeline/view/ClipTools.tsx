@@ -36,19 +36,24 @@ export function ClipTools({ clip: opened }: { clip: TimelineElement }) {
           value={toSlider(playbackRate)}
           min={-100}
           max={100}
+          disabled={speedRamp !== undefined}
           onPreview={() => {}}
           onCommit={(value) => void quickEdit.saveSpeed(clip, fromSlider(value))}
         />
-        <NumberField
-          label="Speed"
-          showLabel={false}
-          value={playbackRate}
-          unit="×"
-          min={0.1}
-          max={10}
-          step={0.05}
-          onCommit={(rate) => void quickEdit.saveSpeed(clip, rate)}
-        />
+        {speedRamp === undefined ? (
+          <NumberField
+            label="Speed"
+            showLabel={false}
+            value={playbackRate}
+            unit="×"
+            min={0.1}
+            max={10}
+            step={0.05}
+            onCommit={(rate) => void quickEdit.saveSpeed(clip, rate)}
+          />
+        ) : (
+          <span className="text-right text-ink-3">Changes</span>
+        )}
       </Row>
       <div role="group" aria-label="Speed ramp" className="flex flex-wrap gap-1">
         {[['', 'No ramp'] as const, ...Object.entries(SPEED_RAMPS).map(([id, ramp]) => [id, ramp.label] as const)].map(
@@ -65,6 +70,9 @@ export function ClipTools({ clip: opened }: { clip: TimelineElement }) {
           ),
         )}
       </div>
+      {speedRamp === 'custom' && (
+        <p className="text-micro text-ink-3">This clip’s speed is drawn in its lane. Another ramp takes its place.</p>
+      )}
       {isHeard(clip) && (
         <>
           <Row label="Level">

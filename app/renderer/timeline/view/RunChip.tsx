@@ -1,6 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
-import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { isAtWork, isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
+import { useCallback, useEffect, useState } from 'react';
+import { tookWords } from '../../runs/durationWords.ts';
 import { RunClock } from '../../runs/RunClock.tsx';
 import { useRuns } from '../../runs/runList.ts';
 import { useFilmState } from '../../studio/FilmContext.ts';
@@ -11,8 +14,12 @@ const elsewhere = { own: 'An agent is editing', outside: 'Another app is editing
 export function RunChip() {
   const { refused, lockReason, runWaiting } = useFilmState((state) => state.locks);
   const job = useRuns(({ runs }) => [...runs.values()].find(isAtWork));
-  if (refused === null) return null;
-  const isRun = lockReason === 'own' && job !== undefined;
+  const isRun = refused !== null && lockReason === 'own' && job !== undefined;
+  const [holder, setHolder] = useState<string>();
+  const forget = useCallback(() => setHolder(undefined), []);
+  if (isRun && job.id !== holder) setHolder(job.id);
+  const ended = useRuns(({ runs }) => [...runs.values()].find(({ id }) => id === holder));
+  if (refused === null) return ended && !isLive(ended) && <RunDoneChip job={ended} onGone={forget} />;
   const words = isRun
     ? job.question
       ? 'Waits for your answer'
@@ -37,6 +44,32 @@ export function RunChip() {
           <Icon name="lock" size={13} /> Locked
         </span>
       )}
+    </span>
+  );
+}
+
+/** Milliseconds that the end of a run is told here. */
+const TOLD = 4_000;
+
+const ends: Partial<Record<ReturnType<typeof jobState>, string>> = { failed: 'Did not finish', stopped: 'Stopped' };
+
+function RunDoneChip({ job, onGone }: { job: AgentJob; onGone: () => void }) {
+  useEffect(() => {
+    const timer = setTimeout(onGone, TOLD);
+    return () => clearTimeout(timer);
+  }, [onGone]);
+  const { endedAt, ranAt, startedAt } = job;
+  const took = endedAt === undefined ? '' : tookWords(endedAt - (ranAt ?? startedAt));
+  const words = ends[jobState(job)] ?? (took ? `Done in ${took}` : 'Done');
+  return (
+    <span
+      role="status"
+      data-run-chip="done"
+      title={words}
+      className="mx-2 flex h-6 flex-none items-center gap-1.5 px-2.5 text-ink-2"
+    >
+      <Icon name={jobState(job) === 'done' ? 'check' : 'close'} size={13} />
+      <span className="@max-[700px]:sr-only">{words}</span>
     </span>
   );
 }

@@ -1,5 +1,7 @@
-import { useFilmState } from '../../studio/FilmContext.ts';
+import { useEffect } from 'react';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
+import { followSpokenFiles } from '../../studio/words/spokenFiles.ts';
 import { MeterStrip } from '../meters/MeterStrip.tsx';
 import { RangeEditHint } from './RangeEditHint.tsx';
 import { TimelineTools } from './TimelineTools.tsx';
@@ -15,6 +17,8 @@ interface TimelineDockProps {
 
 export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
   const meters = useTimelineDock((dock) => dock.meters);
+  const { path } = useFilm();
+  useEffect(() => followSpokenFiles(path), [path]);
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
   return (
     <section

@@ -13,12 +13,12 @@ tl.to("#a", { x: 8, duration: 2, ease: "none" }, 1);</script>`;
 
 test('both halves of a cut clip play on as the whole one did', () => {
   const clip =
-    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="4" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-fade-out="1"></video>';
+    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="4" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-fade-out="1" data-transition="wipe"></video>';
   const next = '<p id="next" data-start="a + 0.5"></p>';
   const { html, newId } = cutElement(page(`${clip}\n  ${next}`), { target: { id: 'a' }, splitTime: 2, newId: 'b' })!;
   expect(newId).toBe('b');
   expect(html).toContain(
-    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="1" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-room="a"></video>\n' +
+    '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="1" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-transition="wipe" data-room="a"></video>\n' +
       '  <video id="b" src="a.mp4" data-start="2" data-duration="3" data-media-start="4" data-playback-rate="2" data-fade-out="1" data-room="a"></video>\n' +
       '  <p id="next" data-start="b + 0.5"></p>',
   );
