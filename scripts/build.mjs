@@ -27,7 +27,6 @@ const outside = [
 /** The finder of faces asks for all of its library, and needs the core and one way to compute. */
 const alias = {
   '@tensorflow/tfjs/dist/index.js': '@tensorflow/tfjs-core',
-  '@tensorflow/tfjs-backend-wasm/dist/index.js': '@tensorflow/tfjs-backend-wasm',
   '@tensorflow/tfjs-backend-webgl/dist/index.js': '@tensorflow/tfjs-core',
 };
 

@@ -27,5 +27,8 @@ export function normalized(vector: readonly number[]): number[] {
   return length > 0 ? vector.map((value) => value / length) : [...vector];
 }
 
+/** From here on two faces are one person's. Strangers come up to 0.94, one person in another light down to 0.965. */
+export const samePerson = 0.95;
+
 export const largestOf = (faces: readonly Face[]): Face | undefined =>
   faces.reduce<Face | undefined>((best, face) => (best && best.w * best.h >= face.w * face.h ? best : face), undefined);

@@ -9,10 +9,10 @@ import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 import { basename } from 'node:path';
 
 const scaler = 'flags=lanczos+accurate_rnd+full_chroma_int';
-const colourTags = ['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709'];
+export const colourTags = ['-color_primaries', 'bt709', '-color_trc', 'bt709', '-colorspace', 'bt709'];
 
 /** What a picture means by its numbers, where it does not say: the same guess that browsers make. */
-const matrixOf = ({ colour, codedHeight }: VideoFacts) =>
+export const matrixOf = ({ colour, codedHeight }: VideoFacts) =>
   /^(bt709|smpte170m|bt470bg|bt2020n?c)$/.test(colour.space)
     ? colour.space.replace('bt2020nc', 'bt2020')
     : codedHeight >= 720
