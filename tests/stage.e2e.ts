@@ -93,6 +93,45 @@ test('a press on a tick of the bar goes exactly there, and can be drawn on', asy
   await expect.poll(time).toBeCloseTo(4, 1);
 });
 
+test('a title stays where the hand has left it while an older state of its film is being loaded', async () => {
+  await seekTo(0.6);
+  const frames = page.locator('[data-film-box] iframe');
+  const titleOf = (frame: typeof frames) => frame.contentFrame().locator('#title');
+  /** Pixels of the film. */
+  const heightOf = async (frame: typeof frames) => (await titleOf(frame).boundingBox())!.y;
+  await expect.poll(() => frames.count()).toBe(1);
+  const start = await heightOf(frames);
+  const { x, y, width, height } = (await page.locator('[data-film-box]').boundingBox())!;
+  await page.mouse.move(x + width * 0.2, y + height * 0.64);
+  await page.mouse.down();
+  await page.mouse.move(x + width * 0.2, y + height * 0.44, { steps: 4 });
+  await expect.poll(() => heightOf(frames)).toBeLessThan(start - 70);
+
+  const file = join(app.projects, 'Frames/index.html');
+  const read = () => readFile(file, 'utf8');
+  await writeFile(file, (await read()).replace('<h1 ', '<p id="theirs"></p><h1 '));
+  await expect.poll(() => frames.count()).toBe(2);
+  await expect.poll(() => heightOf(frames.last())).toBeCloseTo(start, 0);
+  const before = await read();
+  let answer!: () => void;
+  const asked = new Promise<void>((settle) => (answer = settle));
+  await page.route(/\/preview\//, async (route) => {
+    await asked;
+    await route.continue();
+  });
+  await page.mouse.up();
+  await expect.poll(read).not.toBe(before);
+  expect(await heightOf(frames.first())).toBeLessThan(start - 70);
+
+  answer();
+  await expect.poll(() => frames.count()).toBe(1);
+  await page.unrouteAll({ behavior: 'wait' });
+  expect(await frames.contentFrame().locator('#theirs').count()).toBe(1);
+  expect(await heightOf(frames)).toBeLessThan(start - 70);
+  await page.keyboard.press('ControlOrMeta+z');
+  await expect.poll(read).toBe(before);
+});
+
 test('the keys are the film’s while its words are typed, and the screen’s again afterwards', async () => {
   const title = page.frameLocator('[data-film-box] iframe').last().locator('#title');
   await seekTo(0.6);

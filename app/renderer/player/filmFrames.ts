@@ -209,10 +209,10 @@ export function createFilmFrames({ on, heard, prepare, dress, silent, outdated }
     },
     /** Answers whether another film stays on the screen meanwhile. */
     load,
-    /** The same film in a fresh page, unless another is on its way. */
-    loadAgain() {
-      if (shown && !next) load(shown.source);
-    },
+    /** What waits behind the shown film is older than the files, and another is about to be loaded. */
+    dropNext,
+    /** The same film in a fresh page, unless another is on its way. Answers whether it is loaded. */
+    loadAgain: (): boolean => shown !== undefined && !next && load(shown.source),
   };
 }
 

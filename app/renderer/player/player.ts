@@ -226,7 +226,7 @@ export function createPlayer() {
     },
     lost() {
       goesThrough = true;
-      frames.loadAgain();
+      if (frames.loadAgain()) loads.tell();
     },
     'preview-copies': ({ copies }) => store.setState({ copies }),
     diagnostic({ code, details }) {
@@ -319,6 +319,7 @@ export function createPlayer() {
       };
     },
     load,
+    dropNext: frames.dropNext,
     /** Before its element leaves the page: a film that is whole and sound waits a while for its next player. */
     park(isCurrent: IsCurrent) {
       const { at, failures, quality } = state();

@@ -35,8 +35,9 @@ export function useTextEditing() {
     const link = film.player.link();
     link?.lendFocus(false);
     const ending = Promise.resolve(link?.request('text-end', true)).then((answer) => {
+      const saving = answer && film.edits.commitWords(editing, answer.html);
       letGo.current?.();
-      return { saving: answer && film.edits.commitWords(editing, answer.html) };
+      return { saving };
     });
     film.saves.expect(ending);
     const { saving } = await ending;

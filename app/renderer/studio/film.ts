@@ -58,6 +58,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
       read: picture.read,
       ask: (html, files) => desktop.captions.follow(path, html, files),
     }),
+    hold: player.hold,
     blockReason,
     tell: (sentence) => showNotice(sentence, 'error'),
   });

@@ -37,6 +37,7 @@ function openRoad() {
   const edit = createEditRoad({
     ...parts,
     queue,
+    hold: () => () => {},
     page: () => 'index.html',
     followCaptions: async (changes) => ({ changes, told: [] }),
     picture: {

@@ -44,6 +44,8 @@ interface EditRoadParts {
   >;
   queue: Pick<SaveQueue, 'run'>;
   followCaptions: FollowCaptions;
+  /** Keeps the film on the screen until the returned release is called. */
+  hold: () => () => void;
   /** The file that is shown. */
   page: () => ProjectPath;
   /** A sentence while nothing may be edited. */
@@ -58,7 +60,16 @@ const HEAD_START = 16;
 const MOST_TRIES = 5;
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
-export function createEditRoad({ save, picture, queue, followCaptions, page, blockReason, tell }: EditRoadParts) {
+export function createEditRoad({
+  save,
+  picture,
+  queue,
+  followCaptions,
+  hold,
+  page,
+  blockReason,
+  tell,
+}: EditRoadParts) {
   async function plan(files: Edit['files']): Promise<TextChange[]> {
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
@@ -155,6 +166,8 @@ export function createEditRoad({ save, picture, queue, followCaptions, page, blo
 
   return async function edit(change: Edit): Saved {
     const reason = blockReason();
+    // A film that was asked for before the edit is written does not show it.
+    const letGo = hold();
     try {
       if (reason !== null) throw new Refusal(reason);
       await queue.run(() => showFirst(change).catch(refuseUnsafeValues));
@@ -171,6 +184,8 @@ export function createEditRoad({ save, picture, queue, followCaptions, page, blo
       if (!(failure instanceof Refusal)) reportSaveFailure(failure, [...change.files.keys()], change);
       tell(told);
       return { status: isRefused ? 'refused' : 'failed', reason: told };
+    } finally {
+      letGo();
     }
   };
 }

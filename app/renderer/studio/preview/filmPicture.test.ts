@@ -12,7 +12,7 @@ test('a film is loaded anew only once its text has been read', async () => {
     happened.push('read');
     return new Response(null, { status: 404 });
   });
-  const player = { on: () => {}, onLoad: () => {} } as unknown as Player;
+  const player = { on: () => {}, onLoad: () => {}, dropNext: () => {} } as unknown as Player;
   createFilmPicture({ projectId: 'film', player, loadAnew: () => happened.push('loaded') }).reload();
   await expect.poll(() => happened).toHaveLength(2);
   expect(happened).toEqual(['read', 'loaded']);

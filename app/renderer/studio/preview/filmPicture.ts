@@ -37,7 +37,12 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   /** A load that no frame has begun yet: what gets ready before it is an earlier one too. */
   let isAsked = false;
   const whenCurrent: (() => void)[] = [];
-  player.onLoad(() => (isAsked = false));
+  player.onLoad(() => {
+    isAsked = false;
+    // The player begins some by itself: a film that was left for Home may have changed since.
+    isLoading = true;
+    loadsBegun += 1;
+  });
   player.on('ready', () => {
     isLoading = waiting > 0 || isAsked;
     if (!isLoading) for (const tell of whenCurrent.splice(0)) tell();
@@ -66,6 +71,8 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     // Each is a wait that a person sees.
     track('preview_full_reload');
     begin(page);
+    // Shown for a moment, an older one would take back what the person has just done.
+    player.dropNext();
     for (const { path } of written) if (path !== page) shown.set(path, readOrNull(path));
     // Asked for side by side, the page could be built first, and be older than the text that it is taken to show.
     waiting += 1;
@@ -104,10 +111,13 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
     /** When the film on the screen is the newest one. */
     whenCurrent: (): Promise<unknown> =>
       isLoading
-        ? Promise.race([
-            new Promise<void>((settle) => whenCurrent.push(settle)),
-            new Promise((settle) => setTimeout(settle, LONGEST_LOAD)),
-          ])
+        ? new Promise<void>((settle) => {
+            whenCurrent.push(settle);
+            // Before the first film there is nothing to take hold of.
+            const giveUp = () => (player.store.getState().at === 'loading' ? wait() : settle());
+            const wait = () => setTimeout(giveUp, LONGEST_LOAD);
+            wait();
+          })
         : Promise.resolve(),
     /** The shown page as it was last read, which may be an edit ago. */
     pageKnown: (): string => known.get(page) ?? '',
