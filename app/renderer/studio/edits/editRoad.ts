@@ -60,16 +60,7 @@ const HEAD_START = 16;
 const MOST_TRIES = 5;
 
 /** The road of every edit by hand: shown at once, written as text, one step of the history, taken back when it fails. */
-export function createEditRoad({
-  save,
-  picture,
-  queue,
-  followCaptions,
-  hold,
-  page,
-  blockReason,
-  tell,
-}: EditRoadParts) {
+export function createEditRoad({ save, picture, queue, followCaptions, hold, page, blockReason, tell }: EditRoadParts) {
   async function plan(files: Edit['files']): Promise<TextChange[]> {
     const changes = await Promise.all(
       [...files].map(async ([path, change]) => {
