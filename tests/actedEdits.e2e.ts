@@ -27,9 +27,6 @@ afterAll(() => app.close());
 
 const said = () => app.page().evaluate<string[]>('said');
 const ask = (words: string) => film.run(`desktop.agent.run(film.path, ${JSON.stringify(words)}, 'claude', null, {})`);
-/** A change by a program that the agent runs, as real ones do it. */
-const edit = (script: string) => ask(`run \`sed -i '${script}' index.html\``);
-
 /** What a show may leave behind: marks in the page, and styles that no film writes itself. */
 const leftOvers = async () => [
   await app.page().locator('[data-clip-left], [data-change-frame], [data-acted]').count(),
@@ -40,19 +37,23 @@ const leftOvers = async () => [
 test('what an agent adds, moves, recolours and takes away is shown, and nothing of the show stays', async () => {
   const clip = '<h2 id="new" data-start="11" data-duration="3" data-track-index="5" data-label="New title">New</h2>';
   const changes = [
-    { script: `s|<audio id=.music|${clip}&|`, words: 'New title comes in at 0:11.0' },
-    { script: '/id=.see-you/s/data-start=.[0-9.]*./data-start="16"/', words: 'See you on deck now starts at 0:16.0' },
-    { script: '/id=.every-morning/d', words: 'Every morning, 6:40 is gone' },
+    `s|<audio id=.music|${clip}&|`,
+    '/id=.see-you/s/data-start=.[0-9.]*./data-start="16"/',
+    '/id=.every-morning/d',
   ];
-  for (const { script, words } of changes) {
-    await edit(script);
+  // By a program that the agent runs, as real ones do it.
+  await ask(`run \`sed -i ${changes.map((change) => `-e '${change}'`).join(' ')} index.html\``);
+  for (const words of [
+    'New title comes in at 0:11.0',
+    'See you on deck now starts at 0:16.0',
+    'Every morning, 6:40 is gone',
+  ])
     await expect.poll(said, patient).toContain(words);
-    await expect.poll(async () => (await said()).at(-1), patient).toBe('home');
-  }
+  await expect.poll(async () => (await said()).at(-1), patient).toBe('home');
   const count = (await said()).length;
   await ask('red');
   await expect.poll(async () => (await said()).slice(count).at(-1), patient).toBe('home');
-  expect((await said()).filter((words) => words === 'On it!')).toHaveLength(4);
+  expect((await said()).filter((words) => words === 'On it!')).toHaveLength(2);
   await film.rest();
   expect(await leftOvers()).toEqual([0, 0, 0]);
   await expect

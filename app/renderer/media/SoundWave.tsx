@@ -1,3 +1,4 @@
+import { laneValueAt, readLanes } from '@vantora/core/lanes/automation.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { memo, useEffect, useRef } from 'react';
 import type { SoundLevels } from '@vantora/studio-contracts/projects/projectRoutes.ts';
@@ -9,6 +10,10 @@ interface SoundWaveProps {
   /** The stretch of the recording that is drawn; the whole of it where none is given. */
   from?: Seconds;
   seconds?: Seconds;
+  /** The clip's `data-automation`: where its volume is turned down, the wave is lower. */
+  automation?: string | undefined;
+  /** How long the stretch plays in the film. */
+  lasts?: Seconds;
   onDuration?: (seconds: Seconds) => void;
 }
 
@@ -17,7 +22,8 @@ const STEP = 2.5;
 const STROKE = 1.4;
 
 /** The outline of a sound in the colour of its text. */
-export const SoundWave = memo(function SoundWave({ projectId, path, from = 0, seconds, onDuration }: SoundWaveProps) {
+export const SoundWave = memo(function SoundWave(props: SoundWaveProps) {
+  const { automation, from = 0, lasts, onDuration, path, projectId, seconds } = props;
   const canvas = useRef<HTMLCanvasElement>(null);
   const levels = useSoundLevels(projectId, path);
 
@@ -28,7 +34,12 @@ export const SoundWave = memo(function SoundWave({ projectId, path, from = 0, se
   useEffect(() => {
     const element = canvas.current!;
     if (!levels) return;
-    const draw = () => drawWave(element, levels, from, seconds ?? levels.bins.length * levels.binSeconds);
+    const volume = readLanes(automation).find(({ target, points }) => target === 'volume' && points.length > 0);
+    const whole = seconds ?? levels.bins.length * levels.binSeconds;
+    const draw = () =>
+      drawWave(element, levels, from, whole, (share) =>
+        volume ? (laneValueAt(volume, share * (lasts ?? whole)) ?? 1) : 1,
+      );
     const observer = new ResizeObserver(draw);
     observer.observe(element);
     const looks = new MutationObserver(draw);
@@ -37,12 +48,18 @@ export const SoundWave = memo(function SoundWave({ projectId, path, from = 0, se
       observer.disconnect();
       looks.disconnect();
     };
-  }, [levels, from, seconds]);
+  }, [levels, from, seconds, automation, lasts]);
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;
 });
 
-function drawWave(canvas: HTMLCanvasElement, { bins, binSeconds }: SoundLevels, from: Seconds, seconds: Seconds) {
+function drawWave(
+  canvas: HTMLCanvasElement,
+  { bins, binSeconds }: SoundLevels,
+  from: Seconds,
+  seconds: Seconds,
+  gainAt: (share: number) => number,
+) {
   const { clientWidth: width, clientHeight: height } = canvas;
   const ratio = devicePixelRatio;
   // No screen shows a wider canvas, and no browser draws one.
@@ -59,7 +76,8 @@ function drawWave(canvas: HTMLCanvasElement, { bins, binSeconds }: SoundLevels, 
     const last = Math.max(first + 1, Math.ceil((start + perStroke) / binSeconds));
     let peak = 0;
     for (let bin = first; bin < last; bin += 1) peak = Math.max(peak, bins[bin] ?? 0);
-    const tall = Math.max(1, (peak / loudest) * height);
+    const gain = gainAt((x + STEP / 2) / width);
+    const tall = Math.min(height, Math.max(1, (peak / loudest) * gain * height));
     context.fillRect(x, (height - tall) / 2, STROKE, tall);
   }
 }

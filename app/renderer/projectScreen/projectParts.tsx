@@ -6,6 +6,7 @@ import { ExportPanel } from '../exports/ExportPanel.tsx';
 import { Inspector } from '../inspector/Inspector.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
+import { GainDialog } from '../timeline/view/GainDialog.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
@@ -34,6 +35,6 @@ export const projectParts: ProjectParts = {
   header: { script: ScriptButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
   tabs: {},
-  overlays: { guide: GuideHand, script: ScriptWatch },
+  overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog },
   stageTop: {},
 };

@@ -14,6 +14,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
+import { openGain } from '../timeline/view/gainDialog.ts';
 import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
 import { useShortcutSheet } from '../timeline/dock/ShortcutSheet.tsx';
 import { inAndOutKeys } from '../timeline/inAndOut.ts';
@@ -97,6 +98,7 @@ const WRITING = new Set<KeyActionId>([
   'passBefore',
   'passAfter',
   'addKeyframe',
+  'audioGain',
   'detachAudio',
   'linkToggle',
   'deleteLinked',
@@ -155,6 +157,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   razor: () => useStudio.getState().setTool('razor'),
   ...inAndOutKeys,
   ...clipKeys,
+  audioGain: openGain,
   addKeyframe({ animation, edits }) {
     const { stageSelection } = useStudio.getState();
     if (stageSelection) void animation.toggleKeyframe(stageSelection);

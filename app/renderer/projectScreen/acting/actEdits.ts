@@ -24,17 +24,21 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
   /** Before a change is shown. `gone`: edit ids that the film will have no more. Null where nobody would see it. */
   function note(gone: string[]) {
     stop();
-    const link = player.link();
+    let link = player.link();
     if (!link || reducedMotion() || document.hidden || player.store.getState().playing) return null;
     const over = new AbortController();
     const { signal } = over;
     current = over;
     const noted = link.request('act-note', gone);
     let begun: Promise<StageAct[] | null> | undefined;
-    player.beforeNext((next) => (begun = noted.then((before) => before && next.request('act-begin', before))));
+    player.beforeNext((next) => {
+      link = next;
+      begun = noted.then((before) => before && next.request('act-begin', before));
+      return begun;
+    });
     const stopWatching = onPersonBusy(player, stop);
-    /** Whichever film is on the screen by now. */
-    const giveBack = () => void player.link()?.request('act-end');
+    /** To the film that is on the screen by now, or about to be. */
+    const giveBack = () => void link?.request('act-end');
     signal.addEventListener('abort', () => {
       stopWatching();
       player.beforeNext(undefined);
@@ -42,7 +46,6 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
     });
 
     return {
-      stop: () => over.abort(),
       /**
        * In the task in which the film has told its clips, so that none is painted at its end first. `isElsewhere`: the film
        * goes to another moment, where nobody has seen the picture as it was.
@@ -50,7 +53,7 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
       async act(differences: readonly ClipDifference[], isElsewhere: boolean): Promise<void> {
         const beats = signal.aborted ? [] : prepareBeats(differences, signal);
         if (isElsewhere) giveBack();
-        else begun ??= player.link()?.request('act-begin', null);
+        else begun ??= link?.request('act-begin', null);
         const acts = isElsewhere ? [] : ((await begun) ?? []);
         if (signal.aborted) return;
         if (beats.length + acts.length > 0) await show(beats, acts, signal);

@@ -2,7 +2,8 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { parseAutomationFile, type AutomationFile } from '@vantora/core/lanes/automation.ts';
 import { readChain } from '@vantora/core/lanes/effectChain.ts';
 import { mixSamplesAt } from '@vantora/core/sound/carve.ts';
-import { readCarveSettings } from '@vantora/core/sound/carveSettings.ts';
+import { readCarveSettings, type CarveSettings } from '@vantora/core/sound/carveSettings.ts';
+import { takeBackRoom } from '@vantora/core/sound/writeCarve.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { pathOfFile } from '../frameToken.ts';
@@ -14,8 +15,36 @@ const RATE = 16_000;
 /** Samples over which the speed of a ramp counts as steady. */
 const BLOCK = 800;
 
-/** Clips that are heard while `bed` plays, other than those of its own group. */
+/** Names of sounds in which nobody speaks. */
+const NO_VOICE =
+  /\b(?:music|song|score|soundtrack|track|beats?|loop|theme|jingle|sfx|fx|effects?|ambien\w*|atmos?\w*|foley|whoosh|noise)\b/i;
+const mayBeVoice = ({ domId = '', label, src = '' }: TimelineElement) =>
+  !NO_VOICE.test([domId, label, src.split('/').at(-1)].join(' ').replaceAll(/[-_.%\d]+/g, ' '));
+
+export function carveOf({ carve }: TimelineElement): CarveSettings & { isOn: boolean } {
+  let written: unknown;
+  try {
+    written = carve ? JSON.parse(carve) : null;
+  } catch {
+    written = null;
+  }
+  const settings = readCarveSettings(written);
+  return { ...settings, isOn: carve !== undefined && settings.enabled };
+}
+
+/**
+ * Who speaks while `bed` plays, outside its own group: those that it has made room for before, else whoever may be a voice.
+ */
 export function voicesOver(bed: TimelineElement, clips: readonly TimelineElement[]): TimelineElement[] {
+  const over = heardOver(bed, clips);
+  const { sources } = carveOf(bed);
+  const known = over.filter(
+    ({ audioGroup = '', domId = '' }) => sources.includes(domId) || sources.includes(audioGroup),
+  );
+  return known.length > 0 ? known : over.filter(mayBeVoice);
+}
+
+function heardOver(bed: TimelineElement, clips: readonly TimelineElement[]): TimelineElement[] {
   return clips.filter(
     (clip) =>
       clip !== bed &&
@@ -35,8 +64,8 @@ export async function duckUnder(projectId: string, bed: TimelineElement, voices:
     samples ? [{ samples, offsetSeconds: voices[at]!.start - bed.start }] : [],
   );
   if (buffers.length === 0) throw new Refusal('No voice could be read to make room for.');
-  const sources = voices.flatMap(({ domId }) => domId ?? []);
-  const settings = { ...readCarveSettings(null), sources };
+  const sources = [...new Set(voices.flatMap(({ audioGroup, domId }) => audioGroup ?? domId ?? []))];
+  const settings: CarveSettings = { enabled: true, strength: carveOf(bed).strength, sources };
   const { chain, automation } = await workOnSound(
     'makeRoomForVoice',
     { chain: readChain(bed.fxChain ?? null), automation: lanesOf(bed) },
@@ -46,6 +75,17 @@ export async function duckUnder(projectId: string, bed: TimelineElement, voices:
     [names.effects]: JSON.stringify(chain),
     [names.automation]: JSON.stringify(automation),
     [names.carve]: JSON.stringify(settings),
+  };
+}
+
+/** The attributes of a sound that makes room no more. For whom it did, and how much, is kept for the next time. */
+export function duckNoMore(bed: TimelineElement): Record<string, string | null> {
+  const { chain, automation } = takeBackRoom({ chain: readChain(bed.fxChain ?? null), automation: lanesOf(bed) });
+  const { sources, strength } = carveOf(bed);
+  return {
+    [names.effects]: chain.nodes.length > 0 ? JSON.stringify(chain) : null,
+    [names.automation]: automation.lanes.length > 0 ? JSON.stringify(automation) : null,
+    [names.carve]: JSON.stringify({ enabled: false, sources, strength }),
   };
 }
 

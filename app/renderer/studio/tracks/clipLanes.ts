@@ -5,7 +5,6 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import { keyframeMarkers, type KeyframeMarker } from '../animation/keyframeMarkers.ts';
 import type { LayerAnimation } from '../animation/layerAnimations.ts';
 import { keyOf } from '../clipKey.ts';
-import { isHeard } from './clipKind.ts';
 
 interface KeyframeLane {
   kind: 'keyframes';
@@ -58,11 +57,24 @@ export function keyframeLanes(animations: readonly LayerAnimation[], clip: Timel
   });
 }
 
-/** The lanes that a sound has, and one for its volume in any case. */
-export function envelopeLanes(clip: TimelineElement): ClipLane[] {
-  if (!isHeard(clip)) return [];
-  const chain = readChain(clip.fxChain ?? null);
-  const written = readLanes(clip.automation);
+/** Every keyframe of a clip in one lane, whatever it changes; undefined for one that does not move. */
+export function allKeyframes(animations: readonly LayerAnimation[], clip: TimelineElement): KeyframeLane | undefined {
+  const markers = keyframeMarkers(animations, clip).filter(({ percentage }) => percentage >= 0 && percentage <= 100);
+  if (markers.length === 0) return undefined;
+  const fixed = new Map(animations.flatMap(({ id, fixed: why }) => (why === null ? [] : [[id, why] as const])));
+  const eases = new Map(animations.map(({ id, usualEase }) => [id, usualEase]));
+  return { kind: 'keyframes', id: 'all', name: clip.label, markers, fixed, eases };
+}
+
+/** What the open lanes of a group are known by, among those of the clips. */
+export const groupKey = (id: string) => `group ${id}`;
+
+type Sounding = Pick<TimelineElement, 'automation' | 'fxChain'>;
+
+/** The lanes that a sound or a group of them has, and one for its volume in any case. */
+export function envelopeLanes({ automation, fxChain }: Sounding): EnvelopeLane[] {
+  const chain = readChain(fxChain ?? null);
+  const written = readLanes(automation);
   const all = written.some(({ target }) => target === 'volume')
     ? written
     : [{ target: 'volume', points: [] }, ...written];
@@ -72,7 +84,7 @@ export function envelopeLanes(clip: TimelineElement): ClipLane[] {
   });
 }
 
-const LANE_HEIGHTS: Record<ClipLane['kind'], number> = { keyframes: 22, envelope: 52 };
+export const LANE_HEIGHTS: Record<ClipLane['kind'], number> = { keyframes: 22, envelope: 52 };
 
 /** One lane of a row, with what the row's open clips have in it. */
 export interface RowLane {

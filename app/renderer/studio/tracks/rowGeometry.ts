@@ -1,7 +1,7 @@
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { groupsOf, type TrackGroup } from './audioGroups.ts';
-import { rowLanes, type ClipLane, type RowLane } from './clipLanes.ts';
+import { groupKey, LANE_HEIGHTS, rowLanes, type ClipLane, type RowLane } from './clipLanes.ts';
 import { rowsOf, type TrackRow } from './trackRows.ts';
 
 /** Pixels. */
@@ -89,10 +89,14 @@ export function layOutTracks(
     const rows = rowsOf(elements);
     const groups = groupsOf(rows);
     const lanes = rows.map(({ clips }) => (open.size > 0 ? rowLanes(clips, open) : []));
-    const heads = new Set(groups.map((group) => group.rows[0]));
+    const heads = new Map(groups.map((group) => [group.rows[0], open.get(groupKey(group.id)) ?? []]));
+    const headOf = (index: number) => {
+      const own = heads.get(index);
+      return own ? GROUP_HEAD + ROW_GAP + own.reduce((sum, { kind }) => sum + LANE_HEIGHTS[kind], 0) : 0;
+    };
     const sizes = rows.map(({ index, kind, group }) => ({
       height: group === undefined ? rowHeights[kind] : folded.has(group) ? 0 : GROUPED_HEIGHT,
-      head: heads.has(index) ? GROUP_HEAD + ROW_GAP : 0,
+      head: headOf(index),
       lanes: lanes[index]!.reduce((sum, lane) => sum + lane.height, 0),
     }));
     latest = { elements, folded, open, layout: { rows, groups, lanes, geometry: createRowGeometry(sizes) } };

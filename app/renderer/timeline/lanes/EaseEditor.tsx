@@ -2,7 +2,7 @@ import { easeCurveOf } from '@vantora/core/gsap/eases.ts';
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
-import { useState, type PointerEvent } from 'react';
+import { useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { readRunEase } from '../../studio/animation/runEase.ts';
 import { easeModes, easePresets, type EaseMode, type Handles } from './eases.data.ts';
 
@@ -28,6 +28,8 @@ function curvePath(ease: string, steps = 48): string {
 /** How a layer comes from one keyframe to the next. */
 export function EaseEditor({ title, ease, onChange }: EaseEditorProps) {
   const mode = modeOf(ease);
+  const presets = easePresets.filter((preset) => preset.mode === mode);
+  const reachable = presets.find((preset) => preset.ease === ease) ?? presets[0];
   const bounce = Number(/^spring\(([\d.]+)\)$/.exec(ease)?.[1]);
   return (
     <div className="flex w-[276px] flex-col gap-2.5">
@@ -45,30 +47,29 @@ export function EaseEditor({ title, ease, onChange }: EaseEditorProps) {
         options={Object.entries(easeModes).map(([value, { label }]) => ({ value: value as EaseMode, label }))}
         onChange={(next) => next !== mode && onChange(easeModes[next].usual)}
       />
-      <div role="radiogroup" aria-label="Eases" className="grid grid-cols-4 gap-1">
-        {easePresets
-          .filter((preset) => preset.mode === mode)
-          .map((preset) => (
-            <button
-              key={preset.ease}
-              type="button"
-              role="radio"
-              aria-checked={preset.ease === ease}
-              title={preset.label}
-              data-ease-preset-id={preset.ease}
-              className="flex flex-col items-center gap-1 rounded-control px-1 py-1.5 text-micro text-ink-2 hover:bg-hover aria-checked:bg-chosen aria-checked:text-ink"
-              onClick={() => onChange(preset.ease)}
-            >
-              <svg viewBox="-0.05 -0.3 1.1 1.6" width="28" height="20" aria-hidden>
-                <path
-                  d={curvePath(preset.ease, 32)}
-                  className="fill-none stroke-current stroke-[1.5]"
-                  vectorEffect="non-scaling-stroke"
-                />
-              </svg>
-              <span className="w-full truncate text-center">{preset.label}</span>
-            </button>
-          ))}
+      <div role="radiogroup" aria-label="Eases" className="grid grid-cols-4 gap-1" onKeyDown={rove}>
+        {presets.map((preset) => (
+          <button
+            key={preset.ease}
+            type="button"
+            role="radio"
+            aria-checked={preset.ease === ease}
+            tabIndex={preset === reachable ? 0 : -1}
+            title={preset.label}
+            data-ease-preset-id={preset.ease}
+            className="flex flex-col items-center gap-1 rounded-control px-1 py-1.5 text-micro text-ink-2 hover:bg-hover aria-checked:bg-chosen aria-checked:text-ink"
+            onClick={() => onChange(preset.ease)}
+          >
+            <svg viewBox="-0.05 -0.3 1.1 1.6" width="28" height="20" aria-hidden>
+              <path
+                d={curvePath(preset.ease, 32)}
+                className="fill-none stroke-current stroke-[1.5]"
+                vectorEffect="non-scaling-stroke"
+              />
+            </svg>
+            <span className="w-full truncate text-center">{preset.label}</span>
+          </button>
+        ))}
       </div>
       {mode === 'spring' && (
         <NumberField
@@ -82,6 +83,13 @@ export function EaseEditor({ title, ease, onChange }: EaseEditorProps) {
       )}
     </div>
   );
+}
+
+/** The arrows go from one to the next; Enter or Space takes it. */
+function rove({ currentTarget, key }: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowRight: 1, ArrowLeft: -1, ArrowDown: 4, ArrowUp: -4 }[key];
+  const all = [...currentTarget.querySelectorAll('button')];
+  if (step !== undefined) all[all.indexOf(document.activeElement as HTMLButtonElement) + step]?.focus();
 }
 
 /** The share of the box in which a curve may run above and below its two ends. */

@@ -1,13 +1,11 @@
-import { readLanes, type LanePoint } from '@vantora/core/lanes/automation.ts';
+import type { LanePoint } from '@vantora/core/lanes/automation.ts';
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useRef, useState, type MouseEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
-import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
-import { beatsOf } from '../../studio/media/clipBeats.ts';
+import { useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import type { EnvelopeLane as Lane } from '../../studio/tracks/clipLanes.ts';
 import { scaleNow } from '../view/timelineGeometry.ts';
@@ -25,6 +23,7 @@ import {
   type EnvelopePoint,
   type EnvelopeShape,
 } from './envelope.ts';
+import type { LaneOwner } from './laneOwner.ts';
 
 /** Pixels from the line at which it is taken hold of. */
 const REACH = 7;
@@ -37,28 +36,21 @@ const SHAPES: Record<EnvelopeShape, string> = {
 const HELP =
   'Double-click to add a point, drag to shape, double-click a point to type a value, right-click or Shift+click to remove it. Drag a line segment to move both endpoints. Drag the background to draw a box around points, then Delete to remove them or drag one to move them all. Alt-drag the line to curve it. Shift locks an axis mid-drag; Alt ignores the grid.';
 
-/** The attribute with this lane's points in place of the old ones; none when no lane has any. */
-export function writtenWith(clip: TimelineElement, target: string, points: readonly LanePoint[]): string | null {
-  const others = readLanes(clip.automation).filter((lane) => lane.target !== target);
-  const lanes = points.length > 0 ? [...others, { target, points }] : others;
-  return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;
-}
-
-/** How a value of a sound runs over its clip. What the hand does is heard at once and written when it lets go. */
-export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane }) {
-  const film = useFilm();
+/** How a value of a sound, or of a group of them, runs over its time. What the hand does is heard at once and written when it lets go. */
+export function EnvelopeLane({ owner, lane }: { owner: LaneOwner; lane: Lane }) {
   const refused = useFilmState((state) => state.locks.refused);
   const box = useRef<HTMLDivElement>(null);
   const [draft, setDraft] = useState<readonly LanePoint[]>();
   const [near, setNear] = useState<number | null>(null);
   const [typing, setTyping] = useState<number | null>(null);
+  const [hint, setHint] = useState<{ at: EnvelopePoint; words: string } | null>(null);
   const selection = useStudio(({ automationSelection: chosen }) =>
-    chosen?.elementKey === keyOf(clip) && chosen.target === lane.id ? chosen : null,
+    chosen?.elementKey === owner.key && chosen.target === lane.id ? chosen : null,
   );
   const points = draft ?? lane.points;
   const range = seenRange(lane.id, lane.range, points);
-  const { duration } = clip;
-  const isFixed = refused !== null || clip.timelineLocked === true;
+  const { duration } = owner;
+  const isFixed = refused !== null || owner.isLocked;
   const isChosen = ({ t, v }: EnvelopePoint) =>
     selection !== null && t >= selection.t0 && t <= selection.t1 && v >= selection.v0 && v <= selection.v1;
 
@@ -68,17 +60,14 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
   };
   const show = (next: readonly LanePoint[]) => {
     setDraft(next);
-    film.edits.onSetElementAttributeLive(clip, 'data-automation', writtenWith(clip, lane.id, next));
+    owner.show(lane.id, next);
   };
   const write = (next: readonly LanePoint[]) => {
     setDraft(next);
-    const writes = { 'data-automation': writtenWith(clip, lane.id, next) };
-    void film.edits
-      .onSetElementsAttributeQuiet([{ clip, writes }], `${lane.name} of ${clip.label}`)
-      .finally(() => setDraft(undefined));
+    void owner.write(lane.id, next, `${lane.name} of ${owner.label}`).finally(() => setDraft(undefined));
   };
   const drop = () => {
-    film.edits.onRevertElementAttributeLive(clip, 'data-automation');
+    owner.drop();
     setDraft(undefined);
   };
 
@@ -86,7 +75,7 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
   function drag(press: PointerEvent<HTMLElement>, moving: readonly number[], anchor: EnvelopePoint) {
     const before = lane.points;
     const bends = press.altKey && moving.length === 2;
-    const snapTimes = beatsOf(film.id, clip).map((time) => time - clip.start);
+    const snapTimes = owner.snapTimes();
     let next: readonly LanePoint[] = before;
     let axis: 'time' | 'value' | undefined;
     followPointer(press, {
@@ -108,17 +97,32 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
               pixelsPerSecond: scaleNow(),
               hold,
             });
+        const at = next[moving[0]!]!;
+        const by = at.t - before[moving[0]!]!.t;
+        if (!bends)
+          setHint({
+            at,
+            words:
+              moving.length > 1
+                ? `${moving.length} points ${by >= 0 ? '+' : ''}${by.toFixed(2)}s`
+                : valueWords(lane, at.v),
+          });
         show(next);
       },
-      onEnd: (kept) => (kept && next !== before ? write(next) : next !== before && drop()),
+      onEnd(kept) {
+        setHint(null);
+        if (next === before) return;
+        if (kept) write(next);
+        else drop();
+      },
     });
   }
 
   /** Draws a box: the points in it are chosen together. */
   function drawBox(press: PointerEvent<HTMLElement>) {
     const from = placeOf(press);
-    const { select, setAutomationSelection } = useStudio.getState();
-    select([keyOf(clip)]);
+    const { elements, select, setAutomationSelection } = useStudio.getState();
+    if (elements.some((clip) => keyOf(clip) === owner.key)) select([owner.key]);
     let isDrawn = false;
     followPointer(press, {
       onMove({ x, y }, event) {
@@ -126,7 +130,7 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
         const to = placeOf(event);
         if (isDrawn)
           setAutomationSelection({
-            elementKey: keyOf(clip),
+            elementKey: owner.key,
             target: lane.id,
             t0: Math.min(from.t, to.t),
             t1: Math.max(from.t, to.t),
@@ -163,9 +167,9 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
     <div
       ref={box}
       data-automation-lane={lane.id}
-      title={isFixed ? (refused ?? `“${clip.label}” is locked.`) : HELP}
+      title={isFixed ? (refused ?? `“${owner.label}” is locked.`) : HELP}
       className="absolute inset-y-0 overflow-hidden bg-clip-sound/45 text-clip-sound-ink touch-none"
-      style={{ left: `calc(var(--pps) * ${clip.start} * 1px)`, width: `calc(var(--pps) * ${duration} * 1px)` }}
+      style={{ left: `calc(var(--pps) * ${owner.start} * 1px)`, width: `calc(var(--pps) * ${duration} * 1px)` }}
       // The clips' own menu lies around it.
       onContextMenu={(event) => event.stopPropagation()}
       onPointerDown={press}
@@ -216,6 +220,19 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
             }}
           />
         ))}
+        {hint && (
+          <span
+            className="figures pointer-events-none absolute z-2 -translate-x-1/2 text-micro whitespace-nowrap text-ink data-high:translate-y-2"
+            // Above the point, and below it where it stands at the top.
+            data-high={shareOf(hint.at.v, range) > 0.6 ? '' : undefined}
+            style={{
+              left: `clamp(28px, ${percent(hint.at.t / duration)}, 100% - 28px)`,
+              top: `calc(${percent(1 - shareOf(hint.at.v, range))}${shareOf(hint.at.v, range) > 0.6 ? '' : ' - 20px'})`,
+            }}
+          >
+            {hint.words}
+          </span>
+        )}
         {typing !== null && points[typing] && (
           <ValueField
             point={points[typing]}
@@ -251,6 +268,12 @@ export function EnvelopeLane({ clip, lane }: { clip: TimelineElement; lane: Lane
     </ContextMenu>
   );
 }
+
+/** A level as a percentage, all else in its own unit. */
+const valueWords = ({ id, range }: Lane, value: number) =>
+  id === 'volume'
+    ? `${Math.round(value * 100)}%`
+    : `${Math.round(value * 100) / 100}${range.unit ? ` ${range.unit}` : ''}`;
 
 interface ValueFieldProps {
   point: LanePoint;

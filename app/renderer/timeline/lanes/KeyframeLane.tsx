@@ -8,7 +8,9 @@ import { keyOf, targetOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import type { ClipLane } from '../../studio/tracks/clipLanes.ts';
+import { kindOf } from '../../studio/tracks/clipKind.ts';
 import { scaleNow } from '../view/timelineGeometry.ts';
+import { useClipKeyframes } from './openLanes.ts';
 import { EaseEditor } from './EaseEditor.tsx';
 
 interface KeyframeLaneProps {
@@ -31,6 +33,28 @@ export function KeyframeLane({ clip, lane }: KeyframeLaneProps) {
       </span>
     );
   });
+}
+
+/** A closed clip's keyframes along its lower edge. */
+export function KeyframeStrip({ clip, chosen }: { clip: TimelineElement; chosen: boolean }) {
+  const lane = useClipKeyframes(({ clips }) => clips.get(keyOf(clip)));
+  const isOpen = useStudio(({ expandedClipIds }) => expandedClipIds.has(keyOf(clip)));
+  if (!lane || isOpen) return null;
+  const isLow = !['video', 'picture'].includes(kindOf(clip));
+  return (
+    <span
+      data-keyframe-strip
+      data-chosen={chosen ? '' : undefined}
+      data-low={isLow ? '' : undefined}
+      // Its keyframes are placed on the film's clock, as those of open lanes.
+      className="pointer-events-none absolute bottom-0 z-2 h-2.5 text-film drop-shadow-[0_0_1px_rgb(0_0_0/0.8)] data-chosen:z-4 data-low:text-current data-low:not-data-chosen:invisible group-hover/clip:visible!"
+      style={{ left: `calc(var(--pps) * ${-clip.start} * 1px)`, width: 0 }}
+    >
+      {lane.markers.map((marker, at) => (
+        <Keyframe key={at} clip={clip} lane={lane} marker={marker} isOnFace />
+      ))}
+    </span>
+  );
 }
 
 const layerOf = (clip: TimelineElement) => ({ ...targetOf(clip), label: clip.label });
@@ -83,7 +107,16 @@ function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarke
   );
 }
 
-function Keyframe({ clip, lane, marker }: KeyframeLaneProps & { marker: KeyframeMarker }) {
+interface KeyframeProps extends KeyframeLaneProps {
+  marker: KeyframeMarker;
+  /** On the clip itself, whose ends are there to be pulled. */
+  isOnFace?: boolean;
+}
+
+/** Pixels at either end of a clip that its edges need. */
+const EDGE = 10;
+
+function Keyframe({ clip, lane, marker, isOnFace = false }: KeyframeProps) {
   const { animation, player, edits } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const key = `${keyOf(clip)}:${marker.percentage}`;
@@ -93,6 +126,8 @@ function Keyframe({ clip, lane, marker }: KeyframeLaneProps & { marker: Keyframe
   const place = marker.places[0]!;
   const time = moved ?? timeOf(clip, marker);
   const fixed = lane.fixed.get(place.animationId);
+  const at = (moment: number, pixels = 0) => `var(--pps) * ${moment} * 1px + ${pixels}px`;
+  const onFace = `clamp(${at(clip.start, EDGE)}, ${at(time)}, ${at(clip.start + clip.duration, -EDGE)})`;
 
   function choose() {
     const { select, selectKeyframes } = useStudio.getState();
@@ -127,9 +162,10 @@ function Keyframe({ clip, lane, marker }: KeyframeLaneProps & { marker: Keyframe
   /** The arrows go to the keyframes beside it, up and down to the other lanes. */
   function press(event: KeyboardEvent<HTMLElement>) {
     if (event.key === 'Enter' || event.key === ' ') choose();
-    else if (event.key === 'Delete' || event.key === 'Backspace')
+    else if (event.key === 'Delete' || event.key === 'Backspace') {
+      reachKeyframe('ArrowLeft', button.current!);
       void animation.removeKeyframe(layerOf(clip), place.animationId, place.percentage);
-    else if (!reachKeyframe(event.key, button.current!)) return;
+    } else if (!reachKeyframe(event.key, button.current!)) return;
     event.preventDefault();
     event.stopPropagation();
   }
@@ -140,9 +176,11 @@ function Keyframe({ clip, lane, marker }: KeyframeLaneProps & { marker: Keyframe
       type="button"
       aria-label={`${lane.name} keyframe at ${filmTime(time)}`}
       aria-pressed={chosen}
+      // The open lanes are the keyboard's way to them.
+      tabIndex={isOnFace ? -1 : 0}
       data-keyframe={marker.percentage}
-      className="absolute top-1/2 z-1 grid size-4 -translate-1/2 place-items-center"
-      style={{ left: `calc(var(--pps) * ${time} * 1px)` }}
+      className="pointer-events-auto absolute top-1/2 z-1 grid size-4 -translate-1/2 place-items-center in-data-keyframe-strip:size-2.5 in-data-keyframe-strip:[&>i]:size-1.5"
+      style={{ left: isOnFace ? onFace : `calc(var(--pps) * ${time} * 1px)` }}
       onPointerDown={drag}
       onKeyDown={press}
       onContextMenu={(event) => event.stopPropagation()}
@@ -157,12 +195,13 @@ function Keyframe({ clip, lane, marker }: KeyframeLaneProps & { marker: Keyframe
 
 function reachKeyframe(key: string, from: HTMLElement): boolean {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
-  const lane = from.closest('[data-timeline-lane]')!;
+  const lane = from.closest('[data-timeline-lane], [data-keyframe-strip]')!;
   const all = (within: Element) => [...within.querySelectorAll<HTMLElement>('[data-keyframe]')];
   const placeOf = (one: HTMLElement) => one.getBoundingClientRect().left;
-  if (step !== undefined) {
+  const ends: Record<string, number> = { Home: 0, End: -1 };
+  if (step !== undefined || key in ends) {
     const sorted = all(lane).toSorted((one, other) => placeOf(one) - placeOf(other));
-    sorted[sorted.indexOf(from) + step]?.focus();
+    (step === undefined ? sorted.at(ends[key]!) : sorted[sorted.indexOf(from) + step])?.focus();
     return true;
   }
   if (key !== 'ArrowUp' && key !== 'ArrowDown') return false;

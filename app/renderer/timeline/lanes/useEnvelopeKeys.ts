@@ -9,8 +9,11 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { groupsOf } from '../../studio/tracks/audioGroups.ts';
+import { groupKey } from '../../studio/tracks/clipLanes.ts';
+import { rowsOf } from '../../studio/tracks/trackRows.ts';
 import { copySpan, replaceSpan, shareOf, valueAt } from './envelope.ts';
-import { writtenWith } from './EnvelopeLane.tsx';
+import { ownerOfClip, ownerOfGroup } from './laneOwner.ts';
 import { useOpenLanes } from './openLanes.ts';
 
 const keys = studioKeyMap({});
@@ -39,23 +42,21 @@ export function useEnvelopeKeys(): void {
 function runKey(event: KeyboardEvent, film: Film): boolean {
   const { automationSelection: box, elements, setAutomationSelection } = useStudio.getState();
   const clip = box && elements.find((one) => keyOf(one) === box.elementKey);
+  const group = box && !clip && groupsOf(rowsOf(elements)).find(({ id }) => groupKey(id) === box.elementKey);
+  const owner = clip ? ownerOfClip(film, clip) : group ? ownerOfGroup(film, group) : undefined;
   const lane =
     box &&
     useOpenLanes
       .getState()
       .lanes.get(box.elementKey)
       ?.find(({ id, kind }) => kind === 'envelope' && id === box.target);
-  if (!box || !clip || lane?.kind !== 'envelope') return false;
+  if (!box || !owner || lane?.kind !== 'envelope') return false;
   if (pressMatches(event, keys.cancel)) {
     setAutomationSelection(null);
     return true;
   }
   const span = { from: box.t0, to: box.t1 };
-  const write = (points: LanePoint[]) =>
-    film.edits.onSetElementsAttributeQuiet(
-      [{ clip, writes: { 'data-automation': writtenWith(clip, lane.id, points) } }],
-      `${lane.name} of ${clip.label}`,
-    );
+  const write = (points: LanePoint[]) => owner.write(lane.id, points, `${lane.name} of ${owner.label}`);
   const isIn = ({ t, v }: LanePoint) => t >= box.t0 && t <= box.t1 && v >= box.v0 && v <= box.v1;
 
   if (event.key === 'Delete' || event.key === 'Backspace') {
@@ -73,11 +74,11 @@ function runKey(event: KeyboardEvent, film: Film): boolean {
   }
   if (!pressMatches(event, keys.paste) || !copied) return false;
   // At the playhead where that is in the clip, else where the box begins.
-  const playhead = film.player.playhead.time() - clip.start;
-  const from = playhead >= 0 && playhead < clip.duration ? playhead : box.t0;
-  const to = Math.min(clip.duration, from + copied.length);
+  const playhead = film.player.playhead.time() - owner.start;
+  const from = playhead >= 0 && playhead < owner.duration ? playhead : box.t0;
+  const to = Math.min(owner.duration, from + copied.length);
   const points = copied.points
-    .filter(({ t }) => from + t <= clip.duration)
+    .filter(({ t }) => from + t <= owner.duration)
     .map((point) => ({ ...point, t: from + point.t, v: valueAt(point.v, lane.range) }));
   const mine = (pastes += 1);
   void write(replaceSpan(lane.points, points, { from, to })).then(({ status }) => {

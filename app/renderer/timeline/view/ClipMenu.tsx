@@ -3,12 +3,10 @@ import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useEffectEvent, useState, type ComponentProps, type ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
-import { duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
 import { cropClip } from '../../studio/layers/cropClip.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -16,6 +14,7 @@ import { isHeard } from '../../studio/tracks/clipKind.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
 import { LookItems, VoiceItems } from './LookItems.tsx';
+import { SoundItems } from './SoundItems.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
 
@@ -53,7 +52,7 @@ function MovingItem({ moves, ...item }: ComponentProps<typeof MenuItem> & { move
 
 function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGone: () => void }) {
   const film = useFilm();
-  const { id, edits, player, enter } = film;
+  const { edits, player, enter } = film;
   const refused = useFilmState((state) => state.locks.refused);
   // An edit, or an agent, may change the clip while its menu is open, or take it away.
   const elements = useStudio((studio) => studio.elements);
@@ -99,19 +98,10 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
     );
   }
 
-  const { compositionSrc, label, hidden, timelineLocked } = clip;
+  const { compositionSrc, hidden, timelineLocked } = clip;
   const isInside = (time: Seconds) => time > clip.start && time < clip.start + clip.duration;
   const beforeIt = clip.start - 0.001;
   const gap = planCloseGap(elements, clip.track, beforeIt);
-  const voices = clip.tag === 'audio' ? voicesOver(clip, elements) : [];
-  const duck = async () => {
-    try {
-      const writes = await duckUnder(id, clip, voices);
-      await edits.onSetElementsAttributeQuiet([{ clip, writes }], `Duck ${label} under the voice`);
-    } catch (failure) {
-      edits.onNotice(failure instanceof Refusal ? failure.message : 'The sound could not be read.', 'error');
-    }
-  };
   return (
     <>
       {compositionSrc && (
@@ -141,11 +131,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
           {isInside(player.playhead.time()) ? 'Freeze frame' : 'Freeze frame (move playhead inside clip)'}
         </MenuItem>
       )}
-      {voices.length > 0 && (
-        <MenuItem blocked={refused} onClick={() => void duck()}>
-          Duck under voice
-        </MenuItem>
-      )}
+      {isHeard(clip) && <SoundItems clip={clip} refused={refused} />}
       <MenuItem shortcut={showCombo('mod+d')} blocked={refused} onClick={() => edits.onDuplicateClip()}>
         Duplicate
       </MenuItem>

@@ -7,7 +7,7 @@ import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { useBeats } from '../../studio/media/clipBeats.ts';
 import { lookOfClip } from '../../studio/media/clipLook.ts';
 import { useFileVersion } from '../../studio/media/fileVersions.ts';
-import { kindOf } from '../../studio/tracks/clipKind.ts';
+import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
 import { Filmstrip } from './Filmstrip.tsx';
 import { SoundWave } from '../../media/SoundWave.tsx';
 import { LoudMarks } from './SoundMarks.tsx';
@@ -22,8 +22,18 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
   const seconds = duration * playbackRate;
   if (path && tag === 'audio') {
     return (
-      <span className="absolute inset-x-0 inset-y-[3px]">
-        <SoundWave projectId={id} path={path} from={from} seconds={seconds} />
+      <span
+        className="absolute inset-x-0 inset-y-[3px] data-muted:opacity-40"
+        data-muted={clip.volume === 0 ? '' : undefined}
+      >
+        <SoundWave
+          projectId={id}
+          path={path}
+          from={from}
+          seconds={seconds}
+          automation={clip.automation}
+          lasts={duration}
+        />
         <Beats projectId={id} clip={clip} />
         <LoudMarks clip={clip} path={path} />
       </span>
@@ -31,11 +41,25 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
   }
   if (!thumbnails || (!path && kindOf(clip) !== 'video')) return null;
   return (
-    <span className="absolute inset-x-0 top-[15px] bottom-0">
-      {!path && <SceneStrip clip={clip} />}
-      {path && tag === 'video' && <VideoStrip path={path} from={from} seconds={seconds} />}
-      {path && tag === 'img' && (
-        <span className="block size-full bg-[auto_100%]" style={{ backgroundImage: `url("${CSS.escape(src)}")` }} />
+    <span className="absolute inset-x-0 top-[15px] bottom-0 flex flex-col">
+      <span className="min-h-0 flex-1">
+        {!path && <SceneStrip clip={clip} />}
+        {path && tag === 'video' && <VideoStrip path={path} from={from} seconds={seconds} />}
+        {path && tag === 'img' && (
+          <span className="block size-full bg-[auto_100%]" style={{ backgroundImage: `url("${CSS.escape(src)}")` }} />
+        )}
+      </span>
+      {path && isHeard(clip) && (
+        <span className="audible-video-wave block h-[11px] flex-none bg-clip-sound text-clip-sound-edge">
+          <SoundWave
+            projectId={id}
+            path={path}
+            from={from}
+            seconds={seconds}
+            automation={clip.automation}
+            lasts={duration}
+          />
+        </span>
       )}
     </span>
   );

@@ -9,6 +9,7 @@ import { edgeAt, pressClip } from './clipGestures.ts';
 import { ClipActions } from './ClipActions.tsx';
 import { ClipPicture } from './ClipPicture.tsx';
 import { useDragPreview } from './dragPreview.ts';
+import { KeyframeStrip } from '../lanes/KeyframeLane.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { FadeHandles } from './FadeHandles.tsx';
 import { reachClip } from './reachClip.ts';
@@ -76,6 +77,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
         >
           <ClipPicture clip={clip} />
         </ClipBody>
+        <KeyframeStrip clip={clip} chosen={chosen} />
         <SyncBadge clip={clip} />
         {isHeard(clip) && <FadeHandles clip={clip} chosen={chosen} />}
         {!dragged && (kindOf(clip) === 'video' || kindOf(clip) === 'picture') && <ClipActions clip={clip} />}

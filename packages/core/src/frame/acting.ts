@@ -21,7 +21,7 @@ const SKIPPED = 'script, style, link, meta, template, noscript';
 /** Characters. What is larger just goes. */
 const LONGEST_REMAINS = 100_000;
 /** A page that has gone away must leave no film that shows what it was. Milliseconds. */
-const LONGEST_SILENCE = 4_000;
+const LONGEST_SILENCE = 8_000;
 
 /**
  * What an edit has done to the stage, and how it can be seen happening. From the note on, a changed thing stays as it was

@@ -87,6 +87,7 @@ function describeClip(
     hidden: element.hasAttribute(names.hidden) || undefined,
     timelineLocked: element.hasAttribute(names.locked) || undefined,
     fxChain: text(names.effects),
+    carve: text(names.carve),
     automation: text(names.automation),
     speedRamp: speedRampOf(text(names.automation)),
     colorGrading: text(names.colorGrading),

@@ -89,6 +89,7 @@ const clip = z.object({
   fadeIn: span,
   fadeOut: span,
   fxChain: word,
+  carve: word,
   automation: word,
   audioGroup: word,
   audioGroupLabel: word,

@@ -45,6 +45,15 @@ export function makeRoomForVoice({ chain, automation }: Documents, room: RoomFor
   };
 }
 
+/** The sound as it was before it made room for anybody; what the person has added stays. */
+export function takeBackRoom({ chain, automation }: Documents): Documents {
+  const made = chain.nodes.filter(({ fromCarve }) => fromCarve);
+  return {
+    chain: { version: 1, nodes: chain.nodes.filter(({ fromCarve }) => !fromCarve) },
+    automation: withLanes(automation, made, []),
+  };
+}
+
 /** Seconds over which the leveller listens; a word is shorter, a sentence longer. */
 const PHRASE = 0.8;
 const FARTHEST = 12;

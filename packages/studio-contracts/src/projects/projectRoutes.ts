@@ -9,6 +9,14 @@ export interface SoundLevels {
   bins: number[];
 }
 
+/** The gain at which a clip is as loud as asked, or as near as it comes without distortion. */
+export interface LoudnessPlan {
+  volume: number;
+  projectedLufs: number;
+  /** What kept it from the wanted loudness. */
+  limitedBy: 'true-peak' | 'gain-range' | null;
+}
+
 /** A refusal is a sentence in place of the rest. */
 interface Failing {
   error?: string;
@@ -34,6 +42,7 @@ interface ProjectRoutes {
   peaks: SoundLevels;
   'media/metadata': { metadata?: { durationSeconds?: Seconds; hasAudio?: boolean } };
   'file-mutations/freeze-frame': Failing;
+  'loudness/normalize': Failing & { plan?: LoudnessPlan };
 
   'comment-pictures': { path: ProjectPath };
   'request-pictures': Blob;

@@ -51,6 +51,8 @@ export interface TimelineElement {
   fadeOut?: Seconds;
   /** JSON. */
   fxChain?: string;
+  /** For whose voice it makes room, as its file says it. */
+  carve?: string;
   /** JSON. */
   automation?: string;
 

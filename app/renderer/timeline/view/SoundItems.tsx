@@ -1,0 +1,55 @@
+import { keyActions } from '@vantora/kit/keys/keyActions.data.ts';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import type { Film } from '../../studio/film.ts';
+import { carveOf, duckNoMore, duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { openGain } from './gainDialog.ts';
+
+/** How loud a clip is, and whether it makes room for who speaks over it. */
+export function SoundItems({ clip, refused }: { clip: TimelineElement; refused: string | null }) {
+  const film = useFilm();
+  const elements = useStudio((studio) => studio.elements);
+  const { isOn } = carveOf(clip);
+  const isFixed = refused !== null || clip.timelineLocked === true;
+  return (
+    <>
+      <MenuItem
+        shortcut={showCombo(keyActions.audioGain.default)}
+        blocked={refused}
+        disabled={clip.timelineLocked}
+        onClick={() => openGain(film)}
+      >
+        Audio Gain…
+      </MenuItem>
+      {clip.tag === 'audio' && (isOn || voicesOver(clip, elements).length > 0) && (
+        <MenuItem
+          role="menuitemcheckbox"
+          aria-checked={isOn}
+          shortcut={isOn ? '✓' : undefined}
+          disabled={isFixed}
+          onClick={() => void toggleDuck(film, clip)}
+        >
+          Duck under voice
+        </MenuItem>
+      )}
+    </>
+  );
+}
+
+async function toggleDuck({ edits, id }: Film, clip: TimelineElement) {
+  const { isOn } = carveOf(clip);
+  try {
+    const voices = voicesOver(clip, useStudio.getState().elements);
+    const writes = isOn ? duckNoMore(clip) : await duckUnder(id, clip, voices);
+    const label = isOn ? `${clip.label} no longer ducks` : `Duck ${clip.label} under the voice`;
+    const { status } = await edits.onSetElementsAttributeQuiet([{ clip, writes }], label);
+    if (status === 'saved')
+      edits.onNotice(isOn ? `“${clip.label}” keeps its level.` : `“${clip.label}” makes room for the voice.`);
+  } catch (failure) {
+    edits.onNotice(failure instanceof Refusal ? failure.message : 'The sound could not be read.', 'error');
+  }
+}
