@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
 const projectRoot = resolve(here, '../..');
@@ -13,11 +13,28 @@ const pages = readdirSync(here)
   .filter((name) => name.endsWith('.html'))
   .map((name) => resolve(here, name));
 
+/**
+ * These are loaded beside Home, while nobody waits. With the sign Chromium compiles them whole on another thread; left to
+ * itself it would compile some 1,300 functions one by one while the first film opens.
+ */
+const compiledAhead = new Set(['ProjectScreen', 'playerElement']);
+const compileAhead: Plugin = {
+  name: 'compile-ahead',
+  generateBundle: {
+    order: 'post',
+    handler(_options, bundle) {
+      for (const chunk of Object.values(bundle))
+        if (chunk.type === 'chunk' && compiledAhead.has(chunk.name))
+          chunk.code = `//# allFunctionsCalledOnLoad\n${chunk.code}`;
+    },
+  },
+};
+
 export default defineConfig({
   root: here,
   // The same files are served from several addresses.
   base: './',
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), compileAhead],
   build: {
     outDir: resolve(projectRoot, process.env.VANTORA_PAGES_OUT ?? '.build/pages'),
     emptyOutDir: true,

@@ -42,12 +42,13 @@ import { studioOf } from '../studio/studioService.ts';
 import { createPosters } from '@vantora/projects/pictures/posters.ts';
 
 const moveWaitMs = 3000;
+const posterRestMs = 1500;
 
 type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'paths' | 'server' | 'shell'>;
 
 function createProjectService(host: ServiceHost, env = process.env) {
   const { emit, joints, log, paths, shell } = host;
-  const { addressOf, filmPages, firstPicture, hasTokenFor, histories } = studioOf(host);
+  const { addressOf, filmPages, firstPicture, hasTokenFor, histories, settling } = studioOf(host);
   const folder = createProjectsFolder(paths.data, env);
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
   const stills = createStills(join(paths.data, 'stills'));
@@ -69,6 +70,8 @@ function createProjectService(host: ServiceHost, env = process.env) {
   });
   const watches = createProjectWatches(hasTokenFor);
   const isBusy = (project: Folder) => joints.ask('jobs')?.hasActive(project) ?? false;
+  /** When a page last asked for a project. */
+  let openedAt = -Infinity;
   const renames = createRenames({
     recents,
     moves,
@@ -187,7 +190,14 @@ function createProjectService(host: ServiceHost, env = process.env) {
     posters: createPosters({
       projects: { describe, isBusy, recents, stills },
       filmPages,
-      whenSeen: firstPicture.shown,
+      stamp: settling.stamp,
+      rest: () => wait(posterRestMs, undefined, { ref: false }),
+      async whenSeen() {
+        // Its page asks for the project first, and tells only later that it waits for the picture.
+        const untilAsked = openedAt + posterRestMs - performance.now();
+        if (untilAsked > 0) await wait(untilAsked, undefined, { ref: false });
+        await firstPicture.shown();
+      },
       addressOf,
       emit,
       shell,
@@ -210,6 +220,7 @@ function createProjectService(host: ServiceHost, env = process.env) {
     },
 
     async openForPage(path: Folder): Promise<OpenedProject> {
+      openedAt = performance.now();
       const project = await openStep('where_ms', () => afterMove(path));
       const opening = () => openProject(project, { recents, isBusy, repair });
       const { movedUp } = await openStep('open_ms', () => admitWhile(project, opening));

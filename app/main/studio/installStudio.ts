@@ -18,7 +18,6 @@ import { createProjectRoutes } from '@vantora/studio-server/routes/projectRoutes
 import { installWriteRoutes } from '@vantora/studio-server/routes/writeRoutes.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { createSettling } from '@vantora/studio-server/history/settleProjects.ts';
 import { previewSecret } from '@vantora/studio-server/preview/previewSecret.ts';
 import { buildPreviewTierHandlers, watchPreviewTier } from '@vantora/studio-server/preview/previewTier.ts';
 import { basename, join } from 'node:path';
@@ -45,13 +44,10 @@ export function installStudio(host: Host): void {
   const { cleanup, files, joints, paths, server } = host;
   const studio = studioOf(host);
   const projects = () => joints.ask('projects');
-  const { frameTokens: tokens, histories, past, signatureOf, writes } = studio;
-  const isBusy = (project: Folder) =>
-    joints.ask('jobs')?.hasActive(project) || joints.listeners('lock').some((why) => why(project) !== undefined);
+  const { frameTokens: tokens, isBusy, past, settling, signatureOf, writes } = studio;
 
   const secret = previewSecret(paths.data);
 
-  const settling = createSettling({ histories, writes, signatureOf, isBusy, log: host.log });
   const prepare = async (project: Folder) => !past.has(project) && settling.stamp(project);
   const onError = (failure: unknown) => noteError(failure, 'studio');
   // What an agent has added has no edit ids, and no hand could take it. The watch brings them to the film on the screen.

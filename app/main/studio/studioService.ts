@@ -12,6 +12,7 @@ import { previewAddress } from '@vantora/studio-contracts/preview/previewAddress
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createSettling } from '@vantora/studio-server/history/settleProjects.ts';
 import { createPastProjects } from '@vantora/studio-server/history/pastProjects.ts';
 import { createProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
 import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
@@ -64,6 +65,9 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
     return held && `This project is being ${held}. Try again when that's done.`;
   }
 
+  const isBusy = (project: Folder): boolean =>
+    joints.ask('jobs')?.hasActive(project) || joints.listeners('lock').some((why) => why(project) !== undefined);
+
   const frameTokens = createFrameTokens();
   const media = createMediaFacts();
   const videoToolsGate = createVideoToolsGate(() => joints.ask('videoTools'), media.forget);
@@ -89,6 +93,9 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
       const why = whyLocked(project);
       if (why !== undefined) throw new Refusal(why);
     },
+    isBusy,
+    /** What a project's pages are given before they are shown. */
+    settling: createSettling({ histories, writes, signatureOf, isBusy, log }),
     signatureOf,
     frameTokens,
     /** Where a sealed frame, or a hidden page, loads a film or one of its scenes. */

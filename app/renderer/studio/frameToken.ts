@@ -1,44 +1,21 @@
-import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { previewAddress, previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useLayoutEffect, useState } from 'react';
+import { arrivedFrameToken, frameToken } from '../frame/project/frameTokens.ts';
 import type { EnteredScene } from './filmState.ts';
-
-const tokens = new Map<string, Promise<string>>();
-const arrived = new Map<string, string>();
-const pageOrigins = new Map<string, string | undefined>();
-
-/** Lets frames, pictures and sounds reach one project's files: they carry no proof, so their address does. */
-export function frameToken(projectId: string): Promise<string> {
-  const known = tokens.get(projectId) ?? ask(projectId);
-  tokens.set(projectId, known);
-  known.then(
-    (token) => arrived.set(projectId, token),
-    () => tokens.delete(projectId),
-  );
-  return known;
-}
-
-async function ask(projectId: string): Promise<string> {
-  const answer = await fetch(projectAddress(projectId, 'frame-token'));
-  if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  const { pageOrigin, token } = (await answer.json()) as ProjectAnswer<'frame-token'>;
-  pageOrigins.set(projectId, pageOrigin);
-  return token;
-}
 
 type TokenState = { token?: string; failed?: true };
 
 /** Another `attempt` asks again for one that did not come. */
 function useFrameToken(projectId: string, attempt = 0): TokenState {
   const [state, setState] = useState<TokenState>({});
-  const token = arrived.get(projectId);
+  const token = arrivedFrameToken(projectId)?.token;
   useLayoutEffect(() => {
     if (token) return;
     let late = false;
     const settle = (next: TokenState) => !late && setState(next);
     frameToken(projectId).then(
-      (token) => settle({ token }),
+      ({ token }) => settle({ token }),
       (failure: unknown) => {
         console.error('[film]', failure);
         settle({ failed: true });
@@ -73,7 +50,7 @@ export function useFileAddress(projectId: string): (path: ProjectPath) => string
 
 /** Where a page of the project is shown as it is, on an origin that holds nothing else. */
 export function usePageAddress(projectId: string, path: ProjectPath): string | undefined {
-  const origin = useFrameToken(projectId).token && pageOrigins.get(projectId);
+  const origin = useFrameToken(projectId).token && arrivedFrameToken(projectId)?.pageOrigin;
   return origin && `${origin}/${path.split('/').map(encodeURIComponent).join('/')}`;
 }
 

@@ -34,7 +34,7 @@ export async function openLinkedProject(address: string = location.href): Promis
     const path = await desktop.projects.pathOfId(id);
     if (!path) return onError('That link names a film that is not on this computer.');
     const isOpen = await openRecent(
-      { path },
+      { id, path },
       { onError, onOpened: (project) => projectSwitches() === begun && setProject(project, 'navigate') },
     );
     const run = asked.get('run');

@@ -1,10 +1,11 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { noticeChannel } from '../notices/noticeStore.ts';
 import { failureSentence } from '../reports.ts';
+import { frameToken } from './frameTokens.ts';
 import { setProject } from './projectSession.ts';
 import { refreshProjects } from './recentProjects.ts';
 
-export type RecentToOpen = Pick<RecentProject, 'path'> & Partial<Pick<RecentProject, 'name' | 'folderGone'>>;
+export type RecentToOpen = Pick<RecentProject, 'path'> & Partial<Pick<RecentProject, 'id' | 'name' | 'folderGone'>>;
 
 interface OpenParts {
   onError: (sentence: string) => void;
@@ -16,11 +17,13 @@ export async function openRecent(
   recent: RecentToOpen,
   { onError, onOpened = setProject }: OpenParts,
 ): Promise<boolean> {
-  const { path, name, folderGone } = recent;
+  const { id, path, name, folderGone } = recent;
   if (folderGone && name) {
     tellFolderMissing({ path, name }, (found) => void openRecent({ path: found }, { onError, onOpened }));
     return false;
   }
+  // The film's frame then begins with the project's screen.
+  if (id) frameToken(id).catch(() => undefined);
   try {
     const opened = await desktop.projects.open(path);
     if (opened.movedUp) {

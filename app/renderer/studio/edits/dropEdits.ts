@@ -7,7 +7,7 @@ import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { planNewTrackRow } from '../tracks/clipMoves.ts';
-import { frameToken } from '../frameToken.ts';
+import { frameToken } from '../../frame/project/frameTokens.ts';
 import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
@@ -134,7 +134,7 @@ async function readRecording(projectId: string, path: ProjectPath): Promise<Pick
     .then(({ metadata }) => metadata)
     .catch(() => undefined);
   const address =
-    previewBase(projectId, await frameToken(projectId)) + path.split('/').map(encodeURIComponent).join('/');
+    previewBase(projectId, (await frameToken(projectId)).token) + path.split('/').map(encodeURIComponent).join('/');
   const medium = document.createElement(kind === 'video' ? 'video' : 'audio');
   medium.preload = 'metadata';
   await new Promise((settle) => {

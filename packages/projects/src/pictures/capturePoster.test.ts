@@ -27,6 +27,7 @@ test('a poster is as old as the film it shows, so a change during its capture as
     posterFile,
     hoverFile: () => join(folder, 'hover.jpg'),
     onPoster: async () => {},
+    whenSeen: async () => {},
     signal: new AbortController().signal,
   });
   expect((await stat(posterFile)).mtime).toEqual(began);

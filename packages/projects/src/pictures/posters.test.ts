@@ -13,6 +13,8 @@ test('a project that is held gets its poster when the last hold ends, and keeps 
       describe: async (path: string) => ({ path, id: 'id', editedAt: 1 }) as RecentProject,
       isBusy: () => false,
     },
+    stamp: async () => false,
+    rest: async () => {},
     whenSeen: async () => {},
     emit: (_name: string, { path }: { path: string }) => news.emit(path),
     shell: { can: () => true },

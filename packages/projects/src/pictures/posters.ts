@@ -30,6 +30,10 @@ export interface PosterParts {
     stills: ReturnType<typeof createStills>;
   };
   filmPages: PosterCapture['filmPages'];
+  /** Gives the film's elements the ids that it is shown with. Answers whether it had to write them. */
+  stamp: (project: Folder) => Promise<boolean | undefined>;
+  /** Before the first of several: their browser's start would hold up a film that is opened right after Home. */
+  rest: () => Promise<unknown>;
   /** Settles when the person sees the film that is being opened, if one is. */
   whenSeen: () => Promise<void>;
   /** The film's page for captures. */
@@ -37,7 +41,7 @@ export interface PosterParts {
 }
 
 /** Keeps the pictures on Home as the films are. One capture at a time; a film that an agent works on waits for its end. */
-export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, shell }: PosterParts) {
+export function createPosters({ projects, filmPages, stamp, rest, whenSeen, addressOf, emit, shell }: PosterParts) {
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
   const tries = new Map<Folder, number>();
@@ -58,8 +62,10 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
 
   async function refresh(path: Folder, signal: AbortSignal) {
     if (heldAs(path) || [...holds].some((hold) => hold.path === path) || !(await recents.find(path))) return;
-    const project = await projects.describe(path);
+    let project = await projects.describe(path);
     if (!isPosterStale(project) || projects.isBusy(path)) return;
+    // Written only as the page is loaded, they would make the new picture older than its film.
+    if (await stamp(path)) project = await projects.describe(path);
     const { id, editedAt = 0, compositionWidth: width = 1920, compositionHeight: height = 1080 } = project;
     const keep = async (outcome: PosterOutcome) => {
       // The film's page is written once when it is first shown; that is no change of the film.
@@ -76,6 +82,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
         posterFile: stills.posterFile(id),
         hoverFile: (number) => stills.hoverFile(id, number),
         onPoster: keep,
+        whenSeen,
         signal,
       });
       await keep(outcome);
@@ -92,6 +99,7 @@ export function createPosters({ projects, filmPages, whenSeen, addressOf, emit, 
   async function run() {
     if (running) return;
     running = true;
+    await rest();
     for (const path of waiting) {
       if (life.signal.aborted) break;
       waiting.delete(path);

@@ -56,6 +56,7 @@ export function createIdStamps() {
         if (!(await read(path))?.equals(before)) return;
         if (await isLocked(project, path)) return;
         await writeInside(project, path, after);
+        complete.keep(contentHash(after), true);
         done.written.push(path);
       };
       const paths = lacking.map(({ path }) => path);
