@@ -161,11 +161,35 @@ const kinds: Kind[] = [
     label: 'Restyle First boat',
     on: 'first-boat',
     async act() {
-      await hands.page.getByRole('button', { name: 'Font: Young Serif' }).click();
+      await hands.page.getByRole('region', { name: 'Film' }).getByRole('button', { name: 'Font: Young Serif' }).click();
       await hands.page.getByRole('option', { name: 'Archivo', exact: true }).first().click();
     },
     written: /font-family: &quot;Archivo/,
     shows: `${styleOf('fontFamily')} === "Archivo"`,
+    inPlace: true,
+  },
+  {
+    label: 'Restyle First boat',
+    on: 'first-boat',
+    act: () => hands.typeInInspector('Corners', '24', 'Corners'),
+    written: /"first-boat"[^>]*border-radius: 24px/,
+    shows: `${styleOf('borderRadius')} === "24px"`,
+    inPlace: true,
+  },
+  {
+    label: 'Time animation of First boat',
+    on: 'first-boat',
+    act: () => hands.typeInInspector('Lasts', '2.5', /^Rises in/),
+    written: /"#first-boat"[^;]*duration: 2.5/,
+    shows: `gsap.getTweensOf(${title})[0].duration() === 2.5`,
+    inPlace: true,
+  },
+  {
+    label: 'Animate First boat',
+    on: 'first-boat',
+    act: () => hands.typeInInspector('Opacity', '40'),
+    written: /opacity: 0\.4/,
+    shows: `${styleOf('opacity')} === "0.4"`,
     inPlace: true,
   },
   {

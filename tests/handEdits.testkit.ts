@@ -51,6 +51,11 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
       .filter({ hasText: new RegExp(`^${words}`) })
       .first()
       .click();
+  const inspector = page.getByRole('region', { name: 'Inspector' });
+  async function inspect() {
+    if (!(await inspector.isVisible())) await page.getByRole('button', { name: 'More actions' }).click();
+    return inspector;
+  }
   const cell = (id: string) => `[data-timeline-focus-id="index.html#${id}"]`;
 
   await page.locator('[data-clip]').first().waitFor();
@@ -82,10 +87,15 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
       await page.locator(cell(id)).click({ button: 'right' });
       for (const item of items) await pick(item);
     },
+    /** Types into a field of the inspector; `first` are the buttons on the way there. */
+    async typeInInspector(field: string, text: string, ...first: (string | RegExp)[]) {
+      const panel = await inspect();
+      for (const name of first) await panel.getByRole('button', { name, exact: true }).first().click();
+      await panel.getByRole('textbox', { name: field, exact: true }).first().fill(text);
+      await page.keyboard.press('Enter');
+    },
     async layerMenu(...items: string[]) {
-      const inspector = page.getByRole('region', { name: 'Inspector' });
-      if (!(await inspector.isVisible())) await page.getByRole('button', { name: 'More actions' }).click();
-      await inspector.getByRole('button', { name: 'More', exact: true }).click();
+      await (await inspect()).getByRole('button', { name: 'More', exact: true }).click();
       for (const item of items) await pick(item);
     },
   };

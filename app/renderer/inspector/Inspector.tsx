@@ -65,7 +65,7 @@ function Sections({ selection, others, animations }: Chosen) {
   const has = inspectorSectionsFor({ selection, animations: animations.length });
   return (
     <div className="flex flex-col gap-[7px]">
-      {sections.map(([name, Section]) => has[name] && <Section key={name} />)}
+      {sections.map(([name, Section], at) => has[name] && <Section key={at} />)}
     </div>
   );
 }

@@ -1,7 +1,11 @@
 import type { ComponentType } from 'react';
 import type { InspectorSection } from '../studio/layers/inspectorSections.ts';
+import { FillSection } from './fill/FillSection.tsx';
+import { MotionSection } from './motion/MotionSection.tsx';
 import { PlaceSection } from './place/PlaceSection.tsx';
+import { StyleSection } from './style/StyleSection.tsx';
 import { TextSection } from './text/TextSection.tsx';
+import { WordsRow } from './text/WordsRow.tsx';
 import { ShownRow } from './time/ShownRow.tsx';
 
 /**
@@ -9,9 +13,13 @@ import { ShownRow } from './time/ShownRow.tsx';
  * `inspectorSectionsFor`; each asks `useChosen` what it is about.
  */
 export const sections: readonly [InspectorSection, ComponentType][] = [
+  ['text', WordsRow],
   ['timing', ShownRow],
   ['text', TextSection],
+  ['style', FillSection],
   ['layout', PlaceSection],
+  ['layout', MotionSection],
+  ['style', StyleSection],
 ];
 
 /** In their place while nothing is chosen, and while several things are. */

@@ -8,6 +8,7 @@ import { pathFrom } from '../studio/saves/filmFiles.ts';
 
 interface Lists {
   project: readonly string[];
+  computer: readonly string[];
   maker: readonly string[];
   google: readonly CatalogueFont[];
 }
@@ -35,6 +36,20 @@ function readCatalogue() {
   return catalogue;
 }
 
+/** Every computer has them, or one that looks the same: they need no copy. */
+export const isEverywhere = (family: string) =>
+  /^(?:arial|courier new|georgia|helvetica|times new roman|trebuchet ms|verdana)$/i.test(family);
+
+/** The same for all films, until the next start. */
+let installed: Promise<string[]> | undefined;
+function readInstalled() {
+  installed ??= fetch('/api/fonts')
+    .then((answer) => answer.json() as Promise<{ fonts: { family: string }[] }>)
+    .then(({ fonts }) => fonts.map(({ family }) => family));
+  installed.catch(() => (installed = undefined));
+  return installed;
+}
+
 /** What the font list offers; `read` when it opens. */
 export function useFonts() {
   const { id, picture } = useFilm();
@@ -45,6 +60,7 @@ export function useFonts() {
   const read = useCallback(async () => {
     const add = (some: Partial<Lists>) => setLists((now) => ({ ...now, ...some }));
     readCatalogue().then((google) => add({ google }), warn);
+    readInstalled().then((computer) => add({ computer }), warn);
     desktop.fonts.zentrik().then((maker) => add({ maker }), warn);
     const own = fontFacesOf(await picture.read(FILM_PAGE));
     add({ project: [...new Set(own.map(({ family }) => family))].toSorted() });
@@ -55,10 +71,11 @@ export function useFonts() {
   const wanted = search.trim().toLowerCase();
   const found = useMemo(() => {
     const matches = (name: string) => name.toLowerCase().includes(wanted);
-    const { google = [], maker = [], project = [] } = lists;
+    const { google = [], maker = [], project = [], computer = [] } = lists;
     return {
       project: project.filter(matches),
-      maker: maker.filter((name) => matches(name) && !project.includes(name)),
+      computer: computer.filter((name) => matches(name) && !project.includes(name)),
+      maker: maker.filter((name) => matches(name) && !project.includes(name) && !computer.includes(name)),
       google: google.filter(({ family }) => matches(family) && !project.includes(family)),
       googleLoading: lists.google === undefined,
     };
@@ -73,5 +90,6 @@ export function useFonts() {
       .then((source) => loadFace(face, source))
       .catch(warn);
   }, []);
-  return { ...found, search, onSearch: setSearch, read, loadPreview };
+  const isOnComputer = (name: string) => lists.computer?.includes(name) === true;
+  return { ...found, search, onSearch: setSearch, read, loadPreview, isOnComputer };
 }

@@ -5,3 +5,6 @@
 export class Refusal extends Error {
   override name = 'Refusal';
 }
+
+/** Also of one that has come from the main process: of that, the name and the words are left. */
+export const isRefusal = (failure: unknown): failure is Error => failure instanceof Error && failure.name === 'Refusal';

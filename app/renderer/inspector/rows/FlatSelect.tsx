@@ -4,6 +4,8 @@ import { trackPanelControl } from '../trackPanelControl.ts';
 
 interface FlatSelectProps<Value extends string> {
   label: string;
+  /** What stands before it, where that is shorter. */
+  name?: string | undefined;
   value: Value;
   options: readonly { value: Value; label: string }[];
   own: boolean;
@@ -15,6 +17,7 @@ interface FlatSelectProps<Value extends string> {
 /** One of several, as a row. */
 export function FlatSelect<Value extends string>({
   label,
+  name = label,
   value,
   options,
   own,
@@ -23,7 +26,7 @@ export function FlatSelect<Value extends string>({
   onReset,
 }: FlatSelectProps<Value>) {
   return (
-    <PropertyRow name={label} own={own} onReset={disabled ? undefined : onReset}>
+    <PropertyRow name={name} own={own} onReset={disabled ? undefined : onReset}>
       <Select
         label={label}
         size="tool"

@@ -1,10 +1,14 @@
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
+import type { ReactNode } from 'react';
 import { trackPanelControl } from '../trackPanelControl.ts';
 
 interface FlatSliderProps {
   label: string;
+  /** What stands before it, where that is shorter. */
+  name?: string | undefined;
+  mark?: ReactNode;
   value: number;
   min: number;
   max: number;
@@ -22,14 +26,24 @@ interface FlatSliderProps {
 }
 
 /** A number that is slid, typed, or dragged by its name. What is typed may lie outside of the slider's range. */
-export function FlatSlider({ label, own, onReset, centerTick, unit, onCommit, ...range }: FlatSliderProps) {
+export function FlatSlider({
+  label,
+  name = label,
+  mark,
+  own,
+  onReset,
+  centerTick,
+  unit,
+  onCommit,
+  ...range
+}: FlatSliderProps) {
   const { min, max, step, value, disabled, onPreview } = range;
   const commit = (next: number) => {
     trackPanelControl('slider', label);
     onCommit(next);
   };
   return (
-    <PropertyRow name={label} own={own} onReset={disabled ? undefined : onReset}>
+    <PropertyRow name={name} mark={mark} own={own} onReset={disabled ? undefined : onReset}>
       <Slider
         label={label}
         min={min}

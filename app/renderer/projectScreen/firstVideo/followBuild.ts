@@ -1,5 +1,5 @@
 import type { OnboardingStatus } from '@vantora/studio-contracts/onboarding/onboardingStatus.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 import { noteError } from '../../frame/reports.ts';
 import { NO_ANSWER } from '../../player/player.ts';
@@ -16,7 +16,7 @@ type BuiltFilm = Pick<Film, 'path' | 'player'> & { picture: Pick<Film['picture']
 export function followBuild({ path, player, picture }: BuiltFilm, pressPlay?: PressPlay): () => void {
   const over = new AbortController();
   // An app that makes no first videos refuses to tell of them, which is no fault.
-  const failed = (failure: unknown) => failure instanceof Refusal || noteError(failure, 'first video');
+  const failed = (failure: unknown) => isRefusal(failure) || noteError(failure, 'first video');
   let isAcknowledged = false;
   let isHeard = false;
   /** What is due with the next whole picture. */

@@ -205,6 +205,27 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
         };
       }),
 
+    /** Seconds on the clock of its file. */
+    retime: (of: AnimatedLayer, animationId: string, to: { position?: Seconds; duration?: Seconds }): Saved =>
+      mutate(of, `Time animation of ${of.label}`, { type: 'update-meta', animationId, updates: to }),
+
+    /** Where it goes, or with `from` where it begins. */
+    setValue: (of: AnimatedLayer, animationId: string, values: AnimatedValues, from?: AnimatedValues): Saved =>
+      mutate(of, `Animate ${of.label}`, {
+        type: 'update-properties',
+        animationId,
+        properties: { ...values },
+        ...(from && { fromProperties: { ...from } }),
+      }),
+
+    removeValue: (of: AnimatedLayer, animationId: string, property: string): Saved =>
+      mutate(
+        of,
+        `Animate ${of.label}`,
+        { type: 'remove-property', animationId, property },
+        { type: 'remove-property', animationId, property, from: true },
+      ),
+
     remove: (of: AnimatedLayer, animationId: string): Saved =>
       mutate(of, `Remove animation of ${of.label}`, { type: 'delete', animationId }),
   };

@@ -1,7 +1,7 @@
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureEnd, LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { track } from '../../frame/reports.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
 import { fileOf } from '../clipKey.ts';
@@ -72,14 +72,14 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
           planAll(() => ({ changes: [], by: { ...NO_STEP, ...FIRST_STEPS[kind] } }), alt),
         );
         if (planned instanceof PlanRefusal) track(`stage_edit_blocked:${kind}:${planned.reason}:${planned.detail}`);
-        return planned instanceof Refusal ? planned.message : null;
+        return isRefusal(planned) ? planned.message : null;
       },
 
       commit(ends, alt, coalesceKey) {
         const endOf = (handle: string) => ends.find((end) => end.handle === handle);
         // What is refused is refused on the road of every edit, which tells the person.
         const planned = orRefusal(() => planAll(endOf, alt));
-        const plans = planned instanceof Refusal ? [] : planned;
+        const plans = isRefusal(planned) ? [] : planned;
         const isKeyframe = plans.some((one) => one.isKeyframe);
         if (isKeyframe && kind === 'move') tellOfKeyframes();
         const { verb } = GESTURES[kind];
@@ -123,7 +123,7 @@ function orRefusal<Result>(work: () => Result): Result | Refusal {
   try {
     return work();
   } catch (failure) {
-    if (failure instanceof Refusal) return failure;
+    if (isRefusal(failure)) return failure;
     throw failure;
   }
 }

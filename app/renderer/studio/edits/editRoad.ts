@@ -1,7 +1,7 @@
 import { UnsafeValues } from '@vantora/sdk/session/scriptOperations.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
@@ -168,11 +168,11 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
       change.revert?.();
       // The hand has left something in the film that no file holds.
       if (change.shown) picture.reload();
-      const isRefused = failure instanceof Refusal || failure instanceof StudioFileConflictError;
+      const isRefused = isRefusal(failure) || failure instanceof StudioFileConflictError;
       const isWorded = isRefused || (failure instanceof StudioRequestError && !change.failing);
       const told = `${isWorded ? '' : `${change.failing ?? 'Could not save it'}: `}${failureSentence(failure)}`;
       reportEditFailure(told, change.about);
-      if (!(failure instanceof Refusal)) reportSaveFailure(failure, [...change.files.keys()], change);
+      if (!isRefusal(failure)) reportSaveFailure(failure, [...change.files.keys()], change);
       tell(told);
       return { status: isRefused ? 'refused' : 'failed', reason: told };
     } finally {

@@ -1,7 +1,7 @@
 import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { EditCallbacks } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { WRITE_TOKEN_HEADER } from '@vantora/studio-contracts/history/write.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { fileOf, targetOf } from '../clipKey.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
@@ -43,7 +43,7 @@ export function createFreezeEdit(parts: FreezeParts): Pick<EditCallbacks, 'onFre
         tell(`Froze a 2 s still at ${time.toFixed(2)}s`);
         return { status: 'saved' };
       } catch (failure) {
-        const reason = failure instanceof Refusal ? failure.message : 'Freeze frame failed';
+        const reason = isRefusal(failure) ? failure.message : 'Freeze frame failed';
         reportEditFailure(reason, { kind: 'split', cut: cutFacts(clip, time) });
         tell(reason, 'error');
         return { status: 'refused', reason };

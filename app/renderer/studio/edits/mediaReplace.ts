@@ -2,7 +2,7 @@ import { openSource } from '@vantora/core/source/openSource.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { fileOf } from '../clipKey.ts';
 import { addressFrom, pathFrom } from '../saves/filmFiles.ts';
@@ -99,7 +99,7 @@ export function createMediaReplace(parts: Pick<EditParts, 'projectPath' | 'edit'
     /** Answers the new address and the old one; null where nothing was replaced. */
     apply: (of: Layer, choice: ReplaceChoice, expected?: Expected) =>
       replace(of, choice, expected).catch((failure: unknown) => {
-        fail(tell, failure, failure instanceof Refusal ? undefined : FAILING);
+        fail(tell, failure, isRefusal(failure) ? undefined : FAILING);
         return null;
       }),
   };

@@ -41,7 +41,7 @@ export function fontFacesOf(page: string): { family: string; weights: number[]; 
 }
 
 /** "#" and six digits, without its transparency. What is written in another way is painted and read back. */
-function cssColorToHex(color: string): string | null {
+export function cssColorToHex(color: string): string | null {
   const read = parseCssColor(color);
   let channels = read && [read.red, read.green, read.blue];
   if (!channels) {

@@ -1,12 +1,5 @@
 import type { SetSlice } from './setSlice.ts';
 
-/** A keyframe, or the stretch that leads to it. */
-interface KeyframePlace {
-  animationId: string;
-  /** In per cent of its tween. */
-  percentage: number;
-}
-
 export interface AnimationSlice {
   /** What the hand does to a moving thing becomes a keyframe; else its whole animation goes along. */
   autoKeyframeEnabled: boolean;
@@ -14,8 +7,6 @@ export interface AnimationSlice {
   activeKeyframePct: number | null;
   /** Names of keyframes: the clip's key, a colon, and the place in per cent of the clip. */
   selectedKeyframes: ReadonlySet<string>;
-  /** The keyframe whose ease the inspector shows. */
-  focusedEaseSegment: KeyframePlace | null;
   /** The next press on the picture draws a path; and whether what is chosen could have one. */
   motionPathArmed: boolean;
   motionPathCreateAvailable: boolean;
@@ -27,7 +18,6 @@ export interface AnimationSlice {
 export const animationAtRest = {
   activeKeyframePct: null,
   selectedKeyframes: new Set<string>(),
-  focusedEaseSegment: null,
   motionPathArmed: false,
   motionPathCreateAvailable: false,
 };

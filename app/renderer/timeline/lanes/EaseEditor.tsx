@@ -16,7 +16,7 @@ const modeOf = (ease: string): EaseMode =>
   ease.startsWith('spring') ? 'spring' : ease.startsWith('wiggle') ? 'wiggle' : 'curve';
 
 /** How far the way has come after each part of its time, as a path in a box 1 wide and 1 high. */
-function curvePath(ease: string, steps = 48): string {
+export function curvePath(ease: string, steps = 48): string {
   const progress = easeCurveOf(ease) ?? readRunEase(ease).progress;
   const places = Array.from({ length: steps + 1 }, (_, at) => {
     const time = at / steps;

@@ -8,10 +8,12 @@ interface FontButtonProps extends ComponentPropsWithRef<'button'> {
   /** The font on its way, if any. */
   downloading?: string | null | undefined;
   compact?: boolean | undefined;
+  /** A field in a row: as wide as there is room. */
+  wide?: boolean | undefined;
 }
 
 /** Shows the chosen family in its own face. */
-export function FontButton({ family, downloading, compact = false, className, ...rest }: FontButtonProps) {
+export function FontButton({ family, downloading, compact = false, wide = false, className, ...rest }: FontButtonProps) {
   const shown = downloading ?? family;
   return (
     <button
@@ -21,8 +23,10 @@ export function FontButton({ family, downloading, compact = false, className, ..
       aria-label={downloading ? `Font: downloading ${downloading}` : `Font: ${family}`}
       aria-busy={downloading ? true : undefined}
       className={classNames(
-        'inline-flex h-tool flex-none items-center gap-1 rounded-control px-2 text-left text-tool transition-colors hover:bg-hover data-popup-open:bg-hover',
-        compact ? 'w-[104px]' : 'w-[168px]',
+        'inline-flex h-tool items-center gap-1 rounded-control px-2 text-left text-tool transition-colors',
+        wide
+          ? 'min-w-0 flex-1 bg-field inset-ring inset-ring-line-strong hover:inset-ring-line-control'
+          : `flex-none hover:bg-hover data-popup-open:bg-hover ${compact ? 'w-[104px]' : 'w-[168px]'}`,
         downloading ? 'text-ink-3 motion-safe:animate-beat' : 'text-ink',
         className,
       )}

@@ -8,6 +8,8 @@ import { fontPickerRows, type FontLists } from './fontPickerRows.ts';
 
 interface FontPickerProps extends FontLists, Pick<FontListProps, 'family' | 'downloading' | 'loadPreview' | 'onPick'> {
   compact?: boolean | undefined;
+  disabled?: boolean | undefined;
+  wide?: boolean | undefined;
   onSearch: (search: string) => void;
   /** The lists are about to be seen. */
   onOpen?: (() => void) | undefined;
@@ -18,10 +20,13 @@ export function FontPicker({
   family,
   downloading,
   compact,
+  disabled,
+  wide,
   search,
   onSearch,
   onOpen,
   project,
+  computer,
   maker,
   google,
   googleLoading,
@@ -30,8 +35,8 @@ export function FontPicker({
   const scroller = useRef<HTMLDivElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const rows = useMemo(
-    () => fontPickerRows({ project, maker, google, googleLoading, search }),
-    [project, maker, google, googleLoading, search],
+    () => fontPickerRows({ project, computer, maker, google, googleLoading, search }),
+    [project, computer, maker, google, googleLoading, search],
   );
   return (
     <Popover
@@ -40,7 +45,15 @@ export function FontPicker({
       className="w-[248px] p-2"
       initialFocus={searchField}
       onOpenChange={(open) => open && onOpen?.()}
-      trigger={<FontButton family={family} downloading={downloading} compact={compact} />}
+      trigger={
+        <FontButton
+          family={family}
+          downloading={downloading}
+          compact={compact}
+          disabled={disabled}
+          wide={wide}
+        />
+      }
     >
       <Field
         ref={searchField}

@@ -19,18 +19,21 @@ export type FontRow = string | FontChoice;
 
 export interface FontLists {
   project: readonly string[];
+  /** On this computer alone: a copy comes into the project. */
+  computer?: readonly string[] | undefined;
   maker: readonly string[];
   google: readonly CatalogueFont[];
   googleLoading: boolean;
   search: string;
 }
 
-export function fontPickerRows({ project, maker, google, googleLoading, search }: FontLists): FontRow[] {
+export function fontPickerRows({ project, computer = [], maker, google, googleLoading, search }: FontLists): FontRow[] {
   const choices = (families: readonly string[], download: boolean) =>
     families.map((name) => ({ name, face: name, download }));
-  const nothing = !googleLoading && !project.length && !maker.length && !google.length;
+  const nothing = !googleLoading && !project.length && !computer.length && !maker.length && !google.length;
   return [
     ...(project.length ? ['In this project', ...choices(project, false)] : []),
+    ...(computer.length ? ['On this computer', ...choices(computer, true)] : []),
     ...(maker.length ? ['Zentrik', ...choices(maker, true)] : []),
     ...(google.length || googleLoading ? ['Google Fonts'] : []),
     ...(googleLoading ? ['Loading…'] : []),

@@ -6,12 +6,14 @@ interface FoldingSectionProps {
   title: string;
   /** At the end of the heading; pressing it folds nothing. */
   accessory?: ReactNode;
+  /** What it holds, in a word or two, while it is shut. */
+  summary?: string | undefined;
   defaultCollapsed?: boolean | undefined;
   children: ReactNode;
 }
 
 /** A titled part of a panel that folds away. Shown again, it starts as it began. */
-export function FoldingSection({ title, accessory, defaultCollapsed = false, children }: FoldingSectionProps) {
+export function FoldingSection({ title, accessory, summary, defaultCollapsed = false, children }: FoldingSectionProps) {
   const [collapsed, setCollapsed] = useState(defaultCollapsed);
   const body = useId();
   return (
@@ -33,6 +35,7 @@ export function FoldingSection({ title, accessory, defaultCollapsed = false, chi
             )}
           />
           <h3 className="truncate font-strong">{title}</h3>
+          {collapsed && summary && <span className="ml-auto truncate text-ink-3">{summary}</span>}
         </button>
         {accessory}
       </div>

@@ -10,11 +10,13 @@ interface PropertyRowProps {
   own?: boolean | undefined;
   /** Puts the default back; offered where something was set by hand. */
   onReset?: (() => void) | undefined;
+  /** Stands in the margin: whether its value is a keyframe's. */
+  mark?: ReactNode;
   children: ReactNode;
 }
 
 /** A property of the chosen thing: its name, then the controls that hold its value. The name drags their number. */
-export function PropertyRow({ name, own = false, onReset, children }: PropertyRowProps) {
+export function PropertyRow({ name, own = false, onReset, mark, children }: PropertyRowProps) {
   const [drag, setDrag] = useState<{ press: (event: PointerEvent<Element>) => void }>();
   const lend = useCallback((press: (event: PointerEvent<Element>) => void) => {
     const lent = { press };
@@ -24,8 +26,9 @@ export function PropertyRow({ name, own = false, onReset, children }: PropertyRo
   return (
     <div
       data-tier={own ? 'explicitCustom' : 'default'}
-      className="group/property grid min-h-7 grid-cols-[76px_1fr] items-center gap-2 text-tool"
+      className="group/property relative grid min-h-7 grid-cols-[76px_1fr] items-center gap-2 text-tool"
     >
+      {mark && <span className="absolute top-1/2 -left-3 -translate-y-1/2">{mark}</span>}
       <span className="flex min-w-0 items-center">
         <span
           data-drags={drag && ''}

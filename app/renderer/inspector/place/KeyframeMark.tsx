@@ -1,0 +1,70 @@
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
+import type { KeyboardEvent } from 'react';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useChosen } from '../chosen.ts';
+import { trackPanelControl } from '../trackPanelControl.ts';
+import type { Motion } from './useMotion.ts';
+
+interface KeyframeMarkProps {
+  label: string;
+  motion: Motion;
+  /** By the script's names, as they are now. */
+  values: Readonly<Record<string, number>>;
+}
+
+/** Half a frame of most films. Seconds. */
+const NEAR = 0.017;
+
+/** Whether a value has keyframes, and one at the playhead. A press adds or removes that one; the arrows go to the others. */
+export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
+  const { animation, player } = useFilm();
+  const { selection, animations, refused } = useChosen();
+  const name = label.toLowerCase();
+  const frames = animations.flatMap(({ id, isKeyframed, keyframes }) =>
+    keyframes
+      .filter(({ properties }) => Object.keys(values).some((value) => value in properties))
+      .map(({ time, percentage }) => ({ id, isKeyframed, time, percentage })),
+  );
+  const here = frames.find(({ time }) => Math.abs(time - motion.time) <= NEAR);
+  const words = here
+    ? here.isKeyframed
+      ? `Remove ${name} keyframe`
+      : `An animation of ${name} begins or ends here`
+    : `Add ${name} keyframe`;
+
+  function press() {
+    trackPanelControl('button', `${here ? 'Remove' : 'Add'} ${name} keyframe`);
+    if (!here) void animation.addKeyframeAt(selection, motion.time, values);
+    else if (here.isKeyframed) void animation.removeKeyframe(selection, here.id, here.percentage);
+  }
+  function go(event: KeyboardEvent) {
+    const way = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    if (way === undefined) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const ahead = frames.map(({ time }) => (time - motion.time) * way).filter((by) => by > NEAR);
+    if (ahead.length > 0) player.seek(player.playhead.time() + Math.min(...ahead) * way);
+  }
+
+  return (
+    <Tooltip label={refused ?? words} side="left">
+      <button
+        type="button"
+        aria-label={words}
+        aria-disabled={refused !== null || (here && !here.isKeyframed)}
+        data-keyframes={frames.length > 0 ? '' : undefined}
+        data-here={here ? '' : undefined}
+        className="grid size-3 place-items-center text-ink opacity-0 group-hover/property:opacity-100 focus-visible:opacity-100 data-here:text-accent-ink data-keyframes:opacity-100"
+        onClick={() => refused === null && press()}
+        onKeyDown={go}
+      >
+        <svg viewBox="0 0 8 8" width="8" height="8" aria-hidden>
+          <path
+            d="M4 .7 7.3 4 4 7.3.7 4Z"
+            className={frames.length > 0 ? 'fill-current' : 'fill-none stroke-current'}
+          />
+        </svg>
+      </button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,57 @@
+import { cssText } from '@vantora/core/source/fontFaces.ts';
+import { FontPicker } from '@vantora/kit/fonts/FontPicker.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { useState } from 'react';
+import { useStore } from 'zustand';
+import { useFilm } from '../studio/FilmContext.ts';
+import { isEverywhere, useFonts } from './useFonts.ts';
+
+interface FontFieldProps {
+  selection: DomEditSelection;
+  family: string;
+  compact?: boolean;
+  disabled?: boolean;
+  wide?: boolean;
+  /** What stands in the film already, or on every computer. */
+  onPick: (family: string) => void;
+}
+
+/** The typeface of a thing. One that the film does not have yet comes into the project first. */
+export function FontField({ selection, family, onPick, ...look }: FontFieldProps) {
+  const { edits } = useFilm();
+  const { read, isOnComputer, ...fonts } = useFonts();
+  const fetched = useStore(edits.installingFont, ({ wish }) => (wish?.of === selection.handle ? wish.family : null));
+  const [copied, setCopied] = useState<string | null>(null);
+
+  async function copy(name: string) {
+    setCopied(name);
+    const file = await readInstalled(name).catch(() => null);
+    const [font] = file ? await edits.importFonts([file]) : [];
+    setCopied(null);
+    if (font) onPick(cssText(font.family));
+    else edits.onNotice(`Couldn't import "${name}", so the font was not applied.`, 'error');
+  }
+
+  return (
+    <FontPicker
+      {...fonts}
+      {...look}
+      family={family || 'Font'}
+      downloading={fetched ?? copied}
+      onOpen={() => void read()}
+      onPick={(name, download) => {
+        if (!download || isEverywhere(name)) onPick(cssText(name));
+        else if (isOnComputer(name)) void copy(name);
+        else void edits.installElementFont(selection, name);
+      }}
+    />
+  );
+}
+
+async function readInstalled(family: string): Promise<File | null> {
+  const answer = await fetch(`/api/fonts/file?family=${encodeURIComponent(family)}`);
+  if (!answer.ok) return null;
+  const ending = /\.(\w+)"?$/.exec(answer.headers.get('content-disposition') ?? '')?.[1] ?? 'ttf';
+  const bytes = await answer.blob();
+  return new File([bytes], `${family}.${ending}`, { type: bytes.type || 'font/ttf' });
+}

@@ -1,0 +1,56 @@
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useFilm } from '../studio/FilmContext.ts';
+
+type Styles = Readonly<Record<string, string>>;
+
+/** Some controls tell every step of the hand and no release; one step of the history is enough. Milliseconds. */
+const REST = 400;
+
+const none: Styles = {};
+
+/** Changes looks of a thing: shown at once, written when the hand lets go. An empty value removes one. */
+export function useLooks(selection: DomEditSelection) {
+  const { drafts, saves } = useFilm();
+  const [tried, setTried] = useState({ of: selection.handle, styles: none });
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  async function save() {
+    clearTimeout(resting.current);
+    resting.current = undefined;
+    await drafts.saveOn(selection);
+    // From here on the film tells how it looks.
+    setTried((now) => (resting.current === undefined ? { of: selection.handle, styles: none } : now));
+  }
+  // What was chosen a moment ago is neither lost with the tools nor passed over by an undo.
+  const saveRest = useEffectEvent(save);
+  useEffect(() => {
+    const stop = saves.beforeSettling(() => saveRest());
+    return () => {
+      stop();
+      void saveRest();
+    };
+  }, [saves]);
+
+  function show(property: string, value: string) {
+    const of = selection.handle;
+    setTried((now) => ({ of, styles: { ...(now.of === of && now.styles), [property]: value } }));
+    drafts.preview(selection, property, value);
+  }
+
+  return {
+    /** What is shown and not yet written. */
+    tried: tried.of === selection.handle ? tried.styles : none,
+    show,
+    write(styles: Styles) {
+      for (const [property, value] of Object.entries(styles)) show(property, value);
+      void save();
+    },
+    /** For what has no release, as a colour's wheel. */
+    writeAtRest(property: string, value: string) {
+      show(property, value);
+      clearTimeout(resting.current);
+      resting.current = setTimeout(() => void save(), REST);
+    },
+  };
+}
