@@ -160,10 +160,7 @@ const kinds: Kind[] = [
   {
     label: 'Restyle First boat',
     on: 'first-boat',
-    async act() {
-      await hands.page.getByRole('region', { name: 'Film' }).getByRole('button', { name: 'Font: Young Serif' }).click();
-      await hands.page.getByRole('option', { name: 'Archivo', exact: true }).first().click();
-    },
+    act: () => hands.pickFont('Archivo'),
     written: /font-family: &quot;Archivo/,
     shows: `${styleOf('fontFamily')} === "Archivo"`,
     inPlace: true,

@@ -87,6 +87,11 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
       await page.locator(cell(id)).click({ button: 'right' });
       for (const item of items) await pick(item);
     },
+    /** By the tools over the picture. */
+    async pickFont(name: string) {
+      await page.locator('[data-stage-tools] [data-text-font]').click();
+      await page.getByRole('option', { name, exact: true }).first().click();
+    },
     /** Types into a field of the inspector; `first` are the buttons on the way there. */
     async typeInInspector(field: string, text: string, ...first: (string | RegExp)[]) {
       const panel = await inspect();

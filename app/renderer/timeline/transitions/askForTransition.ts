@@ -1,7 +1,7 @@
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { transitionSeconds } from '@vantora/core/transitions/transitionTimes.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -66,7 +66,7 @@ export async function askForTransition(
   try {
     await sendFromCard({ projectPath, target }, instruction, { ask, transitionAsk: true });
   } catch (failure) {
-    if ((failure as Error).name === 'AbortError' || failure instanceof Refusal) return;
+    if ((failure as Error).name === 'AbortError' || isRefusal(failure)) return;
     showNotice(failure instanceof Error ? failure.message : 'Could not start that transition.', 'error');
   }
 }

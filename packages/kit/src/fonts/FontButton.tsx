@@ -13,7 +13,14 @@ interface FontButtonProps extends ComponentPropsWithRef<'button'> {
 }
 
 /** Shows the chosen family in its own face. */
-export function FontButton({ family, downloading, compact = false, wide = false, className, ...rest }: FontButtonProps) {
+export function FontButton({
+  family,
+  downloading,
+  compact = false,
+  wide = false,
+  className,
+  ...rest
+}: FontButtonProps) {
   const shown = downloading ?? family;
   return (
     <button

@@ -46,13 +46,7 @@ export function FontPicker({
       initialFocus={searchField}
       onOpenChange={(open) => open && onOpen?.()}
       trigger={
-        <FontButton
-          family={family}
-          downloading={downloading}
-          compact={compact}
-          disabled={disabled}
-          wide={wide}
-        />
+        <FontButton family={family} downloading={downloading} compact={compact} disabled={disabled} wide={wide} />
       }
     >
       <Field
