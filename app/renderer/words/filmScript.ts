@@ -1,3 +1,4 @@
+import { clipSpeed, readSpeed } from '@vantora/core/lanes/rateLane.ts';
 import { wordsPerClip } from '@vantora/core/words/script/wordsPerClip.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { ScriptBlock, SpeakingClip } from '@vantora/studio-contracts/words/script.ts';
@@ -29,7 +30,9 @@ const NOTHING: Script = { cutSeconds: 0, rows: [], speakers: { names: {}, into: 
 const speaking = (): SpeakingClip[] =>
   useStudio.getState().elements.flatMap((clip) => {
     const src = clip.src && pathOfFile(clip.src);
-    return (clip.tag === 'video' || clip.tag === 'audio') && src ? [{ ...clip, key: keyOf(clip), src }] : [];
+    return (clip.tag === 'video' || clip.tag === 'audio') && src
+      ? [{ ...clip, key: keyOf(clip), src, speed: clipSpeed(readSpeed(clip.automation) ?? 1) }]
+      : [];
   });
 
 /** The film's words as it plays them, for as long as somebody looks. */

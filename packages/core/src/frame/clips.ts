@@ -1,4 +1,5 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { speedRampOf } from '../lanes/speedRamps.ts';
@@ -19,13 +20,17 @@ const LONGEST_TEXT = 200;
 export function listClips(runtime: Runtime): TimelineElement[] {
   const film = runtime.duration();
   const targetOf = createTargetFinder();
-  return runtime.stage
-    .windows()
-    .map(({ element, start, end }) => {
-      const seconds = Math.max(0, Math.min(end, film || end) - start);
-      return describeClip(runtime, element, targetOf(element), start, seconds);
-    })
-    .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration));
+  return (
+    runtime.stage
+      .windows()
+      // A breath of quiet over a join is no clip of anybody's: it would only open an empty row.
+      .filter(({ element }) => !element.hasAttribute(WORD_ATTRIBUTES.roomTone))
+      .map(({ element, start, end }) => {
+        const seconds = Math.max(0, Math.min(end, film || end) - start);
+        return describeClip(runtime, element, targetOf(element), start, seconds);
+      })
+      .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration))
+  );
 }
 
 /** Without what scripts in it read. */

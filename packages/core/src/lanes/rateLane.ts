@@ -1,9 +1,22 @@
 /** Clips whose speed changes while they play: which second of the file shows when. */
-import { isCurved, laneValueAt, type Lane, type LanePoint } from './automation.ts';
+import { isCurved, laneValueAt, readLanes, type Lane, type LanePoint } from './automation.ts';
 import { EFFECT_TYPES } from './effectTypes.data.ts';
 
 /** A constant speed, or one that follows a lane. */
 export type Rate = number | Pick<Lane, 'points'>;
+
+/** How a clip's speed changes, as its lanes say; nothing where it does not. */
+export const readSpeed = (automation: string | null | undefined): Lane | undefined =>
+  automation ? readLanes(automation).find(({ target, points }) => target === 'rate' && points.length > 0) : undefined;
+
+/** For whoever places words on a clip: seconds of its file that have passed after so many of the clip, and back. */
+export const clipSpeed = (speed: Rate) =>
+  typeof speed === 'number'
+    ? undefined
+    : {
+        sourceAfter: (seconds: number) => sourceTimeAt(speed, seconds),
+        secondsTo: (source: number) => timeAtSourceTime(speed, source),
+      };
 
 const SAMPLES_PER_CURVE = 16;
 const STEPS_PER_SEGMENT = 32;

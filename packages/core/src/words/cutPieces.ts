@@ -5,7 +5,7 @@ import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE, freshEditId } from '../contract/names.ts';
 import { readLanes } from '../lanes/automation.ts';
-import { laneAfter } from '../lanes/rateLane.ts';
+import { laneAfter, shiftRateLane, sourceTimeAt } from '../lanes/rateLane.ts';
 import { STYLED_LIKE_ATTR } from '../marks.ts';
 import { openSource } from '../source/openSource.ts';
 import { lend, ownText } from './attributeMemory.ts';
@@ -16,10 +16,10 @@ import type { Item, Timeline } from './openTimeline.ts';
  * Second of its file that an item plays at a second of the whole clock. What runs on across a cut, such as music, has not
  * left out anything there.
  */
-export function mediaAt({ whole, media, rate }: Item, at: Seconds, { cuts }: Clock): Seconds {
+export function mediaAt({ whole, media, speed }: Item, at: Seconds, { cuts }: Clock): Seconds {
   const passed = cuts.filter(({ from, to }) => from > whole.from + SAME_MOMENT && to < at - SAME_MOMENT);
   const played = passed.reduce((left, { from, to }) => left - (to - from), at - whole.from);
-  return tidy(media + played * rate);
+  return tidy(media + sourceTimeAt(speed, played));
 }
 
 /** `newId` names the second piece; without one it gets its family's next number. */
@@ -60,6 +60,7 @@ export function cutItem(timeline: Timeline, item: Item, at: Seconds, newId?: str
     joint: item.id,
     whole: { from: at, to: whole.to },
     media: mediaAt(item, at, timeline.clock),
+    speed: shiftRateLane(item.speed, at - whole.from),
     wrapper: null,
     behind: item.behind ?? item,
   };

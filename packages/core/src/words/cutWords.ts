@@ -4,6 +4,7 @@ import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { SAME_MOMENT, SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
 import type { WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { shiftRateLane, sourceTimeAt, timeAtSourceTime } from '../lanes/rateLane.ts';
 import { isMediaElement } from '../timing/mediaTiming.ts';
 import { cutItem, mediaAt } from './cutPieces.ts';
 import { joinStretches, tidy, withoutStretches, type Stretch } from './hiddenTime.ts';
@@ -30,8 +31,9 @@ const SLIVER = 0.01;
 
 /** What plays some of the stretch, as the film was opened. */
 export function playedIn({ timeline }: Scene, { src, from, to, take }: Asked): PlayingItem[] {
-  const near = timeline.items.filter(({ recordings, whole, media, rate }) => {
-    return recordings.includes(src) && media < to && media + ((whole.to ?? Infinity) - whole.from) * rate > from;
+  const near = timeline.items.filter(({ recordings, whole, media, speed }) => {
+    const seconds = (whole.to ?? Infinity) - whole.from;
+    return recordings.includes(src) && media < to && media + sourceTimeAt(speed, seconds) > from;
   });
   const clips = [...placeItems(near, timeline.clock).values()].flatMap(({ item, start, end, isOut }): PlayingItem[] => {
     if (isOut || end === null || item.element.hasAttribute(ATTRIBUTE.hidden)) return [];
@@ -39,8 +41,9 @@ export function playedIn({ timeline }: Scene, { src, from, to, take }: Asked): P
     const begins = timeline.clock.filmStart(item.whole.from).cut?.to ?? item.whole.from;
     const first = mediaAt(item, begins, timeline.clock);
     const duration = tidy(end - start);
-    const playsTo = tidy(first + duration * rate);
-    return [{ item, element, src, family, start, duration, from: first, playsTo, rate }];
+    const speed = shiftRateLane(item.speed, begins - item.whole.from);
+    const playsTo = tidy(first + sourceTimeAt(speed, duration));
+    return [{ item, element, src, family, start, duration, from: first, playsTo, rate, speed }];
   });
   return playingClips(clips, () => true, familyOfTake(timeline, take)).filter(
     (clip): clip is PlayingItem => clip.from < to - SLIVER && clip.playsTo > from + SLIVER,
@@ -57,9 +60,9 @@ function familyOfTake({ path, items }: Timeline, take: string | undefined): stri
 
 /** Where a clip plays the stretch, on the whole clock. Scraps too short to be heard go with it. */
 export function stretchOf({ clock, hidden }: Timeline, clip: PlayingItem, { from, to }: Asked): Stretch {
-  const { start, duration, rate } = clip;
+  const { start, duration, speed } = clip;
   const end = start + duration;
-  const inFilm = (second: Seconds) => Math.round((start + (second - clip.from) / rate) * 1000) / 1000;
+  const inFilm = (second: Seconds) => Math.round((start + timeAtSourceTime(speed, second - clip.from)) * 1000) / 1000;
   const [first, last] = [inFilm(from), inFilm(to)];
   const stretch = {
     from: clock.wholeStart(first < start + SNAP_S ? start : first),
@@ -134,7 +137,7 @@ export function missingOf(film: Pick<OpenFilm, 'scenes'>, asked: Asked): Missing
     const { timeline } = scene;
     const family = familyOfTake(timeline, asked.take);
     return timeline.items.flatMap((item) => {
-      const { whole, media, rate, recordings } = item;
+      const { whole, media, speed, recordings } = item;
       if (
         !recordings.includes(asked.src) ||
         !isCutClip(item) ||
@@ -142,8 +145,13 @@ export function missingOf(film: Pick<OpenFilm, 'scenes'>, asked: Asked): Missing
         (family !== undefined && item.family !== family)
       )
         return [];
-      const from = Math.max(whole.from, whole.from + (asked.from - media) / rate);
-      const to = Math.min(whole.to, whole.from + (asked.to - media) / rate);
+      // Where the speed changes no second of the recording has a round one of the film: cuts are made at whole milliseconds.
+      const wholeOf = (second: Seconds) => {
+        const at = whole.from + timeAtSourceTime(speed, second - media);
+        return typeof speed === 'number' ? at : Math.round(at * 1000) / 1000;
+      };
+      const from = Math.max(whole.from, wholeOf(asked.from));
+      const to = Math.min(whole.to, wholeOf(asked.to));
       const cuts = timeline.hidden.filter((cut) => cut.from < to - SLIVER && cut.to > from + SLIVER);
       // What plays on across a cut has lost nothing there but its end.
       const own = cuts.filter((cut) => !(cut.from > whole.from + SAME_MOMENT && cut.to < whole.to! - SAME_MOMENT));

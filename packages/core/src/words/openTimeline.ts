@@ -5,9 +5,11 @@ import { SEAM_FADES, WORD_ATTRIBUTES, type HiddenTime } from '@vantora/studio-co
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
+import { readSpeed, sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
 import type { OpenSource } from '../source/openSource.ts';
 import { isMediaElement, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
 import { isHost, type StartTimeResolver } from '../timing/startTimeResolver.ts';
+import { ownText } from './attributeMemory.ts';
 import { readHiddenTime } from './hiddenAttribute.ts';
 import { createClock, joinStretches, tidy, type Clock, type Stretch } from './hiddenTime.ts';
 import { familyOf, recordingsOf } from './playingClips.ts';
@@ -30,6 +32,8 @@ export interface Item {
   /** Second of its file at its whole beginning. */
   media: Seconds;
   rate: number;
+  /** The same, or how it changes from the second `whole.from` on. */
+  speed: Rate;
   /** The template that it lies in while the film leaves it out. */
   wrapper: HtmlElement | null;
   /** New pieces stand behind this one, and are in no page yet. */
@@ -112,9 +116,12 @@ export function openTimeline(
     const rate = isMediaElement(element) ? readElementPlaybackRate(element) : 1;
     const skipped = isOut ? 0 : skippedBy(clock, from);
     const [recordings, family] = [recordingsOf(element, path), familyOf(element)];
-    const media = readMediaStart(element) - skipped * rate;
+    const speed = (isMediaElement(element) && readSpeed(ownText(element, ATTRIBUTE.automation))) || rate;
+    const media = readMediaStart(element) - sourceTimeAt(speed, skipped);
     const joint = element.getAttribute(WORD_ATTRIBUTES.joint);
-    return [{ element, source, id, joint, family, recordings, start, end, whole: { from, to }, media, rate, wrapper }];
+    return [
+      { element, source, id, joint, family, recordings, start, end, whole: { from, to }, media, rate, speed, wrapper },
+    ];
   });
   const tweens = new Map([...memory].flatMap(([id, { from }]) => (from ? [[id, from.whole] as const] : [])));
   const duration = parseNumeric(root.getAttribute(ATTRIBUTE.duration));

@@ -5,6 +5,7 @@ import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { fileOfAddress, folderOf } from '../references/projectPaths.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { readSpeed, sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
 import { isMediaElement } from '../timing/mediaTiming.ts';
 import { timedElementsOf } from '../timing/timedElements.ts';
 
@@ -20,6 +21,8 @@ export interface PlayingClip {
   from: Seconds;
   playsTo: Seconds;
   rate: number;
+  /** The same, or how it changes while the clip plays. */
+  speed: Rate;
 }
 
 /** A picture and its sound whose recordings lie closer together than this belong to each other. */
@@ -30,7 +33,9 @@ export function mediaClipsOf(page: HtmlDocument, path: ProjectPath = FILM_PAGE):
   return timedElementsOf(page).flatMap(({ element, start, duration, mediaStart: from, playbackRate: rate }) => {
     const [src] = recordingsOf(element, path);
     if (src === undefined || duration === null) return [];
-    return [{ element, src, family: familyOf(element), start, duration, from, rate, playsTo: from + duration * rate }];
+    const speed = readSpeed(element.getAttribute(ATTRIBUTE.automation)) ?? rate;
+    const playsTo = from + sourceTimeAt(speed, duration);
+    return [{ element, src, family: familyOf(element), start, duration, from, rate, speed, playsTo }];
   });
 }
 

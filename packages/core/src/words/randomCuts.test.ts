@@ -9,7 +9,7 @@ const FILM = `<!doctype html>
 <html>
   <head><style>#talk { width: 50%; } #talk, .b > #again { top: 0; }</style></head>
   <body>
-    <div id="root" data-composition-id="main" data-duration="100" data-width="640" data-height="360">
+    <div id="root" data-composition-id="main" data-duration="112" data-width="640" data-height="360">
       <video id="talk" class="clip" src="talk.mp4" data-start="0" data-duration="40.0" data-track-index="0" muted data-link="one"></video>
       <audio id="sound" src="talk.mp4" data-start="0" data-duration="40" data-link="one" data-fade-out="0.5" data-volume="0.8"></audio>
       <audio id="other" src="mic.wav" data-start="0.5" data-duration="39" data-media-start="3.25" data-link="one"></audio>
@@ -17,6 +17,7 @@ const FILM = `<!doctype html>
       <p id="next" class="clip" data-start="title + 0.5" data-duration="2">there</p>
       <div class="box" data-start="12.333333" data-duration="1.25"><b data-start="12.5" data-duration="0.4">Card</b></div>
       <video src="talk.mp4" data-start="40" data-duration="10" data-media-start="5" data-playback-rate="2"></video>
+      <video id="ramp" src="fourth.mp4" data-start="100" data-duration="12" data-automation='{"version":1,"lanes":[{"target":"rate","points":[{"t":0,"v":1},{"t":6,"v":3},{"t":12,"v":1}]}]}'></video>
       <div id="scene" data-composition-src="scenes/a.html" data-start="50" data-duration="30"></div>
       <div id="in" data-composition-id="in" data-start="80" data-duration="20">
         <video id="inner" src="third.mp4" data-start="2" data-duration="18"></video>
@@ -44,7 +45,7 @@ const SCENE = `<template>
 
 /** Words of 0.4 s, 0.1 s apart. */
 const words = Array.from({ length: 80 }, (_, at) => ({ text: `w${at}`, start: at * 0.5, end: at * 0.5 + 0.4 }));
-const recordings = ['talk.mp4', 'second.wav', 'third.mp4'];
+const recordings = ['talk.mp4', 'second.wav', 'third.mp4', 'fourth.mp4'];
 
 function random(seed: number) {
   let state = seed;
@@ -75,7 +76,7 @@ test('of 200 random cuts no word is heard, and put back in any order they leave 
   const next = random(7);
   const cuts = Array.from({ length: 200 }, () => {
     const at = next(76);
-    return { src: recordings[next(3)]!, from: at, to: at + next(4), text: 'x' };
+    return { src: recordings[next(4)]!, from: at, to: at + next(4), text: 'x' };
   });
   const stretch = ({ from, to, ...cut }: (typeof cuts)[number]) => ({
     ...cut,

@@ -10,6 +10,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseComposition } from '../contract/parseComposition.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { openSource } from '../source/openSource.ts';
+import { clipSpeed } from '../lanes/rateLane.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { mediaClipsOf } from './playingClips.ts';
 
@@ -70,9 +71,15 @@ export function filmSpeechOf(pages: ReadonlyMap<ProjectPath, string>): FilmSpeec
   function read(path: ProjectPath, begins: Seconds, above: readonly ProjectPath[]) {
     const page = parseComposition(pages.get(path)!);
     if (!speech.pageStarts.has(path)) speech.pageStarts.set(path, begins);
-    for (const { element, src, start, duration, from, rate } of mediaClipsOf(page, path)) {
+    for (const { element, src, start, duration, from, rate, speed } of mediaClipsOf(page, path)) {
       if (silent.some((name) => element.hasAttribute(name))) continue;
-      const clip = { start: begins + start, duration, playbackStart: from, playbackRate: rate };
+      const clip = {
+        start: begins + start,
+        duration,
+        playbackStart: from,
+        playbackRate: rate,
+        speed: clipSpeed(speed),
+      };
       // Scenes name their media from their own folder or from the project's.
       for (const name of new Set([src, fileOfAddress(element.getAttribute('src') ?? '', { folder: '' })?.path ?? src]))
         speech.clips.set(name, [...(speech.clips.get(name) ?? []), clip]);

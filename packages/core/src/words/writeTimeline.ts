@@ -6,7 +6,7 @@ import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
 import { readLanes } from '../lanes/automation.ts';
-import { laneAfter } from '../lanes/rateLane.ts';
+import { laneAfter, sourceTimeAt } from '../lanes/rateLane.ts';
 import type { OpenSource } from '../source/openSource.ts';
 import { writeClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute } from '../timing/mediaTiming.ts';
@@ -112,11 +112,11 @@ function writeSound(
   { item, startCut, endCut, isOut }: Placed,
   { clock, fades, isCutFrom }: { clock: Clock; fades: Fades; isCutFrom: boolean },
 ): void {
-  const { source, element, whole, media, rate } = item;
+  const { source, element, whole, media, speed } = item;
   // What is out of the film waits with all that it has.
   const skipped = isOut ? 0 : skippedBy(clock, whole.from);
   const name = element.hasAttribute('loop') ? ATTRIBUTE.loopOffset : mediaStartAttribute(element);
-  writeNumber(source, element, name, tidy(media + skipped * rate), 0);
+  writeNumber(source, element, name, tidy(media + sourceTimeAt(speed, skipped)), 0);
 
   const lanes = readLanes(ownText(element, ATTRIBUTE.automation)).map((lane) => laneAfter(lane, skipped));
   if (lanes.length > 0)

@@ -2,6 +2,7 @@
 import type { ProjectPath, Seconds, Span } from '../units.ts';
 import type { SpeakerNames } from './speakerNames.ts';
 import type { ScriptWord, TranscriptWord } from './transcript.ts';
+import type { WordClip } from './wordSpans.ts';
 import type { WordStretch } from './wordStretch.ts';
 
 /** What is known of a recording's words. */
@@ -27,6 +28,7 @@ export interface SpeakingClip extends Pick<Span, 'start'> {
   sourceFile?: ProjectPath;
   playbackStart?: Seconds;
   playbackRate?: number;
+  speed?: WordClip['speed'];
   hasAudio?: boolean;
   vnaId?: string;
   domId?: string;

@@ -1,12 +1,20 @@
 import type { Seconds, Span } from '../units.ts';
 import { SNAP_S } from './wordTime.ts';
 
+/** Seconds of the recording that have passed after so many of the clip, and back. */
+interface ClipSpeed {
+  sourceAfter: (seconds: Seconds) => Seconds;
+  secondsTo: (source: Seconds) => Seconds;
+}
+
 /** Plays its recording from `playbackStart` on, for `duration` seconds of the film. */
 export interface WordClip {
   start: Seconds;
   duration: Seconds;
   playbackStart?: Seconds;
   playbackRate?: number;
+  /** Where its speed changes. */
+  speed?: ClipSpeed | undefined;
 }
 
 export interface WordHit<Clip> {
@@ -33,12 +41,12 @@ export function wordHits<Clip extends WordClip>(word: Span, clips: readonly Clip
   const isPoint = word.start === word.end;
   const hits: WordHit<Clip>[] = [];
   for (const clip of clips) {
-    const { start, duration, playbackStart: from = 0, playbackRate: rate = 1 } = clip;
-    const to = from + duration * rate;
+    const { start, playbackStart: from = 0, playbackRate: rate = 1, speed } = clip;
+    const to = sourceEnd(clip);
     if (!(rate > 0) || word.start >= to || (isPoint ? word.end < from : word.end <= from)) continue;
     const inFilm = (span: Span) => ({
-      start: start + (span.start - from) / rate,
-      end: start + (span.end - from) / rate,
+      start: start + (speed ? speed.secondsTo(span.start - from) : (span.start - from) / rate),
+      end: start + (speed ? speed.secondsTo(span.end - from) : (span.end - from) / rate),
     });
     const source = { start: Math.max(word.start, from), end: Math.min(word.end, to) };
     const played = inFilm(source);
@@ -77,8 +85,8 @@ function clipsNear<Clip extends WordClip>(clips: readonly Clip[]): (word: Span) 
   const stretches = new Map<number, Clip[]>();
   const stretchAt = (second: Seconds) => Math.floor(second / stretchSeconds);
   for (const clip of clips) {
-    const { duration, playbackStart: from = 0, playbackRate: rate = 1 } = clip;
-    const to = from + duration * Math.max(0, rate);
+    const { playbackStart: from = 0 } = clip;
+    const to = sourceEnd(clip);
     for (let at = stretchAt(from); at <= stretchAt(to); at += 1) {
       const known = stretches.get(at);
       if (known) known.push(clip);
@@ -87,6 +95,10 @@ function clipsNear<Clip extends WordClip>(clips: readonly Clip[]): (word: Span) 
   }
   return ({ start, end }) => (stretchAt(start) === stretchAt(end) ? (stretches.get(stretchAt(start)) ?? []) : clips);
 }
+
+/** Second of the recording at which it ends. */
+const sourceEnd = ({ duration, playbackStart = 0, playbackRate = 1, speed }: WordClip): Seconds =>
+  playbackStart + (speed ? speed.sourceAfter(duration) : duration * Math.max(0, playbackRate));
 
 const lengthOf = ({ start, end }: Span) => end - start;
 

@@ -1,4 +1,5 @@
 /** What agents are told of the cuts in a film. */
+import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { missingOf, playedIn } from '@vantora/core/words/cutWords.ts';
 import { openFilm, type FilmTexts, type OpenFilm } from '@vantora/core/words/openFilm.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
@@ -21,7 +22,7 @@ function cutAround(
 ): { from: Seconds; to: Seconds } | null {
   const everything = { src, from: 0, to: Infinity, ...(take !== undefined && { take }) };
   const missing = missingOf({ scenes }, everything).map(({ item, stretch }) => {
-    const second = (at: Seconds) => item.media + (at - item.whole.from) * item.rate;
+    const second = (at: Seconds) => item.media + sourceTimeAt(item.speed, at - item.whole.from);
     return { from: second(stretch.from), to: second(stretch.to) };
   });
   let around: { from: Seconds; to: Seconds } | null = null;

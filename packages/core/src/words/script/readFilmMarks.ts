@@ -4,6 +4,7 @@ import { SILENCE, WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRec
 import type { CutStretch, FilmMarks, SpeakingClip } from '@vantora/studio-contracts/words/script.ts';
 import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
+import { sourceTimeAt } from '../../lanes/rateLane.ts';
 import { readClipTiming } from '../../timing/clipTiming.ts';
 import { tidy, withoutStretches, type Stretch } from '../hiddenTime.ts';
 import { openFilm, type FilmTexts, type Scene } from '../openFilm.ts';
@@ -60,13 +61,13 @@ const takeOf = (path: ProjectPath, { family }: Item) => `${path}#${family}`;
 
 /** In seconds of the recording, with who took it. */
 function missingFrom({ clock, byAgent }: Timeline, { item, startCut, endCut }: Placed): CutStretch[] {
-  const { whole, media, rate } = item;
+  const { whole, media, speed } = item;
   if (!isCutClip(item)) return [];
   const end = whole.to ?? whole.from;
   const parts: Stretch[] = [];
   if (startCut) parts.push({ from: whole.from, to: Math.min(startCut.to, end) });
   if (endCut && endCut !== startCut) parts.push({ from: endCut.from, to: end });
-  const second = (at: number) => tidy(media + (at - whole.from) * rate);
+  const second = (at: number) => tidy(media + sourceTimeAt(speed, at - whole.from));
   return parts.flatMap((part) => {
     const own = withoutStretches([part], byAgent);
     const agents = withoutStretches([part], own);
