@@ -4,6 +4,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 
 interface BlendedCut {
   key: string;
@@ -17,7 +18,9 @@ const isBlendedCut = (fact: Record<string, unknown>): fact is Record<string, unk
 /** On the ruler: cuts in a take whose two pictures were blended into one movement. Each can be a plain cut again. */
 export function BlendedCuts() {
   const { path, edits } = useFilm();
-  const isOn = useFlag('desktop-podcast');
+  // The pictures of blends lie in that folder; most films have none.
+  const hasBlends = useStudio(({ elements }) => elements.some(({ src }) => src?.includes('/joins/')));
+  const isOn = useFlag('desktop-podcast') && hasBlends;
   const refused = useFilmState(({ locks }) => locks.refused);
   const [cuts, setCuts] = useState<readonly BlendedCut[]>([]);
   useEffect(() => {

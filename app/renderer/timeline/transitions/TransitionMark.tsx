@@ -46,7 +46,7 @@ export function TransitionMark({ seam, transition, blocked, faded, ...trigger }:
   return (
     <span
       data-transition-mark={name}
-      className="pointer-events-none absolute inset-y-0 z-4 border-x border-ink/50 bg-ground/45 data-faded:opacity-0"
+      className="pointer-events-none absolute top-[15px] bottom-0 z-4 border-x border-ink/50 bg-ground/45 data-faded:opacity-0"
       data-faded={faded ? '' : undefined}
       style={{ left: `calc(var(--pps) * ${seam.time} * 1px)`, width: `calc(var(--pps) * ${shown} * 1px)` }}
     >

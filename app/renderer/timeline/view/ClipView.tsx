@@ -86,9 +86,9 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
   );
 });
 
-/** A sound's wave has the whole clip, and its row's name says what it is; a caption is known by its words. */
+/** A sound's wave has the whole clip, and its row's name says what it is; captions and titles are known by their words. */
 function nameOn(clip: TimelineElement): string | undefined {
   const kind = kindOf(clip);
   if (kind === 'sound') return undefined;
-  return kind === 'caption' ? (clip.text ?? clip.label) : clip.label;
+  return kind === 'caption' || kind === 'text' ? (clip.text ?? clip.label) : clip.label;
 }

@@ -11,6 +11,7 @@ import type { Runtime } from '../runtime/runtime.ts';
 import { readClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
 import { isHost } from '../timing/startTimeResolver.ts';
+import { plainTextOf } from './gatherText.ts';
 import { authoredId, createTargetFinder, type SourceTarget } from './sources.ts';
 import { zIndexOf } from './zIndex.ts';
 
@@ -58,15 +59,16 @@ function describeClip(
   const copy = isCopy ? `@${composition!.getAttribute(names.compositionId)}` : '';
   const key = `${sourceFile}#${domId ?? vnaId ?? `${selector}[${selectorIndex}]`}${copy}`;
   const track = readClipTiming(element).trackIndex;
+  const plainText = isMediaElement(element) ? null : plainTextOf(element);
   return withoutGaps({
     key,
     id: domId || vnaId ? `${domId ?? vnaId}${copy}` : key,
     label: text('data-timeline-label') ?? text(names.label) ?? domId ?? element.localName,
     tag: element.localName,
-    kind: text(names.trackKind)?.trim().toLowerCase(),
+    kind: text(names.trackKind)?.trim().toLowerCase() ?? (plainText === null ? undefined : 'text'),
     text: isMediaElement(element)
       ? undefined
-      : wordsIn(element).replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_TEXT) || undefined,
+      : (plainText ?? wordsIn(element)).replaceAll(/\s+/g, ' ').trim().slice(0, LONGEST_TEXT) || undefined,
     start,
     duration,
     parentCompositionId:
