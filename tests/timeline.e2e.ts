@@ -108,7 +108,7 @@ test('a press where two clips meet lets one give way to the other; the length is
 
   const seam = (await second.boundingBox())!;
   await page.mouse.move(seam.x + 2, seam.y + seam.height / 2);
-  await page.getByRole('button', { name: 'Add a transition' }).first().click();
+  await page.locator('[data-seam-badge]').click();
   await page.getByRole('button', { name: 'Cross fade' }).click();
   await expect.poll(read).toMatch(/id="lighthouse"[^>]*data-transition="cross-fade" data-transition-duration="0.8"/);
   const faded = await read();

@@ -4,6 +4,7 @@ import { memo, type KeyboardEvent, type PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { useCaptionStyleName } from '../../studio/words/captionStyleNames.ts';
 import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
 import { edgeAt, pressClip } from './clipGestures.ts';
 import { ClipActions } from './ClipActions.tsx';
@@ -19,6 +20,7 @@ import { SyncBadge } from './SoundMarks.tsx';
 export const ClipView = memo(function ClipView({ clip, reachable }: { clip: TimelineElement; reachable: boolean }) {
   const film = useFilm();
   const key = keyOf(clip);
+  const look = useCaptionStyleName(clip.captionStyle);
   const chosen = useStudio(({ selectedElementIds }) => selectedElementIds.has(key));
   const dragged = useDragPreview(({ clips }) => clips.get(key));
   const { start, duration } = dragged ?? clip;
@@ -70,7 +72,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
       >
         <ClipBody
           kind={kindOf(clip)}
-          name={nameOn(clip)}
+          name={look === undefined ? nameOn(clip) : `${look}: ${nameOn(clip)}`}
           chosen={chosen}
           hidden={clip.hidden}
           locked={clip.timelineLocked}

@@ -1,6 +1,6 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
-import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { speedRampOf } from '../lanes/speedRamps.ts';
 import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
@@ -89,6 +89,7 @@ function describeClip(
     syncOrigin: text(names.syncOrigin),
     transition: text(names.transition),
     transitionSeconds: parseNumeric(text(names.transitionSeconds)) ?? undefined,
+    captionStyle: text(CAPTION_ATTRIBUTES.style),
     transitionLabel: text('data-transition-label'),
     timelineRole: text(names.role),
     hidden: element.hasAttribute(names.hidden) || undefined,

@@ -101,6 +101,7 @@ const clip = z.object({
   syncOrigin: word,
   transition: word,
   transitionSeconds: span,
+  captionStyle: word,
   transitionLabel: word,
   timelineRole: word,
   hidden: mark,

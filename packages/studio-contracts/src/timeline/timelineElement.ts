@@ -68,6 +68,8 @@ export interface TimelineElement {
   /** How the clip before it on its row gives way to this one, and in how many seconds. */
   transition?: string;
   transitionSeconds?: Seconds;
+  /** The id of the look of its captions. */
+  captionStyle?: string;
   transitionLabel?: string;
   timelineRole?: string;
   hidden?: true;
