@@ -3,6 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { createCorrections } from '@vantora/words/corrections.ts';
+import { createKnownWords } from '@vantora/words/knownWords.ts';
 import { createPageTranscripts } from '@vantora/words/pageTranscripts.ts';
 import { createRecordingHashes } from '@vantora/words/recordingHashes.ts';
 import { createMusicTest } from '@vantora/words/sound/musicTest.ts';
@@ -69,6 +70,8 @@ function createTranscriptService(host: Host) {
       isReceived,
       canHear: async () => makersAccount(host) !== undefined || canHearHere(env),
     }),
+    /** For whoever makes speech, or has heard several recordings as one. */
+    known: createKnownWords({ ...parts, tell: transcripts.tell }),
     pages: createPageTranscripts({ ...parts, transcripts, isOn }),
     isOn,
     setOn: (on: boolean) => writeKept(settings, { on }),

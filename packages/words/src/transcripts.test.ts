@@ -9,6 +9,7 @@ import { speak, spelled } from '../../../dev/speech/speak.ts';
 import { type Correction, correctWords, createCorrections } from './corrections.ts';
 import { type AskWordWork, wordWork } from './edits/wordWork.ts';
 import { keepHeardWords } from './heardWords.ts';
+import { createKnownWords } from './knownWords.ts';
 import { createPageTranscripts } from './pageTranscripts.ts';
 import { createRecordingHashes } from './recordingHashes.ts';
 import { recogniseSpeech } from './speech/recogniseSpeech.ts';
@@ -67,6 +68,7 @@ async function openProject(names: string[], { hasService = true } = {}) {
     speech,
     transcripts,
     corrections: createCorrections({ ...parts, transcripts }),
+    known: createKnownWords({ ...parts, tell: transcripts.tell }),
     pages,
     row,
     said: async (name: string) =>
@@ -96,6 +98,28 @@ test('a recording is written down once, with its speakers, and keeps its words u
   expect(await row('interview.mp4')).toMatchObject({ state: 'ready' });
   expect([await sidecar('talk'), (await sidecar('interview'))?.audio]).toEqual([null, 'assets/interview.mp4']);
   expect((await charges()) - before).toBe(1);
+});
+
+test('words that the app knows cost nothing; those of a mix go to the files that it was made of, with their speakers', async () => {
+  const { known, pages, project, row, said, sidecar, transcripts } = await openProject(['talk.wav', 'talk.mp4']);
+  const before = await charges();
+  const word = (text: string, start: number, speaker: string) => ({ text, start, end: start + 0.5, speaker });
+  expect(await known.keep(project, 'assets/talk.wav', [])).toBeNull();
+  expect(await known.keep(project, 'assets/talk.wav', [word('Ahoy', 0, 'a')])).toBe('assets/talk.transcript.json');
+  expect([(await sidecar('talk'))?.audio, (await row('talk.wav'))?.provenance]).toEqual([
+    'assets/talk.wav',
+    'generated',
+  ]);
+
+  const heard = [word('Hello', 1, 'x'), word('you', 11.2, 'x')].map((one, at) => ({ ...one, id: `w${at}`, seat: 0 }));
+  const clips = [{ src: 'assets/talk.mp4', start: 10, duration: 5 }];
+  await known.shareOut(project, { words: heard, clips });
+  const words = async () => (await pages.words(project, 'assets/talk.mp4'))?.words;
+  expect(await words()).toEqual([{ id: 'w1', text: 'you', start: 1.2, end: 1.7, speaker: 'x', seat: 0 }]);
+  await known.shareOut(project, { words: heard.map((one) => ({ ...one, text: 'other', seat: 1 })), clips });
+  expect(await words()).toMatchObject([{ text: 'you', seat: 1 }]);
+  await transcripts.scan(project);
+  expect([await said('talk.wav'), (await charges()) - before]).toEqual(['Ahoy', 0]);
 });
 
 test('music is written down only when somebody asks for it', async () => {

@@ -1,8 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
-import { ensureFilmCached } from '@vantora/system/packs/ensureFilmCached.ts';
-import { readPackList } from '@vantora/system/packs/packList.ts';
-import { ensureRuntime, packsFolder, type RuntimeRequest } from '@vantora/system/packs/runtimes.ts';
+import { ensureModel, type RuntimeRequest } from '@vantora/system/packs/runtimes.ts';
 import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -21,26 +19,15 @@ export interface Speech {
 
 /** Speaks on this computer, in a process of its own. Runtime and model are fetched the first time. */
 export async function speakWithLocalVoice({ text, output, voice, speed }: Speech, asked: RuntimeRequest) {
-  const { env = process.env, signal, onProgress } = asked;
+  const { signal } = asked;
   const sid = VOICES.indexOf(voice);
   if (sid < 0) throw new Refusal(`Unknown voice "${voice}". Options: ${VOICES.join(', ')}`);
-  const runtime = await ensureRuntime('sherpa-onnx', asked);
-  const list = await readPackList(env);
-  const archive = list?.packs.kokoro;
-  if (!list || !archive) throw new Refusal("The local voice isn't available for this computer.");
-  const pack = { name: 'the local voice', archive };
-  const folder = await ensureFilmCached({
-    pack,
-    cacheDir: packsFolder(env),
-    baseUrl: list.baseUrl,
-    signal,
-    onProgress,
-  });
+  const { runtime, model } = await ensureModel('sherpa-onnx', { pack: 'kokoro', shown: 'the local voice' }, asked);
 
   let durationSeconds = 0;
   let sampleRate = 0;
   await replaceWhole(output, async (temporary) => {
-    const job: SpeechJob = { config: configOf(join(folder, 'kokoro')), say: { text, sid, speed }, output: temporary };
+    const job: SpeechJob = { config: configOf(model), say: { text, sid, speed }, output: temporary };
     const script = fileURLToPath(new URL('speak.process.mjs', import.meta.url));
     const options = { input: JSON.stringify(job), timeoutMs: longestMs, signal };
     const { stdout } = await runFile(process.execPath, [script, runtime], options).catch((failure: unknown) => {

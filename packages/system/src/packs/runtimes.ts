@@ -30,7 +30,7 @@ export interface RuntimeRequest {
   onProgress?: (progress: PackProgress) => void;
 }
 
-export const packsFolder = (env: NodeJS.ProcessEnv) => join(dataFolder(env), 'runtimes');
+const packsFolder = (env: NodeJS.ProcessEnv) => join(dataFolder(env), 'runtimes');
 
 /**
  * The folder that a tool's code is loaded from. The app alone writes the cache: a process that was told its address
@@ -57,6 +57,21 @@ export async function ensureRuntime(name: RuntimeName, asked: RuntimeRequest = {
   for (const program of programs) await unlessMissing(chmod(join(home, program), 0o755));
   await removeOtherVersions(folder, `${name}-${thisComputer}-`);
   return home;
+}
+
+/** A tool and the model that it works with. `model` is its folder, in the pack of that name. */
+export async function ensureModel(
+  name: RuntimeName,
+  { pack, shown }: { pack: string; shown: string },
+  asked: RuntimeRequest,
+): Promise<{ runtime: string; model: string }> {
+  const { env = process.env, signal, onProgress } = asked;
+  const list = await readPackList(env);
+  const archive = list?.packs[pack];
+  if (!list || !archive) throw new Refusal(`${capitalised(shown)} isn't available for this computer.`);
+  const runtime = await ensureRuntime(name, asked);
+  const wanted = { pack: { name: shown, archive }, cacheDir: packsFolder(env), baseUrl: list.baseUrl };
+  return { runtime, model: join(await ensureFilmCached({ ...wanted, signal, onProgress }), pack) };
 }
 
 function installedModule(name: string): string | undefined {

@@ -1,11 +1,9 @@
 import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
-import { ensureFilmCached } from '@vantora/system/packs/ensureFilmCached.ts';
 import { readPackList } from '@vantora/system/packs/packList.ts';
-import { ensureRuntime, packsFolder } from '@vantora/system/packs/runtimes.ts';
+import { ensureModel } from '@vantora/system/packs/runtimes.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
-import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { hasNoSound, soundOf } from '../sound/energies.ts';
 import { noSound } from '../speechMedia.ts';
@@ -35,22 +33,20 @@ export async function recogniseHere(
   }: { env: NodeJS.ProcessEnv; program?: string[] },
 ): Promise<HeardSpeech | TranscriptFailure> {
   at('download');
-  const list = (await readPackList(env))!;
-  const onProgress = ({ received, total }: { received: number; total: number }) =>
-    progress?.({ phase: 'download', receivedBytes: received, totalBytes: total });
-  const runtime = await ensureRuntime('sherpa-onnx', { env, signal, onProgress });
-  const pack = { name: 'the speech recogniser', archive: list.packs[packName]! };
-  const folder = await ensureFilmCached({
-    pack,
-    cacheDir: packsFolder(env),
-    baseUrl: list.baseUrl,
-    signal,
-    onProgress,
-  });
+  const { runtime, model } = await ensureModel(
+    'sherpa-onnx',
+    { pack: packName, shown: 'the speech recogniser' },
+    {
+      env,
+      signal,
+      onProgress: ({ received, total }) =>
+        progress?.({ phase: 'download', receivedBytes: received, totalBytes: total }),
+    },
+  );
   progress?.({ phase: 'transcription', receivedBytes: 0, totalBytes: null });
 
   at('recognise');
-  const child = startChild(process.execPath, [...program, runtime, join(folder, packName)], {
+  const child = startChild(process.execPath, [...program, runtime, model], {
     signal,
     background: true,
   });
