@@ -1,8 +1,13 @@
 import { openSource } from '../source/openSource.ts';
+import { readClipTiming } from '../timing/clipTiming.ts';
+import { mediaClipsOf } from '../words/playingClips.ts';
 
 /** On a short clip that was made to hide a cut: the cut's name, and the frame rate at which it fits. */
 const BLEND = 'data-join';
 const BLEND_RATE = 'data-join-fps';
+
+/** Where the recording leaves off, and where it goes on: seconds of it. */
+export const BLEND_CUT = 'data-join-cut';
 
 const copyMark = '.hard-cuts';
 
@@ -16,6 +21,23 @@ export function blendsOf(html: string): { fps: number; withoutBlends: string } |
   if (!blends.length || !(fps > 0 && Number.isFinite(fps))) return null;
   for (const blend of blends) source.remove(blend);
   return { fps, withoutBlends: source.text() };
+}
+
+/** A film without the blends whose cut is gone, or has moved: they would show frames of another moment. */
+export function withoutStaleBlends(html: string): string {
+  if (!html.includes(BLEND_CUT)) return html;
+  const source = openSource(html);
+  const isNear = (one: number, other: number) => Math.abs(one - other) < 0.02;
+  const clips = mediaClipsOf(source.page).filter(({ element }) => !element.hasAttribute(BLEND));
+  for (const blend of source.page.querySelectorAll(`[${BLEND_CUT}]`)) {
+    const [out = NaN, into = NaN] = blend.getAttribute(BLEND_CUT)!.split(' ').map(Number);
+    const { duration, start } = readClipTiming(blend);
+    const middle = (start ?? 0) + (duration ?? 0) / 2;
+    const leavesOff = clips.some((clip) => isNear(clip.start + clip.duration, middle) && isNear(clip.playsTo, out));
+    const goesOn = clips.some((clip) => isNear(clip.start, middle) && isNear(clip.from, into));
+    if (!(leavesOff && goesOn)) source.remove(blend);
+  }
+  return source.text();
 }
 
 /** Beside the page, so that its addresses lead to the same files. */

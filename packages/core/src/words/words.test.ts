@@ -1,7 +1,7 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { wordSpans } from '@vantora/studio-contracts/words/wordSpans.ts';
 import { expect, test } from 'vitest';
-import { blendsOf } from '../facts/blends.ts';
+import { blendsOf, withoutStaleBlends } from '../facts/blends.ts';
 import { relabelRenamedMedia } from '../source/relabelRenamedMedia.ts';
 import { renameCompositionId } from '../source/renameCompositionId.ts';
 import { withoutStrayAttributes } from '../source/strayAttributes.ts';
@@ -10,6 +10,13 @@ import { sceneFiles } from './sceneFiles.ts';
 import { filmSpeechOf, pinKey, pinStampsOf, repinPage } from './wordPins.ts';
 
 const film = (body: string) => `<div data-composition-id="film">\n${body}\n</div>`;
+const twoPieces = [
+  '<video src="a.mp4" data-start="0" data-duration="2"></video>',
+  '<video src="a.mp4" data-start="2" data-duration="2" data-media-start="3"></video>',
+].join('\n  ');
+/** Over the film's second 2. `cut`: the seconds of the recording on both sides. */
+const blendAt = (cut: string) =>
+  `<video src="b.mp4" data-start="1.9" data-duration="0.2" data-join="1" data-join-cut="${cut}"></video>`;
 const clip = (id: string, start: number, duration: number, from: number, more = '', tag = 'video') =>
   `<${tag} id="${id}" src="talk.mp4" data-start="${start}" data-duration="${duration}" data-media-start="${from}" ${more}></${tag}>`;
 const playing = (start: number, duration: number, playbackStart: number, playbackRate = 1) => ({
@@ -107,5 +114,11 @@ test.each([
     change: (html: string) => blendsOf(html)!.withoutBlends,
     before: film('<p></p>\n  <video data-join="1" data-join-fps="30000/1001"></video>'),
     after: film('<p></p>'),
+  },
+  {
+    why: 'a blend goes with its cut',
+    change: withoutStaleBlends,
+    before: film(`${twoPieces}\n  ${blendAt('2 3')}\n  ${blendAt('2 5')}`),
+    after: film(`${twoPieces}\n  ${blendAt('2 3')}`),
   },
 ])('$why', ({ change, before, after }) => expect(change(before)).toBe(after));

@@ -85,9 +85,7 @@ export async function blendCuts(project: Folder, html: string, options: BlendOpt
       onProgress: ({ done, label, total }) => tell?.({ label, done, total }),
     });
     signal.throwIfAborted();
-    text = placeJoins(text, made, (src, at) =>
-      talk.find((clip) => clip.src === src && at >= clip.start - 0.01 && at < clip.start + clip.duration),
-    );
+    text = placeJoins(text, made, talk);
     blended.push(...made.map(({ seam }) => cutAt(seam)));
     hard.push(...plan.hard.map(wordsOfCut), ...failed.map(({ seam, why }) => ({ at: cutAt(seam), why: said(why) })));
   }

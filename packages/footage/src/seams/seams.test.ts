@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Face, LookAt } from '../faces/face.ts';
 import { cutEdges, type TimelineClip } from './cutEdges.ts';
+import { placeJoins, talksOf } from './filmSeams.ts';
 import { motionEngine, type JoinEngine } from './joinEngine.ts';
 import { makeJoins } from './makeJoins.ts';
 import { planSeams } from './planSeams.ts';
@@ -130,4 +131,15 @@ test('a blend has exactly the planned frames, is made once, and is left out wher
   expect((await makeJoins(project, unlike, { ...options, engine: short })).failed).toMatchObject([
     { why: 'engine gave 1 of 8 frames', failure: 'engine_output' },
   ]);
+});
+
+test('blends stand above all pieces of the talk, and look like them', () => {
+  const piece = (id: string, start: number, from: number) =>
+    `<video id="${id}" src="talk.mp4" data-start="${start}" data-duration="2" data-media-start="${from}"></video>`;
+  const page = `<style>#a { width: 9px; }</style><div data-composition-id="film">${piece('a', 0, 0)}${piece('b', 2, 3)}<p></p></div>`;
+  const [talk] = talksOf(page);
+  const [seam] = planSeams(keep([0, 2], [3, 5]).edges, order).seams;
+  const html = placeJoins(page, [{ seam: seam!, file: 'joins/x.mp4' }], talk!);
+  expect(html).toMatch(/id="b"[^>]*><\/video>\s*<video id="blend-[^>]*data-join-cut="2 3"[^>]*><\/video><p>/);
+  expect(html).toMatch(/:is\(#a, #blend-\w+\) \{/);
 });

@@ -1,4 +1,5 @@
 import type { ProjectPath, Folder } from '@vantora/studio-contracts/units.ts';
+import { withoutStaleBlends } from '@vantora/core/facts/blends.ts';
 import type { FilmTexts } from '@vantora/core/words/openFilm.ts';
 import type { WordEditAnswer } from '@vantora/studio-contracts/words/wordStretch.ts';
 import type { AskWordWork } from '../edits/wordWork.ts';
@@ -9,10 +10,14 @@ type Edited = Exclude<WordEditAnswer, { refused: string }>;
 
 export type FollowCaptions = <Edit extends Edited>(project: Folder, before: FilmTexts, edit: Edit) => Promise<Edit>;
 
-/** After an edit of the film by its words, its captions say what is still said, when it is said. */
+/**
+ * After an edit of the film by its words, its captions say what is still said, when it is said, and blends whose cut is gone
+ * are gone as well.
+ */
 export const createCaptionsFollow =
   ({ styles, saidIn, ask }: CaptionParts & { ask: AskWordWork }): FollowCaptions =>
-  async (project, before, edit) => {
+  async (project, before, edited) => {
+    const edit = { ...edited, html: withoutStaleBlends(edited.html) };
     if (!edit.html.includes('data-caption-src')) return edit;
     const captioned: CaptionedRecording[] = [];
     for (const { src, style } of await ask('captioned', edit.html)) {
