@@ -99,7 +99,8 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     ownsTransform: z.boolean(),
   }),
   'path-frame': z.object({ a: z.number(), b: z.number(), c: z.number(), d: z.number(), e: z.number(), f: z.number() }),
-  'act-note': z.object({
+  'act-note': yes,
+  'act-noted': z.object({
     elements: z.array(stageElement).max(2_000),
     remains: z.record(z.string(), remains),
   }),

@@ -29,11 +29,12 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
     const over = new AbortController();
     const { signal } = over;
     current = over;
-    const noted = link.request('act-note', gone);
+    const noting = link;
+    void noting.request('act-note', gone);
     let begun: Promise<StageAct[] | null> | undefined;
     player.beforeNext((next) => {
       link = next;
-      begun = noted.then((before) => before && next.request('act-begin', before));
+      begun = noting.request('act-noted').then((before) => before && next.request('act-begin', before));
       return begun;
     });
     const stopWatching = onPersonBusy(player, stop);

@@ -75,17 +75,22 @@ export function actingRequests({ page, geometry, runtime }: Parts) {
     const keys = new Map<Element, string>();
     const shown = new Map<string, HTMLElement>();
     const elements: StageElement[] = [];
+    const corner = geometry.corner();
+    /** How many children of an element have been met. */
+    const met = new Map<Element, number>();
     for (const element of page.body.querySelectorAll<HTMLElement>('*')) {
       const around = element.parentElement!;
       const parent = keys.get(around);
+      const place = met.get(around) ?? 0;
+      met.set(around, place + 1);
       if (element.matches(SKIPPED) || (parent === undefined && around !== page.body)) continue;
       const vnaId = element.getAttribute(names.editId);
-      const place = [...around.children].indexOf(element);
       const key = vnaId ?? (parent === undefined ? String(place) : `${parent}>${place}`);
       keys.set(element, key);
       if (elements.length >= MOST_ELEMENTS) break;
       if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
       const { fontSize, color, backgroundColor, position } = getComputedStyle(element);
+      const { left, top, width, height } = element.getBoundingClientRect();
       shown.set(key, element);
       elements.push({
         key,
@@ -94,7 +99,7 @@ export function actingRequests({ page, geometry, runtime }: Parts) {
         tag: element.localName,
         parent: parent ?? null,
         text: ownText(element),
-        box: geometry.boxOf(element),
+        box: { x: left - corner.left, y: top - corner.top, width, height },
         fontSize,
         color,
         background: backgroundColor,
@@ -122,8 +127,9 @@ export function actingRequests({ page, geometry, runtime }: Parts) {
       notedAt = runtime.state.currentTime;
       observe();
       staysAlive();
-      return note;
+      return true as const;
     },
+    'act-noted': () => note ?? null,
     'act-begin'(before) {
       if (before) {
         end();

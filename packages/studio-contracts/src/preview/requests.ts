@@ -167,7 +167,9 @@ export interface PreviewRequests {
    * Before a change: what the stage shows. From then on a changed thing stays on the screen as it was, until it is acted or
    * let go. `gone`: edit ids that the next text has no more.
    */
-  'act-note'(gone: string[]): StageNote;
+  'act-note'(gone: string[]): true;
+  /** What has been noted, for the film that takes this one's place; null when it is over. */
+  'act-noted'(): StageNote | null;
   /** What has changed since, held as it was. `before`: what the film before this one has noted. */
   'act-begin'(before: StageNote | null): StageAct[];
   /** One for each act. */
