@@ -10,7 +10,7 @@ const LONGEST_ARRIVAL = 45_000;
 /** From then on. A film that answers and is not whole by then is shown as it is. */
 const LONGEST_PREPARATION = 10_000;
 /** Nobody waits for a picture that is there. */
-const LONGEST_DRESSING = 300;
+const LONGEST_DRESSING = 500;
 
 /** What a film says once and that stays true, in the order in which it says it. */
 const LASTING = ['ready', 'size', 'timeline', 'timeline-ready'] as const;

@@ -35,7 +35,8 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
     player.beforeNext((next) => {
       link = next;
       begun = noting.request('act-noted').then((before) => before && next.request('act-begin', before));
-      return begun;
+      // It takes the place of the other with that picture, not with the one before.
+      return begun.then(() => next.request('presented'));
     });
     const stopWatching = onPersonBusy(player, stop);
     /** To the film that is on the screen by now, or about to be. */
