@@ -140,8 +140,8 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
       const known = spans.get(clip);
       spans.set(clip, { clip, start: known?.start ?? word.start, end: word.end });
     }
-    useScriptSpans.setState({ spans: [...spans.values()] });
-    return () => useScriptSpans.setState({ spans: [] });
+    useScriptSpans.setState({ spans: [...spans.values()], words: Math.max(0, last - first + 1) });
+    return () => useScriptSpans.setState({ spans: [], words: 0 });
   }, [blocks, words, first, last]);
 
   async function change(isMuting: boolean) {

@@ -23,6 +23,7 @@ import { SuggestionsBar } from './suggestions/SuggestionsBar.tsx';
 import { useSuggestions } from './suggestions/useSuggestions.ts';
 import { TabEdits } from './tabEdits/TabEdits.tsx';
 import { TranscriptLine } from './TranscriptLine.tsx';
+import { useScriptSpans } from '../studio/words/scriptSpans.ts';
 import { useScript } from './filmScript.ts';
 
 const forms: Record<CopyForm, string> = {
@@ -130,7 +131,11 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       )}
       {words.length > 0 && (
         <p className="m-0 flex-none truncate px-3.5 pb-2 text-tool text-ink-3">
-          {sought ? `${found.length > 0 ? at + 1 : 0} of ${found.length}` : summary.filter(Boolean).join(', ')}
+          {sought ? (
+            `${found.length > 0 ? at + 1 : 0} of ${found.length}`
+          ) : (
+            <Counts whole={summary.filter(Boolean).join(', ')} />
+          )}
         </p>
       )}
       {cleaned && <p className="m-0 flex-none px-3.5 pb-2 text-tool text-ink-3">The edit took out {cleaned}.</p>}
@@ -195,6 +200,14 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       {hasTabEdits && blocks && <TabEdits blocks={blocks} retakes={retakes} />}
     </section>
   );
+}
+
+/** Of the chosen words; where none are, of all. */
+function Counts({ whole }: { whole: string }) {
+  const { spans, words } = useScriptSpans();
+  if (words === 0) return whole;
+  const seconds = spans.reduce((sum, { start, end }) => sum + end - start, 0);
+  return `${words} ${words === 1 ? 'word' : 'words'} chosen, ${seconds.toFixed(1)} s`;
 }
 
 /** Fillers and long pauses that are still in the film, cut by one press. */
