@@ -1,3 +1,4 @@
+import { addBeatAt, editedBeats, readBeatEdits, removeBeatAt, writeBeatEdits } from '@vantora/core/sound/beatEdits.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
@@ -48,10 +49,28 @@ function beatsRequest(projectId: string, path: ProjectPath, version: number): As
   };
 }
 
+/** The beat at a time of the film is moved or, without `to`, taken away; without `from` there is a new one. Null: no such beat. */
+export function changedBeats(
+  projectId: string,
+  clip: TimelineElement,
+  { from, to }: { from?: Seconds; to?: Seconds },
+): { value: string | null } | null {
+  const path = songOf(clip);
+  const found =
+    path === undefined ? undefined : mediaAssets.getSnapshot(beatsRequest(projectId, path, fileVersion(path)));
+  if (found?.status !== 'ready') return null;
+  const { sourceOf } = clipClock(clip);
+  const before = readBeatEdits(clip.beats);
+  const without = from === undefined ? before : removeBeatAt(before, found.value, sourceOf(from - clip.start));
+  if (from !== undefined && without === before) return null;
+  const after = to === undefined ? without : addBeatAt(without, found.value, sourceOf(to - clip.start));
+  return after === before ? null : { value: writeBeatEdits(after) };
+}
+
 function placed(beats: AssetSnapshot<Seconds[]>, clip: TimelineElement): Seconds[] {
   if (beats.status !== 'ready') return [];
   const { timeOf } = clipClock(clip);
-  return beats.value.flatMap((beat) => {
+  return editedBeats(beats.value, readBeatEdits(clip.beats)).flatMap((beat) => {
     const time = timeOf(beat);
     return time >= 0 && time <= clip.duration ? clip.start + time : [];
   });

@@ -3,13 +3,12 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { keyOf } from '../clipKey.ts';
 import { animationAtRest, createAnimationSlice, type AnimationSlice } from './animationSlice.ts';
-import { beatsAtRest, createBeatsSlice, type BeatsSlice } from './beatsSlice.ts';
 import { clipsAtRest, createClipsSlice, type ClipsSlice } from './clipsSlice.ts';
 import { createLanesSlice, lanesAtRest, type LanesSlice } from './lanesSlice.ts';
 import { createSelectionSlice, selectionAtRest, type SelectionSlice } from './selectionSlice.ts';
 import { createToolsSlice, type ToolsSlice } from './toolsSlice.ts';
 
-type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice & LanesSlice & BeatsSlice;
+type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice & LanesSlice;
 
 /** The person's own, for all films and launches. */
 const PREFERENCES = ['snapping', 'rippleEditEnabled', 'linkedSelection', 'autoKeyframeEnabled'] as const;
@@ -25,7 +24,6 @@ export const useStudio = create<StudioState>((set) => ({
   ...createToolsSlice(set),
   ...createAnimationSlice(set),
   ...createLanesSlice(set),
-  ...createBeatsSlice(set),
   ...readPreferences(),
 }));
 
@@ -72,7 +70,6 @@ export function resetStudio(): void {
     ...selectionAtRest,
     ...animationAtRest,
     ...lanesAtRest,
-    ...beatsAtRest,
     activeTool: 'select',
   });
 }

@@ -4,10 +4,10 @@ import { useMemo } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
-import { useBeats } from '../../studio/media/clipBeats.ts';
 import { lookOfClip } from '../../studio/media/clipLook.ts';
 import { useFileVersion } from '../../studio/media/fileVersions.ts';
 import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
+import { BeatMarks } from './BeatMarks.tsx';
 import { Filmstrip } from './Filmstrip.tsx';
 import { SoundWave } from '../../media/SoundWave.tsx';
 import { LoudMarks } from './SoundMarks.tsx';
@@ -34,7 +34,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
           automation={clip.automation}
           lasts={duration}
         />
-        <Beats projectId={id} clip={clip} />
+        <BeatMarks clip={clip} />
         <LoudMarks clip={clip} path={path} />
       </span>
     );
@@ -62,27 +62,6 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
         </span>
       )}
     </span>
-  );
-}
-
-/** A tick on every beat of the music. */
-function Beats({ projectId, clip }: { projectId: string; clip: TimelineElement }) {
-  const beats = useBeats(projectId, clip);
-  const marks = beats.map((time) => {
-    const place = (((time - clip.start) / clip.duration) * 1000).toFixed(2);
-    return `M${place} 0V1`;
-  });
-  return (
-    marks.length > 0 && (
-      <svg
-        data-beats={marks.length}
-        viewBox="0 0 1000 1"
-        preserveAspectRatio="none"
-        className="absolute inset-x-0 bottom-0 h-1 w-full"
-      >
-        <path d={marks.join('')} stroke="currentColor" vectorEffect="non-scaling-stroke" />
-      </svg>
-    )
   );
 }
 

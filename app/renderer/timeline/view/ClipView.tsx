@@ -63,7 +63,8 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
         onPointerMove={showHandle}
         onKeyDown={press}
         onDoubleClick={() => (clip.compositionSrc ? film.enter(clip) : toggleLanes(clip))}
-        className="group/clip absolute inset-y-0 touch-none rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
+        // A zoom changes `--pps`, and with it the styles of all that inherit it: a clip's contents need not.
+        className="group/clip absolute inset-y-0 touch-none *:data-clip-kind:[--pps:0] rounded-clip pr-px data-dragged:z-3 data-dragged:opacity-90"
         data-dragged={dragged ? '' : undefined}
         style={{
           ...place(start, duration),

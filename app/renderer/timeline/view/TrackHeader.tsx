@@ -22,7 +22,7 @@ export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow })
   return (
     <div
       role="rowheader"
-      className="group/head sticky left-0 z-5 flex w-(--headers) flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
+      className="group/head sticky left-0 z-5 flex w-(--headers) [--pps:0] flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
     >
       <RowSwitch row={row} />
       <span className="flex-1 truncate" title={row.name}>

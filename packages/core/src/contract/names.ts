@@ -45,6 +45,8 @@ export const COMPOSITION_ATTRIBUTES = {
   automation: 'data-automation',
   effects: 'data-fx-chain',
   carve: 'data-fx-carve',
+  /** Of a song: the beats that the person has moved, added or taken away. */
+  beats: 'data-beats',
   audioGroup: 'data-audio-group',
   /** Clips with the same value move together. */
   link: 'data-link',

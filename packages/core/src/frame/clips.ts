@@ -97,6 +97,7 @@ function describeClip(
     fxChain: text(names.effects),
     carve: text(names.carve),
     automation: text(names.automation),
+    beats: text(names.beats),
     speedRamp: speedRampOf(text(names.automation)),
     colorGrading: text(names.colorGrading),
     ...(element instanceof HTMLMediaElement

@@ -91,6 +91,7 @@ const clip = z.object({
   fxChain: word,
   carve: word,
   automation: word,
+  beats: word,
   audioGroup: word,
   audioGroupLabel: word,
   audioGroupVolume: amount,

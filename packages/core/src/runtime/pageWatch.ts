@@ -44,6 +44,7 @@ export function watchPage(
       names.compositionId,
       names.automation,
       names.effects,
+      names.beats,
       names.colorGrading,
       names.colorGroup,
       names.visualEffects,

@@ -55,6 +55,8 @@ export interface TimelineElement {
   carve?: string;
   /** JSON. */
   automation?: string;
+  /** JSON: what the person has made of a song's beats. */
+  beats?: string;
 
   audioGroup?: string;
   audioGroupLabel?: string;
