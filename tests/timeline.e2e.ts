@@ -14,11 +14,11 @@ beforeAll(async () => {
     await writeFile(page, film);
     await writeFile(join(projects, 'Cut/project.json'), JSON.stringify({ name: 'Two scenes' }));
   };
-  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch' }, { prepare });
+  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch', Talk: 'talk' }, { prepare });
 });
 afterAll(() => app.close());
 
-const readFilm = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
+const readFilm = (name = 'Ferry') => readFile(join(app.projects, name, 'index.html'), 'utf8');
 
 test('what is drawn in a clip’s lanes, pulled at its edge and dragged over other rows is a step each, undone to the letter', async () => {
   const page = app.page();
@@ -28,10 +28,10 @@ test('what is drawn in a clip’s lanes, pulled at its edge and dragged over oth
     .click();
   const clip = (name: RegExp) => page.getByRole('gridcell', { name });
   await clip(/^First boat/).waitFor();
-  await expect.poll(readFilm).toContain('data-vna-id');
+  await expect.poll(() => readFilm()).toContain('data-vna-id');
   const texts = [await readFilm()];
   const written = async (what: RegExp) => {
-    await expect.poll(readFilm).toMatch(what);
+    await expect.poll(() => readFilm()).toMatch(what);
     texts.push(await readFilm());
   };
 
@@ -66,7 +66,7 @@ test('what is drawn in a clip’s lanes, pulled at its edge and dragged over oth
 
   for (const text of texts.slice(0, -1).toReversed()) {
     await page.keyboard.press('Control+z');
-    await expect.poll(readFilm).toBe(text);
+    await expect.poll(() => readFilm()).toBe(text);
   }
 });
 
@@ -83,12 +83,12 @@ test('by keys alone a clip is nudged, taken to another row and past its neighbou
     [['Shift+q'], /id="every-morning"[^>]*data-start="(?!1\.6")/],
   ] as const) {
     for (const press of presses) await page.keyboard.press(press);
-    await expect.poll(readFilm).toMatch(written);
+    await expect.poll(() => readFilm()).toMatch(written);
     texts.push(await readFilm());
   }
   for (const text of texts.slice(0, -1).toReversed()) {
     await page.keyboard.press('Control+z');
-    await expect.poll(readFilm).toBe(text);
+    await expect.poll(() => readFilm()).toBe(text);
   }
 });
 
@@ -137,4 +137,35 @@ test('a press where two clips meet lets one give way to the other; the length is
     await page.keyboard.press('Control+z');
     await expect.poll(read).toBe(text);
   }
+});
+
+test('a video takes the sound along that was detached from it a moment before', async () => {
+  const page = app.page();
+  const home = page.getByRole('button', { name: 'Home' });
+  if (await home.isVisible()) await home.click();
+  await page
+    .getByRole('button', { name: /The first boat, a talk/ })
+    .first()
+    .click();
+  const video = page.getByRole('gridcell', { name: /^The talk/ }).first();
+  await video.waitFor();
+  await expect.poll(() => readFilm('Talk')).toContain('data-vna-id');
+  const first = await readFilm('Talk');
+
+  const { x, y } = (await video.boundingBox())!;
+  await page.mouse.click(x + 100, y + 8);
+  await page.keyboard.press('Control+Shift+D');
+  await page.mouse.move(x + 100, y + 8);
+  await page.mouse.down();
+  await page.mouse.move(x + 160, y + 8, { steps: 4 });
+  await page.mouse.up();
+  const starts = async () => [...(await readFilm('Talk')).matchAll(/<(video|audio)[^>]* data-start="([\d.]+)"/g)];
+  await expect.poll(async () => (await starts()).map(([, tag]) => tag)).toEqual(['video', 'audio']);
+  await expect.poll(async () => Number((await starts())[0]![2])).toBeGreaterThan(1);
+  const [picture, sound] = await starts();
+  expect(sound![2]).toBe(picture![2]);
+
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => readFilm('Talk')).toBe(first);
 });

@@ -19,6 +19,7 @@ import {
   withLinked,
   type AttributeWrites,
 } from './clipSteps.ts';
+import { reportEffects } from '../reports/reportEffects.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { changeLayers, editOfLayers } from './layerSteps.ts';
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
@@ -66,6 +67,8 @@ export function createAttributeEdits({
       setAttributes(html, own, (clip) => writesOf.get(clip)!),
     );
     const saved = await edit({ ...step, about: { kind: 'fx' } });
+    for (const writes of saved.status === 'saved' ? writesOf.values() : [])
+      if (names.effects in writes) reportEffects(writes[names.effects]!);
     for (const [clip, writes] of writesOf)
       for (const name of Object.keys(writes)) endLive(keyOf(clip), name, saved.status === 'saved' ? 'keep' : 'restore');
     return saved;

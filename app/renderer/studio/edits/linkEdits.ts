@@ -4,23 +4,48 @@ import { findLinkedPartner, proposeSync } from '@vantora/core/timing/clipSync.ts
 import type { EditCallbacks, LinkEdit } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import { targetOf } from '../clipKey.ts';
+import { keyOf, targetOf } from '../clipKey.ts';
+import { changeFields, type ClipsAhead } from '../store/clipsSlice.ts';
 import { useStudio } from '../store/studioStore.ts';
-import { editOfClips, notInItsFile, setAttributes, withLinked } from './clipSteps.ts';
+import { comingClip, editOfClips, notInItsFile, setAttributes, withLinked } from './clipSteps.ts';
 import type { EditParts } from './editParts.ts';
 import type { Edit } from './editRoad.ts';
 import { changeClips } from './changeClips.ts';
-import { placeClips } from './placeClips.ts';
+import { createIdFinder } from './newIds.ts';
+import { placeClips, type Placing } from './placeClips.ts';
 import { editOfTimes } from './timelineEdits.ts';
 
 /** Clips that go together: a video and its sound above all. */
-export function createLinkEdits({ edit }: Pick<EditParts, 'edit'>): Pick<EditCallbacks, 'onLinkEdit'> {
+export function createLinkEdits({
+  edit,
+  pageKnown,
+}: Pick<EditParts, 'edit' | 'pageKnown'>): Pick<EditCallbacks, 'onLinkEdit'> {
   return {
-    onLinkEdit: (wish) => edit({ ...planClipLinkEdit(wish, useStudio.getState().elements), about: { kind: 'group' } }),
+    onLinkEdit: (wish) =>
+      edit({ ...planClipLinkEdit(wish, useStudio.getState().elements, pageKnown()), about: { kind: 'group' } }),
   };
 }
 
-function planClipLinkEdit(wish: LinkEdit, elements: readonly TimelineElement[]): Edit {
+/** The sound stands on the timeline at once, so that whoever drags the video next takes it along. */
+function showDetached(video: TimelineElement, sound: TimelineElement, renumbers: Placing['renumbers']): ClipsAhead {
+  const { linkId, syncOrigin } = sound;
+  const change = changeFields(
+    new Map<string, Partial<TimelineElement>>([
+      ...renumbers.map(({ clip, track }) => [keyOf(clip), { authoredTrack: track }] as const),
+      [keyOf(video), { linkId, syncOrigin, hasAudio: false }],
+    ]),
+  );
+  const { showAhead, select, selectedElementIds, selectedElementId, linkedSelection } = useStudio.getState();
+  const ahead = showAhead((all) => [
+    ...change(all),
+    ...(all.some((one) => keyOf(one) === keyOf(sound)) ? [] : [sound]),
+  ]);
+  if (linkedSelection && selectedElementIds.has(keyOf(video)))
+    select([...selectedElementIds, keyOf(sound)], selectedElementId);
+  return ahead;
+}
+
+function planClipLinkEdit(wish: LinkEdit, elements: readonly TimelineElement[], page: string): Edit {
   const target = (clip: TimelineElement) => targetOf(clip) ?? {};
   const or = (html: string | null | undefined, refusal: Refusal) => {
     if (html == null) throw refusal;
@@ -50,12 +75,17 @@ function planClipLinkEdit(wish: LinkEdit, elements: readonly TimelineElement[]):
       const { element: video } = wish;
       const { start, duration } = video;
       const { tracks, renumbers } = placeClips(elements, [{ tag: 'audio', start, duration }]);
-      return editOfClips('Detach audio', [video], (html) =>
-        or(
-          planDetachAudio(changeClips(html, renumbers), { target: target(video), track: tracks[0]! })?.html,
-          notInItsFile(video),
-        ),
-      );
+      const audioId = createIdFinder(page, elements)(`${video.domId ?? 'video'}-audio`);
+      const linkId = `link-${crypto.randomUUID().slice(0, 8)}`;
+      const sound = {
+        ...comingClip({ ...video, tag: 'audio', kind: 'audio', hasAudio: true }, audioId),
+        ...{ linkId, syncOrigin: linkId, authoredTrack: tracks[0]! },
+      };
+      const detach = (html: string) => {
+        const place = { target: target(video), track: tracks[0]!, ids: { audioId, linkId } };
+        return or(planDetachAudio(changeClips(html, renumbers), place)?.html, notInItsFile(video));
+      };
+      return { ...editOfClips('Detach audio', [video], detach), clips: showDetached(video, sound, renumbers) };
     }
     case 'merge': {
       const targets = { videoTarget: target(wish.video), audioTarget: target(wish.audio) };

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { cutFacts, failureShape } from './editReports.ts';
+import { deviceSummary } from './deviceInfo.ts';
 import { errorShapeFields, pathFields, studioContextFields, studioRolloutDecision } from './usageFields.ts';
 
 test.each([
@@ -43,4 +44,13 @@ test.each([
     unitId: 'u',
   };
   expect(studioRolloutDecision('x', { ...usual, ...facts }).reason).toBe(reason);
+});
+
+test('a device is told in a line, without what it keeps to itself', () => {
+  const page = { screen: { width: 1440, height: 900 }, navigator: { language: 'nb' }, location: { hash: '' } };
+  vi.stubGlobal('window', page).stubGlobal('navigator', page.navigator).stubGlobal('devicePixelRatio', 2);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  expect(deviceSummary({} as never)).toBe('ua=unknown screen=1440x900@2x lang=nb');
+  const known = { platform: 'Linux', deviceMemory: 8, connection: { effectiveType: '4g' }, hardwareConcurrency: 4 };
+  expect(deviceSummary(known as never)).toBe('ua=Linux screen=1440x900@2x lang=nb mem=8GB net=4g cpu=4cores');
 });

@@ -1,5 +1,6 @@
 import { useEffect, type RefObject } from 'react';
 import { track } from '../../frame/reports.ts';
+import { deviceInfo, deviceSummary } from '../../studio/reports/deviceInfo.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useScale } from '../../studio/tracks/timelineScale.ts';
 import { trackLayout } from './timelineGeometry.ts';
@@ -59,6 +60,8 @@ function factsOf(element: HTMLElement, latencies: number[], intervals: number[])
     hundredth(slowest(latencies)),
     hundredth(Math.max(...latencies)),
     intervals.length > 0 ? hundredth(slowest(intervals)) : '',
+    deviceInfo().studio_version,
+    deviceSummary().replaceAll(':', ' '),
   ];
 }
 

@@ -17,18 +17,25 @@ const TIMING = [
   names.mediaStartBasis,
 ];
 
+interface Detaching {
+  target: PatchTarget;
+  track: number;
+  /** Chosen before, for whoever speaks of the new clip already. Both must be free. */
+  ids?: { audioId: string; linkId: string };
+}
+
 /** Null where the video is not there. */
 export function planDetachAudio(
   html: string,
-  { target, track }: { target: PatchTarget; track: number },
+  { target, track, ids }: Detaching,
 ): { html: string; audioId: string; linkId: string } | null {
   const source = openSource(html);
   const video = source.find(target);
   const src = video && sourceOf(video);
   if (!video || !src) return null;
-  const linkId = freeLinkId(source);
+  const linkId = ids?.linkId ?? freeLinkId(source);
   const wanted = `${video.id || 'video'}-audio`;
-  let audioId = wanted;
+  let audioId = ids?.audioId ?? wanted;
   for (let number = 2; source.page.getElementById(audioId); number += 1) audioId = `${wanted}-${number}`;
 
   const copied = (list: readonly string[]) =>
