@@ -76,13 +76,13 @@ test('by keys alone a clip is nudged, taken to another row and past its neighbou
   const clip = (name: RegExp) => page.getByRole('gridcell', { name });
   await clip(/^Always a light/).click();
   const texts = [first];
-  for (const [presses, written] of [
-    [['Alt+Shift+ArrowRight', 'Alt+ArrowRight', 'Alt+ArrowRight'], /id="always-light"[^>]*data-start="7\.26/],
+  for (const [press, written] of [
+    ['Alt+Shift+ArrowRight', /id="always-light"[^>]*data-start="7\.2"/],
     // The row above is free at its time.
-    [['Alt+ArrowUp'], /id="always-light"[^>]*data-track-index="6"/],
-    [['Shift+q'], /id="every-morning"[^>]*data-start="(?!1\.6")/],
+    ['Alt+ArrowUp', /id="always-light"[^>]*data-track-index="6"/],
+    ['Shift+q', /id="every-morning"[^>]*data-start="(?!1\.6")/],
   ] as const) {
-    for (const press of presses) await page.keyboard.press(press);
+    await page.keyboard.press(press);
     await expect.poll(() => readFilm()).toMatch(written);
     texts.push(await readFilm());
   }

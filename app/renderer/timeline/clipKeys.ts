@@ -39,7 +39,8 @@ function move(
   film: Film,
   clip: TimelineElement,
   to: { start: Seconds } | { down: number },
-  { joins = false } = {},
+  /** When the key was pressed, for a press that joins the one before. */
+  pressedAt?: number,
 ): void {
   const { elements, linkedSelection } = useStudio.getState();
   const chosen = chosenClips().includes(clip) ? chosenClips() : [clip];
@@ -56,8 +57,8 @@ function move(
     if (isHome()) return;
   }
   const keys = moving.map(keyOf).join('\n');
-  const isOneStep = joins && latest.keys === keys && performance.now() - latest.at < ONE_STEP;
-  latest = { step: isOneStep ? latest.step : nextStep(), keys: joins ? keys : '', at: performance.now() };
+  const isOneStep = pressedAt !== undefined && latest.keys === keys && pressedAt - latest.at < ONE_STEP;
+  latest = { step: isOneStep ? latest.step : nextStep(), keys, at: pressedAt ?? -Infinity };
   saveMove(film, clip, moving, planned, latest.step);
 }
 
@@ -70,7 +71,7 @@ export function takeClipAlong(event: KeyboardEvent, film: Film): boolean {
   if (!clip) return true;
   const frame = 1 / film.player.store.getState().framesPerSecond;
   if (along !== undefined)
-    move(film, clip, { start: Math.max(0, clip.start + along * (shiftKey ? 1 : frame)) }, { joins: true });
+    move(film, clip, { start: Math.max(0, clip.start + along * (shiftKey ? 1 : frame)) }, event.timeStamp);
   else move(film, clip, { down: down! });
   useStudio.getState().focusOnTimeline(keyOf(clip));
   return true;

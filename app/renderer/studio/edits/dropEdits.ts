@@ -8,6 +8,7 @@ import { previewBase } from '@vantora/studio-contracts/preview/previewAddress.ts
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { planNewTrackRow } from '../tracks/clipMoves.ts';
 import { frameToken } from '../../frame/project/frameTokens.ts';
+import { rowsOf } from '../tracks/trackRows.ts';
 import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
@@ -60,10 +61,15 @@ export function createDropEdits(parts: DropParts): DropEdits {
       ...(at ? { track: at.track } : { track: undefined }),
     }));
     const free = placeClips(elements, wanted);
+    const rows = free.renumbers.length > 0 || row ? [] : rowsOf(elements);
     const freeId = createIdFinder(pageKnown(), elements);
     const placed = timed.map((one, place): PlacedMedium => {
-      const isOnNewRow = row && sound === (one.kind === 'audio');
-      return { ...one, id: freeId(idOfMedium(one.path)), track: isOnNewRow ? row.track : free.tracks[place]! };
+      const isSound = one.kind === 'audio';
+      const isOnNewRow = row && sound === isSound;
+      const track = isOnNewRow ? row.track : free.tracks[place]!;
+      // What sounds on a group's row goes through the group's fader.
+      const group = rows.find((other) => isSound && other.sound && other.authored === track)?.group;
+      return { ...one, id: freeId(idOfMedium(one.path)), track, ...(group !== undefined && { group }) };
     });
     const renumbers = row?.renumbers ?? free.renumbers;
     return edit({

@@ -17,6 +17,8 @@ export interface PlacedMedium {
   start: Seconds;
   duration: Seconds;
   track: number;
+  /** The audio group of its row. */
+  group?: string;
   /** A video without sound. */
   silent?: boolean;
 }
@@ -35,7 +37,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation)
     throw new Refusal('This film’s page has no place for clips. Ask the agent to mend it.');
-  for (const { id, path, kind, start, duration, track, silent } of media) {
+  for (const { id, path, kind, start, duration, track, silent, group } of media) {
     const { tag, trackKind, more, closed } = elements[kind];
     const attributes = {
       id,
@@ -45,6 +47,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
       [names.trackIndex]: String(track),
       [names.trackKind]: trackKind,
       [names.label]: mediumLabel(path),
+      ...(group !== undefined && { [names.audioGroup]: group }),
       // Each video says whether it is to be heard.
       ...(kind === 'video' && (silent ? { muted: '' } : { [names.hasAudio]: 'true' })),
       ...more,
@@ -64,10 +67,10 @@ const mediumLabel = (path: ProjectPath) => path.replace(/^.*\//, '').replace(/\.
 
 /** A medium as the timeline shows it, before any film has loaded it. */
 export function clipOfMedium(medium: Omit<PlacedMedium, 'id'>, page: ProjectPath) {
-  const { path, kind, start, duration, track, silent } = medium;
+  const { path, kind, start, duration, track, silent, group } = medium;
   const { tag, trackKind } = elements[kind];
   const place = { start, duration, track, authoredTrack: track, zIndex: 0 };
-  const sound = kind !== 'image' && { hasAudio: !silent };
+  const sound = kind !== 'image' && { hasAudio: !silent, ...(group !== undefined && { audioGroup: group }) };
   return { ...place, ...sound, label: mediumLabel(path), tag, kind: trackKind, sourceFile: page };
 }
 
