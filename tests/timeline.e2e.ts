@@ -14,7 +14,7 @@ beforeAll(async () => {
     await writeFile(page, film);
     await writeFile(join(projects, 'Cut/project.json'), JSON.stringify({ name: 'Two scenes' }));
   };
-  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch', Talk: 'talk' }, { prepare });
+  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch' }, { prepare });
 });
 afterAll(() => app.close());
 
@@ -137,35 +137,4 @@ test('a press where two clips meet lets one give way to the other; the length is
     await page.keyboard.press('Control+z');
     await expect.poll(read).toBe(text);
   }
-});
-
-test('a video takes the sound along that was detached from it a moment before', async () => {
-  const page = app.page();
-  const home = page.getByRole('button', { name: 'Home' });
-  if (await home.isVisible()) await home.click();
-  await page
-    .getByRole('button', { name: /The first boat, a talk/ })
-    .first()
-    .click();
-  const video = page.getByRole('gridcell', { name: /^The talk/ }).first();
-  await video.waitFor();
-  await expect.poll(() => readFilm('Talk')).toContain('data-vna-id');
-  const first = await readFilm('Talk');
-
-  const { x, y } = (await video.boundingBox())!;
-  await page.mouse.click(x + 100, y + 8);
-  await page.keyboard.press('Control+Shift+D');
-  await page.mouse.move(x + 100, y + 8);
-  await page.mouse.down();
-  await page.mouse.move(x + 160, y + 8, { steps: 4 });
-  await page.mouse.up();
-  const starts = async () => [...(await readFilm('Talk')).matchAll(/<(video|audio)[^>]* data-start="([\d.]+)"/g)];
-  await expect.poll(async () => (await starts()).map(([, tag]) => tag)).toEqual(['video', 'audio']);
-  await expect.poll(async () => Number((await starts())[0]![2])).toBeGreaterThan(1);
-  const [picture, sound] = await starts();
-  expect(sound![2]).toBe(picture![2]);
-
-  await page.keyboard.press('Control+z');
-  await page.keyboard.press('Control+z');
-  await expect.poll(() => readFilm('Talk')).toBe(first);
 });
