@@ -1,5 +1,6 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -78,6 +79,25 @@ test('code that was sent before is picked by its name, and the chat’s agent re
     .click();
   expect(await say('')).toContain('Boats leave hourly.');
   await expect.poll(() => readFile(known, 'utf8')).toContain('Ferry');
+});
+
+test('an agent opens a Screen Studio recording that came with the request', async () => {
+  const project = join(app.projects, 'Ferry');
+  const recording = join(project, 'Tour.screenstudio/recording');
+  await mkdir(recording, { recursive: true });
+  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=size=64x48:rate=10:duration=2', join(recording, 'a-0.mp4')]);
+  const sessions = [{ durationMs: 2000, bounds: { width: 640, height: 480 } }];
+  await writeFile(
+    join(recording, 'metadata.json'),
+    JSON.stringify({ recorders: [{ type: 'display', id: 'a', sessions }] }),
+  );
+  const clicks = [{ type: 'mouseDown', processTimeMs: 900, x: 320, y: 120 }];
+  await writeFile(join(recording, 'mouseclicks-0.json'), JSON.stringify(clicks));
+  const details = { plugin: 'screen-studio', attachments: [{ path: 'Tour.screenstudio', kind: 'folder' }] };
+  const send = `desktop.agent.run(${JSON.stringify(project)}, 'call screenStudio.open {}', null, undefined, ${JSON.stringify(details)})`;
+  const said = await runOf(() => app.page().evaluate(send));
+  expect(said).toContain('"x":0.5,"y":0.25,"clicks":1');
+  expect(said).toContain('Opened Tour.screenstudio');
 });
 
 test('what a chat app asks for waits until the person lets it run', async () => {
