@@ -39,7 +39,7 @@ export function soundFileName({ audio_url: address, ext, id, name }: FoundSound)
     .replaceAll(/[^\p{L}\p{M}\p{Nd} ._-]+/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .replace(/^[\s.]+/, '');
-  return `${[...plain.trim()].slice(0, longestName).join('').trim() || 'sound'}${ending}`;
+  return `${Array.from(plain.trim()).slice(0, longestName).join('').trim() || 'sound'}${ending}`;
 }
 
 /** `saves`: how each sound ended, in the order of `sounds`. */
