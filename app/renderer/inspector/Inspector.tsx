@@ -51,7 +51,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
           </ChosenContext>
         ) : (
           <>
-            {otherwise.nothing && <otherwise.nothing />}
+            <otherwise.nothing />
             <p className="text-ink-3">Choose something in the film to change it here.</p>
           </>
         )}
@@ -61,7 +61,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
 }
 
 function Sections({ selection, others, animations }: Chosen) {
-  if (others.length > 0 && otherwise.several) return <otherwise.several />;
+  if (others.length > 0) return <otherwise.several />;
   const has = inspectorSectionsFor({ selection, animations: animations.length });
   return (
     <div className="flex flex-col gap-[7px]">

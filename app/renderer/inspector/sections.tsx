@@ -1,8 +1,10 @@
 import type { ComponentType } from 'react';
 import type { InspectorSection } from '../studio/layers/inspectorSections.ts';
 import { FillSection } from './fill/FillSection.tsx';
+import { FilmRows } from './film/FilmRows.tsx';
 import { MotionSection } from './motion/MotionSection.tsx';
 import { PlaceSection } from './place/PlaceSection.tsx';
+import { SeveralRows } from './several/SeveralRows.tsx';
 import { StyleSection } from './style/StyleSection.tsx';
 import { TextSection } from './text/TextSection.tsx';
 import { WordsRow } from './text/WordsRow.tsx';
@@ -23,4 +25,4 @@ export const sections: readonly [InspectorSection, ComponentType][] = [
 ];
 
 /** In their place while nothing is chosen, and while several things are. */
-export const otherwise: { nothing?: ComponentType; several?: ComponentType } = {};
+export const otherwise = { nothing: FilmRows, several: SeveralRows };

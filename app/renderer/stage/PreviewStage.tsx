@@ -29,7 +29,8 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   const stage = useRef<HTMLDivElement>(null);
   const scene = useFilmState((state) => state.scene);
   const version = useFilmState((state) => state.version);
-  const { src, failed } = useFilmAddress(film.id, scene, version);
+  const tried = useFilmState((state) => state.triedVariables);
+  const { src, failed } = useFilmAddress(film.id, scene, version, tried);
   const { over, ...drop } = useStageDrop(offers.dropBlock);
   const [silent, setSilent] = useState(false);
   const ended = usePlayer((state) => state.ended);

@@ -20,6 +20,7 @@ import { createStyleDrafts } from './edits/styleDrafts.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
 import { createTransitionEdits } from './edits/transitionEdits.ts';
 import { createWordEdits } from './edits/wordEdits.ts';
+import { createVariableEdits } from './edits/variableEdits.ts';
 import type { FilmPicture } from './preview/filmPicture.ts';
 import { readProjectFile } from './saves/projectFiles.ts';
 import type { SaveQueue } from './saves/saveQueue.ts';
@@ -68,5 +69,6 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     drafts,
     replace: createMediaReplace(parts),
     aspect: createAspectEdits(parts),
+    variables: createVariableEdits(parts),
   };
 }

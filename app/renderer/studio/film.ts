@@ -21,6 +21,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const store = createStore<FilmState>(() => ({
     scene: null,
     scenes: [],
+    triedVariables: {},
     version: 0,
     savePaused: null,
     gone: null,

@@ -17,6 +17,8 @@ export interface FilmState {
   scene: EnteredScene | null;
   /** The way there from the film, `scene` last. */
   scenes: readonly EnteredScene[];
+  /** Values that the person tries out for the shown page's variables. Nothing of them is written. */
+  triedVariables: Readonly<Record<string, unknown>>;
   /** Raised to load the film's page anew. */
   version: number;
   /** Why edits are not saved for now, in a sentence. */

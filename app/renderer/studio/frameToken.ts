@@ -33,9 +33,16 @@ export function useFilmAddress(
   projectId: string,
   scene?: Pick<EnteredScene, 'path' | 'mount'> | null,
   attempt?: number,
+  variables?: Readonly<Record<string, unknown>>,
 ): { src?: string; failed?: true } {
   const { token, failed } = useFrameToken(projectId, attempt);
-  const src = token && previewAddress(projectId, token, { composition: scene?.path, mount: scene?.mount });
+  const src =
+    token &&
+    previewAddress(projectId, token, {
+      composition: scene?.path,
+      mount: scene?.mount,
+      ...(variables && Object.keys(variables).length > 0 && { variables }),
+    });
   return { ...(src && { src }), ...(failed && { failed }) };
 }
 

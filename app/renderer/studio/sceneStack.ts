@@ -24,7 +24,7 @@ export function createSceneStack({ store, player, picture }: SceneStackParts) {
     player.cue(scene ? Math.max(0, filmTime - scene.start) : filmTime);
     resetStudio();
     picture.begin(scene?.path ?? FILM_PAGE);
-    store.setState({ scene, scenes });
+    store.setState({ scene, scenes, triedVariables: {} });
   }
   /** 0 is the film. */
   const goTo = (level: number) => showLast(store.getState().scenes.slice(0, level));

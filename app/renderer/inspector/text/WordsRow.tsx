@@ -2,6 +2,7 @@ import { CommitInput } from '@vantora/kit/controls/CommitInput.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
+import { BindButton } from '../variables/BindButton.tsx';
 
 /** What it says, to be typed over: in one field, or one for each of its texts. */
 export function WordsRow() {
@@ -27,7 +28,10 @@ export function WordsRow() {
       />
     );
     return fields.length === 1 ? (
-      field
+      <div key={key} className="flex items-center gap-1">
+        {field}
+        {selection.textContent !== null && <BindButton binding="text" value={words} />}
+      </div>
     ) : (
       <PropertyRow key={key} name={label} own>
         {field}

@@ -1,6 +1,7 @@
+import { createCompositionSession } from '@vantora/sdk/session/compositionSession.ts';
 import type { TextField } from '@vantora/studio-contracts/edits/selection.ts';
 import { expect, test } from 'vitest';
-import { setTextFields } from './setTexts.ts';
+import { setTextFields, setWords } from './setTexts.ts';
 
 const field = (key: string, value: string, sourceChildIndex?: number) =>
   ({ key, value, source: key.split(':')[0], sourceChildIndex, inlineStyles: {} }) as TextField;
@@ -23,4 +24,12 @@ test.each([
   const fields = was.flatMap((old, at) => (now[at] ? [{ ...old, value: now[at] }] : []));
   const html = '<p id="t">a <b>light</b> on <i>deck</i></p>';
   expect(setTextFields(html, { id: 't', label: 'Text' }, was, fields)).toBe(`<p id="t">${after}</p>`);
+});
+
+test('what a variable says is typed into the variable', () => {
+  const declared = JSON.stringify([{ id: 'head', type: 'string', label: 'Head', default: 'First' }]);
+  const html = `<div data-composition-id="film" data-composition-variables='${declared}'><h1 id="t" data-var-text="head">First</h1></div>`;
+  const typed = setWords(html, { id: 't', label: 'Text' }, 'Salt &amp; <b>sea</b>');
+  expect(typed).toContain('data-var-text="head">Salt &amp; <b>sea</b></h1>');
+  expect(createCompositionSession(typed).getVariableDeclarations()).toMatchObject([{ default: 'Salt & sea' }]);
 });

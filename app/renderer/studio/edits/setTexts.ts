@@ -3,6 +3,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
 import { isElement, isText, parseHtmlFragment, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { escapeAttribute, setTagStyleProperty } from '@vantora/parsers/html/patchTag.ts';
 import type { TextField } from '@vantora/studio-contracts/edits/selection.ts';
 import { madeByScript, type Layer } from './layerSteps.ts';
@@ -32,7 +33,11 @@ export function setWords(html: string, of: Layer, inner: string, field?: TextFie
     const typed = parseHtmlFragment(`<p>${inner.replaceAll(/<br[^>]*>/g, ' ')}</p>`)[0]?.textContent;
     if (typed) source.setAttribute(holder, names.label, words(typed));
   }
-  return source.text();
+  // A variable says it: what was typed is what it says from now on.
+  const variable = holder.getAttribute(names.variableText)?.trim();
+  if (!variable) return source.text();
+  const typed = parseHtmlFragment(`<p>${inner}</p>`)[0]?.textContent ?? '';
+  return editComposition(source.text(), (session) => session.setVariableValue(variable, typed));
 }
 
 function holderOf(element: HtmlElement, of: Layer, field: TextField | undefined): HtmlElement {

@@ -28,6 +28,8 @@ type StageEdits = Pick<
   commitWords(of: Layer, html: string): Saved;
   /** Its texts as they are to be: changed, restyled, left out or new. */
   commitTextFields(of: DomEditSelection, fields: readonly TextField[]): Saved;
+  /** The same looks for several things. */
+  restyleTogether(all: readonly DomEditSelection[], styles: Record<string, string>, coalesceKey: string): Saved;
   /** One of the looks that the shown page offers. */
   onSetLook(look: string): Saved;
 };
@@ -63,6 +65,13 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
   return {
     handleDomAttributesCommit: (of, changes) => change(of, `Edit ${of.label}`, () => changes),
     handleDomStyleCommitForSelection: style,
+    restyleTogether: (all, styles, coalesceKey) =>
+      edit({
+        ...editOfLayers(`Restyle ${all.length} things`, all, (html, own) =>
+          changeLayers(html, own, () => styleChanges(styles)),
+        ),
+        coalesceKey,
+      }),
     handleDomStyleCommit: async (styles) => style(chosenLayer(), styles),
     onSetStyle: async (property, value) => style(chosenLayer(), { [property]: value }),
     onSetAttribute: (name, value) => setAttributes({ [name]: value }),

@@ -2,7 +2,7 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useEffect, useRef, useState } from 'react';
@@ -72,7 +72,7 @@ function GainForm({ clips, onClose }: { clips: readonly TimelineElement[]; onClo
       onClose();
     } catch (problem) {
       if (over.current.signal.aborted) return;
-      setFailure(problem instanceof Refusal ? problem.message : 'The sound could not be measured. Try again.');
+      setFailure(isRefusal(problem) ? problem.message : 'The sound could not be measured. Try again.');
       setBusy(false);
     }
   }

@@ -1,7 +1,7 @@
 import { keyActions } from '@vantora/kit/keys/keyActions.data.ts';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Film } from '../../studio/film.ts';
@@ -50,6 +50,6 @@ async function toggleDuck({ edits, id }: Film, clip: TimelineElement) {
     if (status === 'saved')
       edits.onNotice(isOn ? `“${clip.label}” keeps its level.` : `“${clip.label}” makes room for the voice.`);
   } catch (failure) {
-    edits.onNotice(failure instanceof Refusal ? failure.message : 'The sound could not be read.', 'error');
+    edits.onNotice(isRefusal(failure) ? failure.message : 'The sound could not be read.', 'error');
   }
 }

@@ -1,8 +1,10 @@
+import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import { RESOLUTION_WORDS } from '@vantora/core/facts/outputResolution.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/exports/checkRenderOptions.ts';
 import { ENCODER_FLAGS, PRORES_PROFILES } from '@vantora/studio-contracts/exports/encoderOptions.ts';
 import { toRational, type FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { readFile } from 'node:fs/promises';
 import { basename, extname, join, resolve } from 'node:path';
 import { FORMATS, QUALITIES, type Format } from '../render/formats.ts';
 import type { EarlyStart } from '../render/filmSession.ts';
@@ -26,6 +28,11 @@ export const renderCommand: Command = {
       short: 'c',
       value: 'PAGE',
       help: 'Another page of the project, such as scenes/intro.html',
+    },
+    variables: {
+      type: 'string',
+      value: 'FILE',
+      help: "JSON with values for the film's variables, by their ids",
     },
     crf: { type: 'string', value: 'NUMBER', help: "The encoder's own measure of quality; lower is better" },
     'prores-profile': { type: 'string', value: 'NAME', help: `For mov: ${PRORES_PROFILES.join(', ')}` },
@@ -83,6 +90,7 @@ async function render({ names, options, signal }: CommandCall, early?: EarlyStar
     },
     ...(resolution && { resolution: choose('resolution', resolution.toLowerCase(), RESOLUTION_WORDS) }),
     ...(composition && { composition }),
+    ...(text('variables') && { variables: await readValues(text('variables')!) }),
     ...(workers && { workers }),
     ...(text('frames-cache-dir') && { workFolder: resolve(text('frames-cache-dir')!) }),
     early,
@@ -92,6 +100,14 @@ async function render({ names, options, signal }: CommandCall, early?: EarlyStar
     warn: progress.warn,
   });
   progress.end(`${output}  ${frames} frames, ${Math.round((frames / captureMs) * 1000)} a second`);
+}
+
+async function readValues(file: string): Promise<VariableValues> {
+  const values: unknown = await readFile(file, 'utf8')
+    .then(JSON.parse)
+    .catch(() => null);
+  if (typeof values === 'object' && values !== null && !Array.isArray(values)) return values as VariableValues;
+  throw new Refusal(`--variables is a JSON file such as {"title": "Hello"}, and "${file}" is none.`);
 }
 
 function readEncoder(options: CommandCall['options'], format: Format) {

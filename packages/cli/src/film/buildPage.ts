@@ -1,6 +1,6 @@
 import { standInFonts } from '@vantora/core/fonts/standInFonts.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
-import { buildPreview } from '@vantora/studio-server/preview/buildPreview.ts';
+import { buildPreview, type PreviewRequest } from '@vantora/studio-server/preview/buildPreview.ts';
 import { createPreviewFonts, insistOnFonts } from '@vantora/studio-server/preview/previewFonts.ts';
 import { dataFolder } from '@vantora/system/paths/appFolders.ts';
 import { join } from 'node:path';
@@ -19,14 +19,14 @@ export function createPageBuilder(folder: string, { media, libraryBase, warn, no
   const warnOfNames = (message: string) => message.includes('is not a known family') && warn(message);
   const fontParts = { cacheFolder: join(dataFolder(), 'fonts'), fetch, warn: warnOfNames };
   const fonts = createPreviewFonts(fontParts);
-  return async (path: string, { capture }: { capture: boolean }): Promise<string | null> => {
+  return async (path: string, how: Pick<PreviewRequest, 'capture' | 'variables'>): Promise<string | null> => {
     // Renders play no file in the browser, and a preview plays what the browser can.
-    const built = await buildPreview({ secondsOf: media.secondsOf, libraryBase }, folder, { path, capture });
+    const built = await buildPreview({ secondsOf: media.secondsOf, libraryBase }, folder, { path, ...how });
     if (built === null) return null;
     const { html: page } = built;
     const { html, isWhole } = await fonts.add(page, { waits: true });
     if (isWhole) return html;
-    const whole = capture ? await insistOnFonts(page, fontParts).catch(() => null) : null;
+    const whole = how.capture ? await insistOnFonts(page, fontParts).catch(() => null) : null;
     if (whole) return whole;
     for (const { family, standIn } of standInFonts(html))
       note(`The font ${family} could not be fetched: ${standIn} stands in its place.`);

@@ -1,5 +1,6 @@
 import { pageScript } from '@vantora/core/build/pageScript.ts';
 import { decodePath } from '@vantora/core/references/projectPaths.ts';
+import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { PICTURE_PIXELS } from '@vantora/core/limits.ts';
@@ -41,17 +42,22 @@ interface FilmRequest {
   warn: (sentence: string) => void;
   note: (sentence: string) => void;
   playsWithHoles: boolean;
+  /** In place of what the page declares. */
+  variables?: VariableValues | undefined;
 }
 
 /** Makes a project's page ready to be captured: scenes and fonts in it, and served with all its files. */
-export async function openFilm(folder: string, { path, warn, note, playsWithHoles }: FilmRequest): Promise<OpenFilm> {
+export async function openFilm(
+  folder: string,
+  { path, warn, note, playsWithHoles, variables }: FilmRequest,
+): Promise<OpenFilm> {
   const media = createMediaFacts();
   const server = await serveFilm(folder, { sealed: false });
   try {
     const buildPage = createPageBuilder(folder, { media, libraryBase: server.libraryBase, warn, note });
     const [problems, page, script, workerScript] = await Promise.all([
       checkProject(folder, path),
-      buildPage(path, { capture: true }),
+      buildPage(path, { capture: true, ...(variables && { variables }) }),
       pageScript('cli/src/page/capture.ts'),
       pageScript('cli/src/page/worker.ts'),
     ]);

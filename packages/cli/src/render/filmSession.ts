@@ -7,6 +7,7 @@ import {
   type ResolutionWord,
   checkOutputResolutionCompatibility,
 } from '@vantora/core/facts/outputResolution.ts';
+import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { VideoFacts } from '@vantora/ffmpeg/probe.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
@@ -34,6 +35,8 @@ export interface SessionRequest {
   hdr?: boolean;
   /** Where a file is missing, the film is played without it. */
   playsWithHoles?: boolean;
+  /** Values for the film's variables, in place of those that it declares. */
+  variables?: VariableValues;
   /** For pictures on their way and the browser's own files. */
   workFolder?: string;
   signal: AbortSignal;
@@ -125,7 +128,13 @@ export async function openSession(
     film?.close();
   };
   try {
-    film = await openFilm(folder, { path, warn, note, playsWithHoles: request.playsWithHoles === true });
+    film = await openFilm(folder, {
+      path,
+      warn,
+      note,
+      playsWithHoles: request.playsWithHoles === true,
+      variables: request.variables,
+    });
     const size = pictureSize(film.size, request);
     tell?.({ code: 'start_browser' });
     const browser = await starting.catch((failure: unknown) => {
@@ -147,7 +156,8 @@ export async function withFilm<Result>(
   request: SessionRequest,
   work: (session: FilmSession) => Promise<Result>,
 ): Promise<Result> {
-  const early = request.workFolder === undefined ? request.early : undefined;
+  const isUsual = request.workFolder === undefined && request.variables === undefined;
+  const early = isUsual ? request.early : undefined;
   const { session, close } = (await early?.film(request)) ?? (await openSession(request, early?.browser()));
   try {
     return await work(session);

@@ -35,6 +35,7 @@ interface ProjectRoutes {
   import: ImportAnswer | Required<Failing>;
   'frame-token': { token: string; pageOrigin?: string };
   selection: unknown;
+  'render-variables': Failing;
   preview: Blob;
 
   thumbnail: Blob;

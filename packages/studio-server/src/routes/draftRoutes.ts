@@ -41,6 +41,15 @@ export function installDraftRoutes(routes: Hono, parts: StudioParts): void {
     return context.json({ ok: true });
   });
 
+  /** Values that the person has tried out in the preview, for a render by command. */
+  routes.put('/projects/:id/render-variables', async (context) => {
+    const { dir } = await projectOf(context, parts);
+    const values = await readBody(context, z.record(z.string(), z.unknown()), 'values must be a JSON object');
+    await mkdirInside(dir, sideFolder).catch(notAFolder);
+    await writeJsonInside(dir, `${sideFolder}/render-variables.json`, values);
+    return context.json({ ok: true });
+  });
+
   routes.delete('/projects/:id/drafts/*', async (context) => {
     const { dir, file } = await find(context);
     await removeInside(dir, file).catch(notAFolder);

@@ -1,0 +1,60 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
+import { useEffect, useRef, useState } from 'react';
+import { FormatSelect } from '../../stage/guides/FormatSelect.tsx';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { FlatColor } from '../rows/FlatColor.tsx';
+import { useShownPage } from '../variables/useVariables.ts';
+import { VariablesSection } from '../variables/VariablesSection.tsx';
+
+const ROOT = `[${names.compositionId}]`;
+/** The wheel tells every step of the hand; one step of the history is enough. Milliseconds. */
+const REST = 400;
+
+/** What is true of the whole film. */
+export function FilmRows() {
+  return (
+    <div className="mb-3 flex flex-col gap-[7px]">
+      <div>
+        <PropertyRow name="Frame" own>
+          <FormatSelect onPicked={() => {}} />
+        </PropertyRow>
+        <Behind />
+      </div>
+      <VariablesSection />
+    </div>
+  );
+}
+
+function Behind() {
+  const { player, picture, edits } = useFilm();
+  const refused = useFilmState(({ locks }) => locks.refused);
+  const page = useShownPage();
+  const [color, setColor] = useState<string | null>(null);
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => {
+    let late = false;
+    async function read() {
+      const link = player.link();
+      const root = (await link?.request('query', ROOT))?.matches[0];
+      const styles = root && (await link?.request('computed-styles', root.handle, ['background-color']));
+      if (!late && styles) setColor(styles['background-color'] ?? null);
+    }
+    void read();
+    const stop = picture.onShown(() => void read());
+    return () => {
+      late = true;
+      stop();
+    };
+  }, [player, picture]);
+  if (color === null) return null;
+
+  function write(chosen: string) {
+    setColor(chosen);
+    clearTimeout(resting.current);
+    const film = { selector: ROOT, selectorIndex: 0, sourceFile: page, label: 'the film' };
+    const change = { type: 'inline-style', property: 'background-color', value: chosen } as const;
+    resting.current = setTimeout(() => void edits.handleDomAttributesCommit(film, [change]), REST);
+  }
+  return <FlatColor label="Behind" value={color} own disabled={refused !== null} onChange={write} />;
+}
