@@ -22,6 +22,6 @@ function setPoints(player: Film['player'], points: { inPoint?: Seconds | null; o
   player.setRange(
     inPoint === null && outPoint === null
       ? null
-      : { start: inPoint ?? 0, end: outPoint ?? player.store.getState().duration },
+      : { start: inPoint ?? 0, end: outPoint ?? Infinity },
   );
 }
