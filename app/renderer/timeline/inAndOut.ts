@@ -19,9 +19,5 @@ function setPoints(player: Film['player'], points: { inPoint?: Seconds | null; o
   if (points.inPoint !== undefined) setInPoint(points.inPoint);
   if (points.outPoint !== undefined) setOutPoint(points.outPoint);
   const { inPoint, outPoint } = useStudio.getState();
-  player.setRange(
-    inPoint === null && outPoint === null
-      ? null
-      : { start: inPoint ?? 0, end: outPoint ?? Infinity },
-  );
+  player.setRange(inPoint === null && outPoint === null ? null : { start: inPoint ?? 0, end: outPoint ?? Infinity });
 }
