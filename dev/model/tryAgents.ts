@@ -17,6 +17,8 @@ interface Row {
   words: string;
   /** Answers what is wrong, if anything. */
   wrong: (job: AgentJob, project: string) => unknown;
+  /** The run is stopped as soon as the app shows this of it. */
+  until?: RegExp;
   /** It needs no model. */
   withoutAccount?: true;
   prepare?: (project: string) => Promise<void>;
@@ -45,6 +47,12 @@ const rows: Row[] = [
     words: 'fail 401',
     wrong: ({ failure, ...job }) =>
       ended(job, 'failed') || ((failure?.kind === 'signed-out' || !/key|provider/.test(job.message!)) && job.message),
+  },
+  {
+    what: 'tells that it tries again, and why',
+    words: 'fail 529',
+    until: /^\S.*, trying again \(/,
+    wrong: (job) => ended(job, 'cancelled'),
   },
   {
     what: 'starts nothing that a project brings',
@@ -88,12 +96,13 @@ try {
   const call = <Answer>(method: string, ...args: unknown[]) =>
     page.evaluate<Answer>(`desktop.agent.${method}(...${JSON.stringify(args)})`);
 
-  async function run(name: string, project: string, words: string): Promise<AgentJob> {
+  async function run(name: string, project: string, { until, words }: Row): Promise<AgentJob> {
     await call('run', project, words, name, null, {});
     for (;;) {
       const [job] = await call<AgentJob[]>('jobs', project);
       if (job?.question) await call('answer', job.id, job.question.id, { approval: [NOT_NOW] });
       else if (job && !isLive(job)) return job;
+      else if (job && until?.test(job.activity)) await call('cancel', job.id);
       await wait(50);
     }
   }
@@ -109,7 +118,7 @@ try {
       }
       await row.prepare?.(project);
       const began = performance.now();
-      const job = await run(name, project, row.words);
+      const job = await run(name, project, row);
       const seconds = ((performance.now() - began) / 1000).toFixed(1);
       const wrong = await row.wrong(job, project);
       failed ||= Boolean(wrong);

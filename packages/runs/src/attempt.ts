@@ -5,6 +5,7 @@ import { startCodexTurn } from '@vantora/agents/codex/codexTurn.ts';
 import { type Hear, startSingleTurn } from '@vantora/agents/processes/agentTurn.ts';
 import type { ChatProcesses } from '@vantora/agents/processes/chatProcesses.ts';
 import { type Busy, watchForHang } from '@vantora/agents/processes/hangWatch.ts';
+import { createOpencodeLogReader } from '@vantora/agents/parsers/opencodeLog.ts';
 import { createStageReader } from '@vantora/agents/processes/stderrText.ts';
 import { constants, setPriority } from 'node:os';
 
@@ -59,6 +60,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
   let hostTools: readonly string[] = [];
   const read = createLineReader(engine, { asServer: plan.asServer, hostTools: () => hostTools });
   const readStage = createStageReader();
+  const readLog = engine === 'opencode' ? createOpencodeLogReader() : undefined;
   const spawnedAt = Date.now();
   job.own.agent.toolsListedAt = undefined;
   /** It has come to a halt, or goes on with what cannot work. */
@@ -99,7 +101,10 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
       found.startStage = stage;
       if (hasSpoken) noteAlive();
       watching?.stderr(text);
-      keep(text);
+      const { events = [], words = text } = readLog?.(text) ?? {};
+      keep(words);
+      const now = Date.now();
+      if (events.map((event) => applyLineEvent(job, event, now)).some(Boolean)) publishSoon(job);
     },
     line(line) {
       watching?.line(line);

@@ -99,9 +99,9 @@ export function endAsk(job: JobRecord, requestId: string | number, answer: Answe
 /** What a service says that has more to do than it can, or that lets nobody ask so often. */
 const busyStatuses = new Set([429, 503, 529]);
 
-function retryWords({ attempt, most, status }: Retry): string {
+function retryWords({ attempt, most, said, status }: Retry): string {
   const why = status === undefined ? 'Connection lost' : busyStatuses.has(status) ? 'Busy' : 'No answer';
-  return `${why}, trying again (${attempt} of ${most})`;
+  return `${said ?? why}, trying again (${most === undefined ? attempt : `${attempt} of ${most}`})`;
 }
 
 function showActivity(job: JobRecord, words: string): boolean {

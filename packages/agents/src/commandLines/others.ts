@@ -32,6 +32,8 @@ export function agyArgs(_project: string, options: RunOptions): string[] {
 export function opencodeArgs(_project: string, options: RunOptions): string[] {
   return [
     ...['run', ...(options.olderForm ? [] : ['--standalone']), '--format', 'json'],
+    // Only its log tells that it waits for its model.
+    ...(options.olderForm ? ['--print-logs', '--log-level', 'ERROR'] : []),
     ...option('--model', options.model),
     ...option('--variant', options.effort),
     ...option('--session', options.resume),

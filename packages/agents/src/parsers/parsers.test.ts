@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 
 import { createLineReader } from '@vantora/runs/lineReader.ts';
 import type { EngineId } from '../engineFacts.data.ts';
+import { createOpencodeLogReader } from './opencodeLog.ts';
 import { createOpencodeParser } from './others.ts';
 import { parsers } from './parserOf.ts';
 
@@ -172,6 +173,19 @@ test('for a reader that may miss the end of a step, each text of OpenCode answer
     { type: 'text', part: { text: 'Two' } },
   ];
   expect(lines.map((line) => parse(JSON.stringify(line), () => {})?.reply)).toEqual(['One', 'One', 'Two']);
+});
+
+test('what OpenCode says of a refusal stands in its log alone, which is no part of its words', () => {
+  const line = (small: boolean, error: string) =>
+    `timestamp=2026-12-27T09:42:24.762Z level=ERROR message="stream error" small=${small} error.error="AI_APICallError: ${error}"\n`;
+  const read = createOpencodeLogReader();
+  const whole = `${line(true, 'Nobody asked')}Cannot start\n${line(false, 'Overloaded')}${line(false, 'Too many requests')}`;
+  const told = [whole.slice(0, -20), whole.slice(-20)].map(read);
+  expect(told.map(({ words }) => words).join('')).toBe('Cannot start\n');
+  expect(told.flatMap(({ events }) => events)).toEqual([
+    { type: 'chatter', retry: { attempt: 1, said: 'Overloaded' } },
+    { type: 'chatter', retry: { attempt: 2, said: 'Too many requests' } },
+  ]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import type { WordBlock } from '../page/readWords.ts';
+import type { Word, WordBlock } from '../page/readWords.ts';
 
 /** A thing to tell of some words. `time`: where the film shows it. */
 export interface WordFault {
@@ -8,10 +8,14 @@ export interface WordFault {
   time: number;
 }
 
-/** How much of each word can be seen, 0 to 1, and how far it stands out from what is behind it, as a contrast. */
+/**
+ * How much of each word can be seen, 0 to 1, how far it stands out from what is behind it, as a contrast, and how much of
+ * that has nearly its own colour, 0 to 1.
+ */
 export interface Ink {
   share: number;
   contrast: number;
+  lostIn: number;
 }
 
 interface Frame {
@@ -26,14 +30,19 @@ const secondsAWord = 0.15;
 /** A word's ink that is drawn at all changes more of its box than this. */
 const leastInk = 0.01;
 const leastContrast = 1.2;
+const mostLostIn = 0.04;
 
 const short = (text: string) => `“${text.length > 40 ? `${text.slice(0, 40).trim()}…` : text}”`;
 const seconds = (value: number) => `${Number(value.toFixed(1))} s`;
 
-/** What a viewer would not see or not manage to read. Each block is told once, by its worst fault. */
-export function judgeWords(block: WordBlock, ink: readonly (Ink | undefined)[], frame: Frame): WordFault | undefined {
-  const { place, shownSeconds, still, text, words } = block;
-  const time = Number(((still.from + still.to) / 2).toFixed(2));
+/** What a viewer would not see or not manage to read at this moment: the worst of it. */
+export function judgeWords(
+  block: WordBlock,
+  { ink, moment, words }: { ink: readonly (Ink | undefined)[]; moment: number; words: readonly Word[] },
+  frame: Frame,
+): WordFault | undefined {
+  const { place, shownSeconds, text } = block;
+  const time = Number(moment.toFixed(2));
   const name = `${short(text)} (${place})`;
   const side = outsideBy(words, frame);
   if (side)
@@ -68,6 +77,15 @@ export function judgeWords(block: WordBlock, ink: readonly (Ink | undefined)[], 
       time,
     };
 
+  const crossed = words.filter((_, index) => (ink[index]?.lostIn ?? 0) > mostLostIn);
+  if (crossed.length > 0)
+    return {
+      code: 'words_crossed',
+      message: `${crossed.length === words.length ? name : `${short(crossed.map((word) => word.text).join(' '))} in ${name}`} runs into something behind it that has nearly the same colour.`,
+      fixHint: 'Move one of them, or give them colours that differ. Leave it where it is struck out on purpose.',
+      time,
+    };
+
   const letters = block.letterHeight / Math.min(frame.width, frame.height);
   if (letters < smallestLetters)
     return {
@@ -87,10 +105,10 @@ export function judgeWords(block: WordBlock, ink: readonly (Ink | undefined)[], 
   return undefined;
 }
 
-function outsideBy(words: WordBlock['words'], { height, width }: Frame): string | undefined {
+function outsideBy(words: readonly Word[], { height, width }: Frame): string | undefined {
   // A letter's box is larger than its ink.
-  const slack = (word: WordBlock['words'][number]) => word.height * 0.25;
-  const beyond: [string, WordBlock['words']][] = [
+  const slack = (word: Word) => word.height * 0.25;
+  const beyond: [string, Word[]][] = [
     ['left edge', words.filter((word) => word.left < -slack(word))],
     ['right edge', words.filter((word) => word.left + word.width > width + slack(word))],
     ['top', words.filter((word) => word.top < -slack(word))],

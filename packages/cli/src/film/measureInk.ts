@@ -1,6 +1,6 @@
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 
-import type { WordBlock } from '../page/readWords.ts';
+import type { Word } from '../page/readWords.ts';
 import type { Ink } from './judgeWords.ts';
 
 /** The least change of a colour channel that counts, of 255. Less is the noise of drawing. */
@@ -18,12 +18,13 @@ export async function readPixels(picture: Buffer): Promise<Pixels> {
 }
 
 /** Two pictures of one moment, with the words' ink and without it, tell what of a word reaches the eye. */
-export function measureInk(word: WordBlock['words'][number], inked: Pixels, bare: Pixels): Ink | undefined {
+export function measureInk(word: Word, inked: Pixels, bare: Pixels): Ink | undefined {
   const [left, top] = [Math.max(0, Math.floor(word.left)), Math.max(0, Math.floor(word.top))];
   const right = Math.min(inked.width, Math.ceil(word.left + word.width));
   const bottom = Math.min(inked.height, Math.ceil(word.top + word.height));
   if (right <= left || bottom <= top) return undefined;
   const contrasts: number[] = [];
+  let purest = { change: 0, at: 0 };
   for (let y = top; y < bottom; y++)
     for (let x = left; x < right; x++) {
       const at = (y * inked.width + x) * 3;
@@ -33,10 +34,28 @@ export function measureInk(word: WordBlock['words'][number], inked: Pixels, bare
       // Red on green of one lightness is told apart by its colour.
       const told = Math.max(contrastOf(lightAt(inked.data, at), lightAt(bare.data, at)), 1 + change / 128);
       if (change >= leastChange) contrasts.push(told);
+      if (change > purest.change) purest = { change, at };
     }
   // The edges of letters are soft: what counts is their inside.
   const inside = contrasts.toSorted((a, b) => b - a)[Math.floor(contrasts.length * 0.2)] ?? 1;
-  return { share: contrasts.length / ((right - left) * (bottom - top)), contrast: inside };
+  return {
+    share: contrasts.length / ((right - left) * (bottom - top)),
+    contrast: inside,
+    lostIn: lostIn(purest.at),
+  };
+
+  /** What lies behind the letters in nearly their own colour, as a part of all. A line under them does no harm. */
+  function lostIn(ink: number): number {
+    const band = { from: Math.ceil(top + (bottom - top) * 0.36), to: Math.floor(top + (bottom - top) * 0.74) };
+    let alike = 0;
+    for (let y = band.from; y < band.to; y++)
+      for (let x = left; x < right; x++) {
+        const at = (y * bare.width + x) * 3;
+        const differs = [0, 1, 2].some((part) => Math.abs(bare.data[at + part]! - inked.data[ink + part]!) > 100);
+        if (!differs && contrastOf(lightAt(bare.data, at), lightAt(inked.data, ink)) < 1.35) alike += 1;
+      }
+    return alike / Math.max(1, (band.to - band.from) * (right - left));
+  }
 }
 
 const linear = Array.from({ length: 256 }, (_, value) => {

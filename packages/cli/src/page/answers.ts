@@ -7,7 +7,7 @@ import { LONGEST_TIMELINE_SECONDS, PICTURE_PIXELS } from '@vantora/core/limits.t
 import { z } from 'zod';
 import type { ToldWays } from './hearOwnWays.ts';
 import type { Clip, FilmFacts, SiteFacts } from './messages.ts';
-import type { WordBlock } from './readWords.ts';
+import type { WordBlock, WordPlaces } from './readWords.ts';
 
 const MOST_ITEMS = 20_000;
 const MOST_POINTS = 200_000;
@@ -73,20 +73,23 @@ export const filmFacts: z.ZodType<FilmFacts> = z.object({
 });
 
 const pixels = z.number().min(-1e6).max(1e6);
+const stretch = z.object({ from: length, to: length });
+const word = z.object({ text: z.string(), left: pixels, top: pixels, width: pixels, height: pixels });
 export const wordBlocks: z.ZodType<WordBlock[]> = z
   .array(
     z.object({
       text: z.string(),
       place: z.string(),
-      still: z.object({ from: length, to: length }),
+      still: z.tuple([stretch], stretch),
       shownSeconds: length,
-      words: z
-        .array(z.object({ text: z.string(), left: pixels, top: pixels, width: pixels, height: pixels }))
-        .max(MOST_ITEMS),
       letterHeight: pixels,
       isCaption: z.boolean(),
     }),
   )
+  .max(MOST_ITEMS);
+
+export const wordPlaces: z.ZodType<WordPlaces[]> = z
+  .array(z.object({ words: z.array(word).max(MOST_ITEMS), meetsOthers: z.boolean() }))
   .max(MOST_ITEMS);
 
 export const ownWays: z.ZodType<ToldWays> = z.object({

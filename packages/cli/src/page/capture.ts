@@ -11,7 +11,7 @@ import { lostLetters } from './lostLetters.ts';
 import { FOOTAGE_TAG, type FrameAnswer, type FramePageSetup, type FrameRequest } from './messages.ts';
 import { nextFrame } from './nextFrame.ts';
 import { createPainter } from './painter.ts';
-import { readWords, showInk } from './readWords.ts';
+import { readWords, showInk, wordPlaces } from './readWords.ts';
 import { showPicture } from './showPicture.ts';
 
 interface FilmPlayer {
@@ -86,6 +86,7 @@ const capture = Object.freeze({
   },
   ownWays: () => ({ ...ownWays, lostLetters: lostLetters() }),
   words: () => readWords(page.__player, page.__player.getDuration()),
+  wordPlaces,
   showInk,
 });
 // The film's scripts cannot put another in its place. They can still change what it is made of, so its answers are checked.

@@ -8,17 +8,22 @@ interface Box {
   height: number;
 }
 
+interface Stretch {
+  from: number;
+  to: number;
+}
+
+export type Word = { text: string } & Box;
+
 /** A headline, a line, a label: words that are read together. Lengths are pixels of the frame. */
 export interface WordBlock {
   text: string;
   /** How the page knows it: "#title", else its label or the name of its tag. */
   place: string;
-  /** Seconds at which it stands still, and can be read. */
-  still: { from: number; to: number };
+  /** Seconds at which it stands still, and can be read: the longest time first. */
+  still: [Stretch, ...Stretch[]];
   /** For how long any of it is in the frame. */
   shownSeconds: number;
-  /** Each of its words, at the middle of that time. */
-  words: ({ text: string } & Box)[];
   letterHeight: number;
   isCaption: boolean;
 }
@@ -33,39 +38,48 @@ const mostBlocks = 200;
 const mostWords = 40;
 const looks = 120;
 const shortestStep = 0.1;
+/** Words that stay are looked at early and late, since the picture behind them changes. */
+const longStretch = 4;
+const shortStretch = 0.8;
+const mostStretches = 3;
 const hiding = 'data-vna-unseen';
 
 interface Look {
   at: number;
   box: Box;
   isInside: boolean;
+  /** A box around it cuts it off, as it does with all figures of a counter but one. */
+  isMasked: boolean;
 }
 
 export async function readWords(player: Player, seconds: number): Promise<WordBlock[]> {
   const blocks = [...blocksOfText()].slice(0, mostBlocks);
   const seen = new Map(blocks.map((block) => [block, [] as Look[]]));
+  const masks = new Map(blocks.map((block) => [block, masksOf(block)]));
   const step = Math.max(shortestStep, seconds / looks);
   for (let at = 0; at < seconds; at += step) {
     await player.renderSeek(at);
     for (const [block, found] of seen) {
       const box = isShown(block) && boxOf(block);
-      if (box && box.width > 0) found.push({ at, box, isInside: touchesFrame(box) });
+      if (box && box.width > 0)
+        found.push({ at, box, isInside: touchesFrame(box), isMasked: isMasked(box, masks.get(block)!) });
     }
   }
 
   const read: WordBlock[] = [];
   for (const [index, block] of blocks.entries()) {
-    const found = seen.get(block)!;
+    const all = seen.get(block)!;
+    const open = all.filter((look) => !look.isMasked);
+    const found = open.length > 0 ? open : all;
     if (!found.length) continue;
-    const still = longestStill(found, step);
-    await player.renderSeek((still.from + still.to) / 2);
+    const still = stillTimes(found, step);
+    await player.renderSeek((still[0].from + still[0].to) / 2);
     block.setAttribute('data-vna-words', String(index));
     read.push({
-      text: (block.textContent ?? '').replaceAll(/\s+/g, ' ').trim(),
+      text: ((block as Partial<HTMLElement>).innerText ?? block.textContent ?? '').replaceAll(/\s+/g, ' ').trim(),
       place: placeOf(block),
       still,
       shownSeconds: found.filter(({ isInside }) => isInside).length * step,
-      words: wordsOf(block),
       letterHeight: letterHeightOf(block),
       isCaption: block.closest(`[${names.trackKind}="captions"], .caption-group`) !== null,
     });
@@ -73,14 +87,38 @@ export async function readWords(player: Player, seconds: number): Promise<WordBl
   return read;
 }
 
-/** Takes the ink away and leaves all else, so that two pictures tell how much of it can be seen. */
-export function showInk(isShown: boolean): void {
+/** Where words are at a moment, and whether others may run into them. */
+export interface WordPlaces {
+  words: Word[];
+  meetsOthers: boolean;
+}
+
+/** Of these blocks, by their place in the list. */
+export function wordPlaces(wanted: readonly number[]): WordPlaces[] {
+  const shown = [...document.querySelectorAll('[data-vna-words]')].filter(isShown);
+  const wordsIn = new Map(shown.map((block) => [block.getAttribute('data-vna-words'), wordsOf(block)]));
+  return wanted.map((index) => {
+    const words = wordsIn.get(String(index)) ?? [];
+    const others = [...wordsIn].flatMap(([name, all]) => (name === String(index) ? [] : all));
+    return { words, meetsOthers: others.some((other) => words.some((word) => meet(word, other))) };
+  });
+}
+
+const meet = (one: Box, other: Box) =>
+  one.left < other.left + other.width &&
+  other.left < one.left + one.width &&
+  one.top < other.top + other.height &&
+  other.top < one.top + one.height;
+
+/** Takes the ink away and leaves all else, so that two pictures tell how much of it can be seen. `only`: of one block. */
+export function showInk(isShown: boolean, only?: number): void {
   document.getElementById(hiding)?.remove();
   if (isShown) return;
+  const inked = only === undefined ? '[data-vna-words]' : `[data-vna-words="${only}"]`;
   const sheet = document.createElement('style');
   sheet.id = hiding;
-  sheet.textContent = `[data-vna-words], [data-vna-words] * { -webkit-text-fill-color: transparent !important; -webkit-text-stroke-color: transparent !important; text-shadow: none !important; text-decoration-color: transparent !important; }
-text[data-vna-words], [data-vna-words] tspan { fill: transparent !important; stroke: transparent !important; }`;
+  sheet.textContent = `${inked}, ${inked} * { -webkit-text-fill-color: transparent !important; -webkit-text-stroke-color: transparent !important; text-shadow: none !important; text-decoration-color: transparent !important; }
+text${inked}, ${inked} tspan { fill: transparent !important; stroke: transparent !important; }`;
   document.head.append(sheet);
 }
 
@@ -117,6 +155,24 @@ function isShown(element: Element): boolean {
   return opacity > 0.5;
 }
 
+/** What cuts off its contents, but for the frame itself. */
+function masksOf(block: Element): Element[] {
+  const masks: Element[] = [];
+  for (let above: Element | null = block; above && above !== document.body; above = above.parentElement)
+    if (!above.hasAttribute(names.compositionId) && getComputedStyle(above).overflow !== 'visible') masks.push(above);
+  return masks;
+}
+
+/** More than half of it in height or width, as of a figure that has rolled on. */
+function isMasked(box: Box, masks: readonly Element[]): boolean {
+  return masks.some((mask) => {
+    const { bottom, left, right, top } = mask.getBoundingClientRect();
+    const width = Math.min(right, box.left + box.width) - Math.max(left, box.left);
+    const height = Math.min(bottom, box.top + box.height) - Math.max(top, box.top);
+    return width < box.width / 2 || height < box.height / 2;
+  });
+}
+
 function rangeOf(node: Node, from?: number, to?: number): Range {
   const range = document.createRange();
   if (from === undefined || to === undefined) range.selectNodeContents(node);
@@ -136,7 +192,7 @@ const touchesFrame = ({ height, left, top, width }: Box) =>
   left < innerWidth && top < innerHeight && left + width > 0 && top + height > 0;
 
 /** A slow push towards it counts as standing still. */
-function longestStill(found: Look[], step: number): WordBlock['still'] {
+function stillTimes(found: Look[], step: number): WordBlock['still'] {
   const runs: Look[][] = [];
   for (const look of found) {
     const last = runs.at(-1)?.at(-1);
@@ -146,13 +202,25 @@ function longestStill(found: Look[], step: number): WordBlock['still'] {
   }
   // Words that never rest are looked at where they are in the frame.
   const rank = (run: Look[]) => run.length + (run.some(({ isInside }) => isInside) ? found.length : 0);
-  const longest = runs.toSorted((a, b) => rank(b) - rank(a))[0]!;
-  return { from: longest[0]!.at, to: longest.at(-1)!.at };
+  const [longest, ...others] = runs
+    .toSorted((a, b) => rank(b) - rank(a))
+    .map((run) => ({ from: run[0]!.at, to: run.at(-1)!.at }));
+  const { from, to } = longest!;
+  const middle = (from + to) / 2;
+  const halves =
+    to - from < longStretch
+      ? [longest!]
+      : [
+          { from: middle, to },
+          { from, to: middle },
+        ];
+  const more = others.filter((other) => other.to - other.from > shortStretch);
+  return [halves[0]!, ...[...halves.slice(1), ...more].slice(0, mostStretches - 1)];
 }
 
-function wordsOf(block: Element): WordBlock['words'] {
+function wordsOf(block: Element): Word[] {
   const walker = document.createTreeWalker(block, NodeFilter.SHOW_TEXT);
-  const words: WordBlock['words'] = [];
+  const words: Word[] = [];
   while (walker.nextNode() && words.length < mostWords) {
     const node = walker.currentNode;
     // Where each letter is an element, a word's first letter speaks for it.

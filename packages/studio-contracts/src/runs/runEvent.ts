@@ -19,8 +19,8 @@ interface RunEvents {
   blocked: { id: string; name: string; reason?: string };
   'denial-reason': { id: string; reason: string };
   denied: { id: string; command: string };
-  /** No progress. `retry`: its model has not answered, and it asks once more after a while. */
-  chatter: { retry?: { attempt: number; most: number; status?: number } };
+  /** No progress. `retry`: its model has not answered, and it asks once more after a while. `said`: why, in its words. */
+  chatter: { retry?: { attempt: number; most?: number; status?: number; said?: string } };
   'access-limited': unknown;
   compacted: unknown;
   context: { tokens?: number; window?: number };
