@@ -26,7 +26,7 @@ export async function checkWords(page: Page, frame: { width: number; height: num
     };
     const bare = await without();
     for (const [at, index] of shown.entries()) {
-      const { meetsOthers = false, words = [] } = places[at] ?? {};
+      const { meetsOthers, words } = places[at] ?? { meetsOthers: false, words: [] };
       const behind = meetsOthers ? await without(index) : bare;
       const ink = words.map((word) => measureInk(word, inked, behind));
       verdicts[index]!.push(judgeWords(blocks[index]!, { ink, moment, words }, frame));
