@@ -37,24 +37,21 @@ const spots = Array.from({ length: 200 }, (_, at) => {
 
 /** Something moves in every frame of each. `share`: of the encoder's own speed, which its render should reach. */
 export const renderFilms = [
-  { name: 'text', page: page(20, title, titleMoves), share: 0.75, byWorkers: true },
-  {
-    name: 'text, a minute of it',
-    page: page(60, title, titleMoves.replace('stagger: 1', 'stagger: 3.3').replace('duration: 20', 'duration: 60')),
-    share: 0.75,
-    byWorkers: false,
-  },
-  { name: 'text over footage', page: page(20, footage + title, titleMoves), share: 0.6, byWorkers: true },
+  { name: 'text', page: page(20, title, titleMoves), share: 0.75 },
+  { name: 'text over footage', page: page(20, footage + title, titleMoves), share: 0.6 },
   {
     name: 'footage behind frosted glass',
     page: page(20, footage + title + glass, titleMoves),
     share: 0.5,
-    byWorkers: false,
   },
   {
     name: '200 filters and blends',
     page: page(20, spots.join(''), `tl.to('.spot', { x: 90, rotation: 180, duration: 20, ease: 'none' }, 0)`),
     share: 0.35,
-    byWorkers: true,
   },
 ];
+
+export const longFilm = {
+  name: 'text, a minute of it',
+  page: page(60, title, titleMoves.replace('stagger: 1', 'stagger: 3.3').replace('duration: 20', 'duration: 60')),
+};

@@ -60,7 +60,7 @@ export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPe
   }
 
   return {
-    'agent:engines': (_event, options) => list(options ?? {}),
+    'agent:engines': (_event, options) => (options?.atOnce ? { rows: engines.inSight() } : list(options ?? {})),
     async 'agent:recheck'(_event, options) {
       const [answer, apps] = await Promise.all([list({ ...options, fresh: true }), agentAppsPresent()]);
       track('desktop_agents_checked', { ready: answer.rows.filter(({ state }) => state === 'ready').length, ...apps });

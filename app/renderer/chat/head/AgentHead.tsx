@@ -49,7 +49,7 @@ export function AgentHead({ project }: { project: RecentProject }) {
       className="mr-1 ml-2 flex h-[34px] flex-none items-center overflow-x-clip text-tool"
     >
       <AgentPicker project={path} more={details}>
-        {engine && !isReading ? <ContextRing project={path} engine={engine} /> : (engine || !known) && <MeterReading />}
+        {engine && (isReading ? <MeterReading /> : <ContextRing project={path} engine={engine} />)}
       </AgentPicker>
       <ProjectDetails
         project={project}

@@ -63,7 +63,7 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
     if (!next) useModelAsk.setState({ note: null });
   }
 
-  const name = engine?.label ?? (choice.known ? 'No agent yet' : undefined);
+  const name = engine?.label ?? (choice.known ? 'No agent yet' : 'Looking for agents');
   const effort = effortWords[pick.effort ?? ''] ?? pick.effort ?? 'Effort';
   return (
     <>
@@ -72,14 +72,10 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
         open={open || note !== null}
         onOpenChange={turn}
         trigger={
-          <HeadChip
-            data-agent-picker
-            aria-label={`Agent: ${name ?? 'being looked for'}`}
-            className={`text-ink! ${size}`}
-          >
+          <HeadChip data-agent-picker aria-label={`Agent: ${name}`} className={`text-ink! ${size}`}>
             <Icon name="terminal" size={15} />
             <span className="max-w-32 truncate in-data-[folded~=agent]:hidden">
-              {name?.replace(/ (?:Code|CLI)$/, '') ?? <i className="block h-2 w-10 rounded-pill bg-chosen" />}
+              {name.replace(/ (?:Code|CLI)$/, '')}
             </span>
             <Icon name="chevronDown" size={12} />
           </HeadChip>

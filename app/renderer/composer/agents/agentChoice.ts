@@ -108,6 +108,13 @@ export function keepEngines(rows: EngineRow[]): void {
 /** Runs whose refusals have been dealt with: the person may choose the same again, and an old run must not undo that. */
 const heard = new Set<string>();
 
+/** On a first start the whole list takes seconds: it waits for the person's shell, and for each agent. */
+async function showInSight(): Promise<void> {
+  if (useAgentChoice.getState().engines.length > 0) return;
+  const { rows } = await desktop.agent.engines({ atOnce: true }).catch(() => ({ rows: [] }));
+  if (!useAgentChoice.getState().known) useAgentChoice.setState({ engines: rows });
+}
+
 /** Keeps the list of agents true while something shows it. */
 export function followAgents(): () => void {
   const again = () =>
@@ -118,6 +125,7 @@ export function followAgents(): () => void {
         useAgentChoice.setState(({ engines, known }) => ({ engines: known ? engines : [], known: true }));
       },
     );
+  void showInSight();
   again();
   window.addEventListener('focus', again);
   const stops = [

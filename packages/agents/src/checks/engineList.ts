@@ -5,7 +5,7 @@ import { findProgram } from '@vantora/system/process/findProgram.ts';
 
 import type { CustomEngine } from '../customEngine.ts';
 import { type EngineId, engineFacts } from '../engineFacts.data.ts';
-import { factsOf, isEngine } from '../engines.ts';
+import { factsOf, isEngine, programOf } from '../engines.ts';
 import type { AgentEnvironment } from '../environment/agentEnvironment.ts';
 import type { EngineTerms } from '../setup/engineTerms.ts';
 import { installLine } from '../setup/setupCommand.ts';
@@ -153,6 +153,16 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
 
   return {
     rows,
+    /** The agents whose programs are plainly there. None has been asked yet, and the person's shell may know of more. */
+    inSight(): EngineRow[] {
+      const env = environment.now();
+      return outside
+        .filter((id) => findProgram(programOf(id, env), env))
+        .map((id) => ({
+          ...{ id, label: engineFacts[id].label, state: 'checking', selected: false },
+          ...{ installed: true, runnable: true },
+        }));
+    },
     /** One agent's row, without waiting for the others. */
     row: async (id: string) =>
       isEngine(id) && outside.includes(id) ? rowOf(id) : (await otherRows()).find((row) => row.id === id),

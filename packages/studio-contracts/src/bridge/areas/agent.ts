@@ -81,7 +81,10 @@ export const agentBridge = {
   'agent:undoReference': call<(jobId: string, folder: Folder) => Outcome>({ tab: true }),
 
   // Engines
-  'agent:engines': call<(options?: { fresh?: boolean; projectPath?: Folder }) => { rows: EngineRow[] }>({ tab: true }),
+  /** `atOnce`: those that are plainly there, before any of them has been asked. */
+  'agent:engines': call<
+    (options?: { atOnce?: boolean; fresh?: boolean; projectPath?: Folder }) => { rows: EngineRow[] }
+  >({ tab: true }),
   'agent:recheck': call<(options?: { fresh?: boolean; projectPath?: Folder }) => { rows: EngineRow[] }>({ tab: true }),
   'agent:models': call<(engine: Engine) => EngineModel[]>({ tab: true }),
   'agent:choose-engine': call<
