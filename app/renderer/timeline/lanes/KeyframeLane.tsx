@@ -47,7 +47,7 @@ export function KeyframeStrip({ clip, chosen }: { clip: TimelineElement; chosen:
       data-chosen={chosen ? '' : undefined}
       data-low={isLow ? '' : undefined}
       // Its keyframes are placed on the film's clock, as those of open lanes.
-      className="pointer-events-none absolute bottom-0 z-2 h-2.5 text-film drop-shadow-[0_0_1px_rgb(0_0_0/0.8)] data-chosen:z-4 data-low:text-current data-low:not-data-chosen:invisible group-hover/clip:visible!"
+      className="pointer-events-none absolute bottom-0 z-2 h-2.5 text-film drop-shadow-[0_0_1px_rgb(0_0_0/0.8)] data-chosen:z-4 data-low:-bottom-1 data-low:text-current data-low:not-data-chosen:invisible group-hover/clip:visible!"
       style={{ left: `calc(var(--pps) * ${-clip.start} * 1px)`, width: 0 }}
     >
       {lane.markers.map((marker, at) => (
@@ -179,7 +179,7 @@ function Keyframe({ clip, lane, marker, isOnFace = false }: KeyframeProps) {
       // The open lanes are the keyboard's way to them.
       tabIndex={isOnFace ? -1 : 0}
       data-keyframe={marker.percentage}
-      className="pointer-events-auto absolute top-1/2 z-1 grid size-4 -translate-1/2 place-items-center in-data-keyframe-strip:size-2.5 in-data-keyframe-strip:[&>i]:size-1.5"
+      className="pointer-events-auto absolute top-1/2 z-1 grid size-4 -translate-1/2 place-items-center in-data-keyframe-strip:size-2.5 in-data-keyframe-strip:[&>i]:size-1.5 in-data-low:[&>i]:size-[5px]"
       style={{ left: isOnFace ? onFace : `calc(var(--pps) * ${time} * 1px)` }}
       onPointerDown={drag}
       onKeyDown={press}
