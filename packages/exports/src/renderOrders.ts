@@ -1,7 +1,4 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { blendsOf } from '@vantora/core/facts/blends.ts';
-import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositionFacts.ts';
-import { filesNamedIn } from '@vantora/core/references/filesNamedIn.ts';
 import { CANVAS_DIMENSIONS, VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
 import type { RenderOrder } from './renderJob.ts';
 import { latestExport } from './exportMeta.ts';
@@ -22,7 +19,7 @@ import { flagOn } from '@vantora/system/flags/flags.ts';
 import type { OfferedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { z } from 'zod';
-import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
+import { readPage } from '@vantora/studio-server/reading/readPage.ts';
 
 /** All of it goes to a program's arguments, so only known words and numbers pass. The encoder's are checked apart. */
 const request = z.looseObject({
@@ -121,10 +118,19 @@ async function readFilm(project: Folder, page: ProjectPath): Promise<RenderOrder
       (bytes) => bytes.toString('utf8'),
       () => null,
     );
+  const factsOf = async (html: string | null) => (html === null ? null : readPage('facts', html));
   const html = await readText(page);
-  const facts = html === null ? null : compositionFactsOf(html);
+  const facts = await factsOf(html);
   if (html === null || !facts) throw new Refusal(`${page} holds no film to export.`);
-  return { width: facts.width, height: facts.height, seconds: await filmDuration(html, readText) };
+  const pages = new Map([[page, html]]);
+  const scenes = new Set(facts.scenes);
+  for (const scene of scenes) {
+    const text = pages.get(scene) ?? (await readText(scene));
+    if (text === null) continue;
+    pages.set(scene, text);
+    for (const inner of (await factsOf(text))?.scenes ?? []) scenes.add(inner);
+  }
+  return { width: facts.width, height: facts.height, seconds: await readPage('filmSeconds', page, pages) };
 }
 
 /** What the next export of a project starts from, with the person's own changes laid over it. */
@@ -135,11 +141,10 @@ export async function offeredChoices(parts: OfferParts, project: Folder): Promis
     readInside(project, FILM_PAGE).then(String, () => ''),
   ]);
   const picked = parts.picks.get(project) ?? {};
-  const declared = usableRate(
-    Number(parseComposition(html).querySelector('[data-composition-id]')?.getAttribute('data-fps')),
-  );
-  const joinRate = usableRate(blendsOf(html)?.fps);
-  const rate = last?.settings ? null : (joinRate ?? (await footageRate(parts, project, html)));
+  const sources = await readPage('rateSources', html);
+  const declared = usableRate(sources.declared);
+  const joinRate = usableRate(sources.blended);
+  const rate = last?.settings ? null : (joinRate ?? (await footageRate(parts, project, sources.video)));
   return {
     film,
     choices: { ...startingChoices(last?.settings ?? null, declared, rate), ...picked },
@@ -152,7 +157,7 @@ export async function offeredChoices(parts: OfferParts, project: Folder): Promis
 }
 
 async function firstPlace(html: string) {
-  const seconds = (await flagOn('desktop-cloud-default')) ? compositionFactsOf(html)?.duration : null;
+  const seconds = (await flagOn('desktop-cloud-default')) ? (await readPage('facts', html))?.duration : null;
   return preselectedPlace(seconds ?? null, process.platform);
 }
 
@@ -162,9 +167,8 @@ const usableRate = (rate = 0) => (rate >= 1 && rate <= 120 ? Number(rateLabel(ra
 async function footageRate(
   { media }: Pick<OfferParts, 'media'>,
   project: Folder,
-  html: string,
+  path: ProjectPath | undefined,
 ): Promise<number | null> {
-  const path = filesNamedIn(html).find(({ kind }) => kind === 'video')?.path;
   const video = path === undefined ? undefined : (await media.factsOf(project, path).catch(() => null))?.video;
   const rate =
     video?.frameRate && !video.variableFrameRate ? usableRate(video.frameRate.num / video.frameRate.den) : null;

@@ -1,12 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import {
-  filmSpeechOf,
-  pinnedRecordings,
-  pinStampsOf,
-  repinPage,
-  type PinStamps,
-  type SpokenWord,
-} from '@vantora/core/words/wordPins.ts';
+import type { PinStamps, SpokenWord } from '@vantora/core/words/wordPins.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -14,6 +7,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import { listFiles } from '../files/projectFiles.ts';
 import { writeTogether } from '../files/writeTogether.ts';
+import { readPage } from '../reading/readPage.ts';
 
 const transcript = z.object({ words: z.array(z.object({ text: z.string(), start: z.number(), end: z.number() })) });
 
@@ -54,13 +48,13 @@ export function createRepin() {
         continue;
       }
       const words = new Map<ProjectPath, SpokenWord[]>();
-      for (const recording of new Set(pinnedRecordings(html))) {
+      for (const recording of new Set(await readPage('pinnedRecordings', html))) {
         const found = await readWords(project, recording);
         if (found) words.set(recording, found);
       }
       // A pinned scene takes its own speech and pins along, so the film's page comes first.
-      const next = repinPage(path, html, { speech: filmSpeechOf(pages), words, before: stamps.get(place) });
-      if (next.html === html || (await keep(path, html))) stamps.set(place, pinStampsOf(html));
+      const next = await readPage('repinned', path, pages, words, stamps.get(place));
+      if (next.html === html || (await keep(path, html))) stamps.set(place, await readPage('pinStamps', html));
       else {
         plans.push({ path, before: html, after: next.html, removed: next.removed });
         pages.set(path, next.html);
@@ -70,7 +64,7 @@ export function createRepin() {
     const write = async () => {
       for (const { removed, ...change } of plans) {
         if (!(await writeTogether(project, [change])).ok) continue; // changed meanwhile: next time
-        stamps.set(join(project, change.path), pinStampsOf(change.after));
+        stamps.set(join(project, change.path), await readPage('pinStamps', change.after));
         done.files.push(change.path);
         done.removed.push(...removed);
       }
