@@ -1,6 +1,11 @@
 import { pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
+import {
+  planSnapshots,
+  sheetOf,
+  SNAPSHOT_OPTIONS,
+  snapshotReport,
+} from '@vantora/studio-server/preview/planSnapshots.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
@@ -22,6 +27,7 @@ export const snapshotCommand: Command = {
     const pictures = await takeStills(film, moments);
     for (const [at, { file }] of plan.stills.entries())
       await writeWhole(file, plan.type === 'png' ? pictures[at]! : await asJpeg(pictures[at]!, signal));
+    if (plan.sheet) await writeWhole(plan.sheet, await sheetOf(plan, pictures));
     for (const file of plan.stale) await rm(file, { force: true });
     process.stdout.write(snapshotReport(plan, options.json === true));
     for (const words of failures) warn(`A script of the film failed, and the pictures show it so: ${words}`);

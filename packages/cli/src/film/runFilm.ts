@@ -5,6 +5,7 @@ import { type FilmSession, type SessionRequest, withFilm } from '../render/filmS
 import { ownWays } from '../page/answers.ts';
 import type { ToldWays } from '../page/hearOwnWays.ts';
 import { whileAlive } from '../render/framePage.ts';
+import { checkJumps } from './checkJumps.ts';
 import { checkWords } from './checkWords.ts';
 import { readFacts } from './readFacts.ts';
 import { createScriptPlaces } from './scriptPlaces.ts';
@@ -115,6 +116,16 @@ async function goThrough(
     time = Number(((seconds * step) / moments).toFixed(2));
     await whileAlive(page, page.run(`__vnaCapture.seek(${time}).catch(reportError)`));
   }
+  const jumped = await whileAlive(page, checkJumps(page, seconds));
+  if (jumped !== undefined)
+    note({
+      code: 'jump_differs',
+      severity: 'warning',
+      message: 'The film looks otherwise here when it is played than when it is jumped to, as stills and previews do.',
+      fixHint:
+        "A script builds on what it drew before. Let it draw each picture anew from the timeline's values, in the timeline's own onUpdate.",
+      time: Number(jumped.toFixed(2)),
+    });
   for (const fault of await whileAlive(page, checkWords(page, film.size))) note({ ...fault, severity: 'warning' });
   time = undefined;
   for (const finding of findingsOf(await whileAlive(page, page.ask(ownWays, '__vnaCapture.ownWays()')), addsSound))

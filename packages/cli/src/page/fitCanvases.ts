@@ -21,9 +21,12 @@ export function createCanvasFits(scale: number) {
     }
     const copy = known ?? createOverlay(canvas);
     copies.set(canvas, copy);
+    // A camera that goes near shows more of its pixels.
+    const shown = canvas.getBoundingClientRect();
+    const near = Math.max(1, shown.width / canvas.offsetWidth, shown.height / canvas.offsetHeight) * scale;
     copy.follow((box) => ({
-      width: Math.max(1, Math.min(canvas.width, Math.round(box.width * scale))),
-      height: Math.max(1, Math.min(canvas.height, Math.round(box.height * scale))),
+      width: Math.max(1, Math.min(canvas.width, Math.round(box.width * near))),
+      height: Math.max(1, Math.min(canvas.height, Math.round(box.height * near))),
     }));
     const context = copy.canvas.getContext('2d')!;
     context.globalCompositeOperation = 'copy';

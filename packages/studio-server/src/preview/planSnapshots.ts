@@ -4,6 +4,8 @@ import { compositionFactsOf, filmDuration } from '@vantora/core/facts/compositio
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { drawSheet } from '@vantora/system/pictures/drawSheet.ts';
+import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { readdir } from 'node:fs/promises';
 import { extname, join, resolve } from 'node:path';
 
@@ -27,6 +29,7 @@ export const SNAPSHOT_OPTIONS = {
   },
   'no-end': { type: 'boolean', help: 'With --at and a folder: leaves out the last frame, which is taken besides' },
   keep: { type: 'boolean', help: 'Keeps the stills that the folder holds from before' },
+  sheet: { type: 'boolean', help: 'One more picture, with all of them side by side' },
   json: { type: 'boolean', help: 'The stills as JSON' },
   describe: { type: 'string' }, // whoever asked looks at them
 } as const;
@@ -37,6 +40,8 @@ export interface SnapshotPlan {
   /** The picture or the folder that was asked for. */
   output: string;
   stills: { seconds: Seconds; file: string }[];
+  /** All of them side by side. */
+  sheet?: string;
   /** Stills of an earlier call, which would be taken for new ones. */
   stale: string[];
 }
@@ -55,11 +60,13 @@ export async function planSnapshots(project: Folder, cwd: Folder, options: Optio
   if (asked.length > mostStills) throw new Refusal(`Ask for ${mostStills} stills at most.`);
 
   if (ending) {
+    if (options.sheet) throw new Refusal('--sheet wants a folder for --output, or none.');
     const fileAt = (at: Seconds) =>
       moments.length === 1 ? output : `${output.slice(0, -ending.length)}-${at}s${ending}`;
     const stills = moments.map((at) => ({ seconds: at, file: fileAt(at) }));
     return { page, type: /png/i.test(ending) ? 'png' : 'jpeg', output, stills, stale: [] };
   }
+  if (options.sheet && moments.length === 0) throw new Refusal('There are no stills to put side by side.');
   const stills = moments.map((at) => ({ seconds: at, file: join(output, `frame-${at}s.png`) }));
   const there = options.keep ? [] : await readdir(output).catch(() => []);
   const older = there.filter((name) => /^frame-[\d.]+s\.png$/.test(name)).map((name) => join(output, name));
@@ -68,13 +75,22 @@ export async function planSnapshots(project: Folder, cwd: Folder, options: Optio
     type: 'png',
     output,
     stills,
+    ...(options.sheet && { sheet: join(output, 'sheet.jpg') }),
     stale: older.filter((file) => !stills.some((still) => still.file === file)),
   };
 }
 
 /** What the command prints when they are taken. */
-export function snapshotReport({ stills }: SnapshotPlan, json: boolean): string {
-  return `${json ? JSON.stringify({ ok: true, stills }, null, 2) : stills.map(({ file }) => file).join('\n')}\n`;
+export function snapshotReport({ sheet, stills }: SnapshotPlan, json: boolean): string {
+  const files = [...stills.map(({ file }) => file), ...(sheet ? [sheet] : [])];
+  return `${json ? JSON.stringify({ ok: true, stills, sheet }, null, 2) : files.join('\n')}\n`;
+}
+
+/** The sheet of a plan that has one. */
+export async function sheetOf({ stills }: SnapshotPlan, pictures: readonly Uint8Array[]): Promise<Buffer> {
+  const { height = 9, width = 16 } = await (await openPicture(pictures[0]!)).metadata();
+  const frames = stills.map(({ seconds }, at) => ({ label: `${seconds} s`, picture: pictures[at]! }));
+  return drawSheet(frames, { width, height });
 }
 
 async function findPage(wanted: string, read: (path: ProjectPath) => Promise<string | null>): Promise<ProjectPath> {

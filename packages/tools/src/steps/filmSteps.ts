@@ -10,7 +10,12 @@ import { ENCODER_FLAGS } from '@vantora/studio-contracts/exports/encoderOptions.
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { StepAnswer } from '@vantora/studio-contracts/runs/stepFiles.ts';
 import { refuseTakenOutput } from '@vantora/studio-server/files/renderOutputs.ts';
-import { planSnapshots, SNAPSHOT_OPTIONS, snapshotReport } from '@vantora/studio-server/preview/planSnapshots.ts';
+import {
+  planSnapshots,
+  sheetOf,
+  SNAPSHOT_OPTIONS,
+  snapshotReport,
+} from '@vantora/studio-server/preview/planSnapshots.ts';
 import { mkdirInside, moveInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { clearlyIn } from '../preview/clearlyIn.ts';
 import type { Options } from './stepNeighbours.ts';
@@ -154,6 +159,7 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
     if (end.code === 0) await removeStale();
     return end;
   }
+  const pictures: Uint8Array[] = [];
   for (const { seconds: at, file } of plan.stills) {
     const { root, inner } = await placeOf(step, file);
     step.onStage('still');
@@ -170,6 +176,11 @@ export async function snapshotStep(parts: StepParts, step: Step): Promise<StepAn
         }));
     if (!picture) throw new Refusal(`There is no film in ${path}.`);
     await writeInside(root, inner, picture);
+    if (plan.sheet) pictures.push(picture);
+  }
+  if (plan.sheet) {
+    const { root, inner } = await placeOf(step, plan.sheet);
+    await writeInside(root, inner, await sheetOf(plan, pictures));
   }
   await removeStale();
   return answerWith(snapshotReport(plan, values.json === true).trimEnd());
