@@ -88,7 +88,7 @@ export function snapshotReport({ sheet, stills }: SnapshotPlan, json: boolean): 
 
 /** The sheet of a plan that has one. */
 export async function sheetOf({ stills }: SnapshotPlan, pictures: readonly Uint8Array[]): Promise<Buffer> {
-  const { height = 9, width = 16 } = await (await openPicture(pictures[0]!)).metadata();
+  const { height, width } = await (await openPicture(pictures[0]!)).metadata();
   const frames = stills.map(({ seconds }, at) => ({ label: `${seconds} s`, picture: pictures[at]! }));
   return drawSheet(frames, { width, height });
 }
