@@ -33,17 +33,20 @@ export interface GoingBackParts {
 
 /** All of it runs in the history's turn, after a sweep: what is known of the files is what they hold. */
 export function createGoingBack({ project, log, contents, recorder, adoption }: GoingBackParts) {
-  const manifest = () => new Map([...recorder.seen].map(([path, { hash }]) => [path, hash]));
+  /** Only what is asked for: a copy of 20,000 names is felt at every undo. */
+  const heldNow = (path: ProjectPath) => recorder.seen.get(path)?.hash;
 
   async function write(who: Writer, label: string, all: Wanted, extra: StepExtra): Promise<HistoryStep | null> {
-    const now = manifest();
+    const now = new Map([...all.keys()].map((path) => [path, heldNow(path)]));
     const wanted: Wanted = new Map([...all].filter(([path, hash]) => (now.get(path) ?? null) !== hash));
-    const kept = await stillNamed(wanted, now, contents);
+    const kept = await stillNamed(wanted, recorder.seen, contents);
     for (const path of kept) wanted.delete(path);
     for (const path of wanted.keys()) if (recorder.barred.has(path)) throw refused.barred(path);
     // Footage on another disk than the history is only known, not kept: going back must not be its end.
-    for (const [path, hash] of now)
-      if (wanted.has(path) && !contents.has(hash)) await contents.copyAside(join(project, path));
+    for (const path of wanted.keys()) {
+      const held = now.get(path);
+      if (held !== undefined && !contents.has(held)) await contents.copyAside(join(project, path));
+    }
     for (const [path, hash] of wanted) if (hash !== null && !contents.has(hash)) throw refused.contentGone(path);
     await checkWay(project, wanted);
 
@@ -79,12 +82,11 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
         const label = `Went back to before: ${oldest.label}`;
         return { ok: true, step: await goingBack.restore(pointBefore(log, oldest.id), who, label) };
       }
-      const now = manifest();
       const wanted: Wanted = new Map();
       const conflicts = new Set<ProjectPath>();
       for (const { files } of steps)
         for (const { path, before, after } of files) {
-          const holds = wanted.has(path) ? wanted.get(path) : (now.get(path) ?? null);
+          const holds = wanted.has(path) ? wanted.get(path) : (heldNow(path) ?? null);
           if (holds !== after) conflicts.add(path);
           wanted.set(path, before);
         }
@@ -102,12 +104,11 @@ export function createGoingBack({ project, log, contents, recorder, adoption }: 
     /** Makes undone steps again, where their files still are as the steps found them. */
     async redo({ ids, by }: Redoable, who: Writer, { overLaterEdits = false } = {}): Promise<UndoAnswer> {
       const steps = log.steps.filter(({ id }) => ids.includes(id));
-      const now = manifest();
       const wanted: Wanted = new Map();
       const conflicts = new Set<ProjectPath>();
       for (const { files } of steps)
         for (const { path, before, after } of files) {
-          if ((wanted.has(path) ? wanted.get(path) : (now.get(path) ?? null)) !== before) conflicts.add(path);
+          if ((wanted.has(path) ? wanted.get(path) : (heldNow(path) ?? null)) !== before) conflicts.add(path);
           wanted.set(path, after);
         }
       if (conflicts.size && !overLaterEdits)

@@ -10,7 +10,6 @@ import { hashFile } from '../files/hashing.ts';
 import { readFacts, sideFolder } from '../files/projectFiles.ts';
 import type { ContentStore } from './contentStore.ts';
 import { refused } from './refusals.ts';
-import type { Manifest } from './steps.ts';
 
 /** Null: there shall be no such file. */
 export type Wanted = Map<ProjectPath, string | null>;
@@ -22,21 +21,30 @@ const longestAddress = 300;
  * Deletions that must not happen: a page that stays, or comes back, still names the file. What stays can be a page that
  * names further ones.
  */
-export async function stillNamed(wanted: Wanted, now: Manifest, contents: ContentStore): Promise<Set<ProjectPath>> {
+export async function stillNamed(
+  wanted: Wanted,
+  now: ReadonlyMap<ProjectPath, { hash: string }>,
+  contents: ContentStore,
+): Promise<Set<ProjectPath>> {
   const deleted = new Set([...wanted].filter(([, hash]) => hash === null).map(([path]) => path));
   const kept = new Set<ProjectPath>();
   if (!deleted.size) return kept;
-  const after = new Map([...now, ...wanted]);
-  const pages = [...after].flatMap(([path, hash]) => (isPage(path) && hash !== null ? [[path, hash] as const] : []));
+  const hashAfter = (path: ProjectPath) => (wanted.has(path) ? wanted.get(path) : now.get(path)?.hash);
+  const stays = (path: ProjectPath) => Boolean(hashAfter(path));
+  const files = new Set([...wanted.keys()].filter(isPage));
+  for (const path of now.keys()) if (isPage(path)) files.add(path);
+  const pages = [...files].flatMap((path) => {
+    const hash = hashAfter(path);
+    return hash ? [[path, hash] as const] : [];
+  });
   // The list grows while it is read.
-  const stays = (path: ProjectPath) => Boolean(after.get(path));
   for (const [page, hash] of pages) {
     if (!contents.has(hash)) continue;
     const text = (await contents.read(hash)).toString('utf8');
     for (const path of deleted) {
       if (kept.has(path) || !names(page, text, path, stays)) continue;
       kept.add(path);
-      if (isPage(path)) pages.push([path, now.get(path)!]);
+      if (isPage(path)) pages.push([path, now.get(path)!.hash]);
     }
   }
   return kept;
