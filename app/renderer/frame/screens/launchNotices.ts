@@ -4,21 +4,21 @@ const { showNotice } = noticeChannel('launch');
 
 /** What the last run and this computer owe the person; of the two about trouble last time, the more exact one. */
 export async function showLaunchNotices(): Promise<void> {
-  try {
-    const name = (await desktop.projects.hangRecovery()).notice?.name;
-    if (name) tellStopped(name);
-    // Only a window can tell about these.
-    if (!('notices' in desktop.launch)) return;
-    const { closedUnexpectedly, graphicsOff, runtimeMissing } = await desktop.launch.notices();
-    if (closedUnexpectedly && !name) {
-      showNotice('Vantora closed unexpectedly last time. Your projects are as they were last saved.');
-    }
-    if (graphicsOff) {
-      showNotice('Graphics acceleration is off, so previews may play slowly.', 'info', null, { untilDismissed: true });
-    }
-    if (runtimeMissing) showNotice('Vantora is getting the tools it needs to make videos. You can start already.');
-  } catch (failure) {
-    console.warn('[launch notices]', failure);
+  const warn = (failure: unknown) => console.warn('[launch notices]', failure);
+  // One that cannot be read does not keep the others back.
+  const recovery = await desktop.projects.hangRecovery().catch(warn);
+  const name = recovery?.notice?.name;
+  if (name) tellStopped(name);
+  // Only a window can tell about these.
+  const launch = 'notices' in desktop.launch ? await desktop.launch.notices().catch(warn) : undefined;
+  if (launch?.closedUnexpectedly && !name) {
+    showNotice('Vantora closed unexpectedly last time. Your projects are as they were last saved.');
+  }
+  if (launch?.graphicsOff) {
+    showNotice('Graphics acceleration is off, so previews may play slowly.', 'info', null, { untilDismissed: true });
+  }
+  if (launch?.runtimeMissing) {
+    showNotice('Vantora is getting the tools it needs to make videos. You can start already.');
   }
 }
 

@@ -121,6 +121,9 @@ export async function prepareAgentCli(parts: ToolsParts) {
     if (npm && !(hasNode && findProgram(name, own)))
       launcher(join(runtime, name), process.execPath, join(npm, `${name}-cli.js`));
   }
+  // PowerShell would take the script that lies beside the person's npm, and Windows lets many run no scripts.
+  const theirNpm = isWindows && hasNode ? findProgram('npm.cmd', own) : undefined;
+  if (theirNpm) files.set(join(runtime, 'npm.cmd'), `@echo off\r\n"${theirNpm.replaceAll('%', '%%')}" %*\r\n`);
   for (const [name, program] of Object.entries(programs)) {
     if (!findProgram(name, own)) launcher(join(runtime, name), program);
   }

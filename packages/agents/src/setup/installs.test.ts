@@ -2,7 +2,7 @@ import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { mkdtemp, readFile, realpath, rm, symlink } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, realpath, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -155,6 +155,16 @@ test("an agent's shell finds the app's command by every habit, also where the co
     '',
   ]);
   expect(await readFile(join(home, 'tools/zsh/.zshrc'), 'utf8')).toContain('path=(');
+});
+
+test("on Windows an agent's npm is the person's own, as a command that PowerShell may run", async () => {
+  const [entry, folder, theirs] = [join(home, 'entry.mjs'), join(home, 'tools'), join(home, '100% node')];
+  for (const name of ['node', 'npm', 'npm.cmd', 'npx']) await writeWhole(join(theirs, name), '', { mode: 0o755 });
+  await prepareAgentCli({ folder, entry, entryEnv: {}, env: { PATH: theirs }, platform: 'win32' });
+  const runtime = join(folder, 'runtime');
+  expect(await readdir(runtime)).toEqual(['npm.cmd']);
+  const command = `"${join(home, '100%% node', 'npm.cmd')}" %*`;
+  expect(await readFile(join(runtime, 'npm.cmd'), 'utf8')).toBe(`@echo off\r\n${command}\r\n`);
 });
 
 test('a command that has come to a halt says what it waits for, and none of its variables', async () => {

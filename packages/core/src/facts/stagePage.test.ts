@@ -47,6 +47,16 @@ test.each([
   expect([...errors, ...warnings]).toEqual(said);
 });
 
+test('what a page declares comes first, then what the root in its template does', () => {
+  const declares = (id: string, value: number) =>
+    `data-composition-variables='[{"id":"${id}","type":"number","label":"L","default":${value}}]'`;
+  const root = `<div data-composition-id="b" ${declares('two', 2)}></div>`;
+  for (const body of [root, `<template>${root}</template>`]) {
+    const html = `<html data-composition-id="a" ${declares('one', 1)}><body>${body}</body></html>`;
+    expect(extractCompositionMetadata(html).variables.map(({ id }) => id)).toEqual(['one', 'two']);
+  }
+});
+
 test('a page is laid out for the preset of its size', () => {
   const stage = (style: string, css = '') =>
     stageResolutionOf(new HtmlDocument(`<div id="stage" style="${style}"></div>`), css);

@@ -25,14 +25,13 @@ export function extractCompositionMetadata(html: string): CompositionMetadata {
   if (!page) throw new Error('extractCompositionMetadata: input HTML is empty or could not be parsed');
   const { documentElement } = page;
   const seconds = Number.parseFloat(documentElement.getAttribute(DURATION) ?? '');
-  const root = page.querySelector(`:not(html)[${ATTRIBUTE.compositionId}]`);
+  // The html element names a composition too, so the parser takes that for the root and looks into no template.
+  const inTemplate = page.querySelector('template')?.querySelector(`[${ATTRIBUTE.compositionId}]`);
+  const root = inTemplate ?? page.querySelector(`:not(html)[${ATTRIBUTE.compositionId}]`);
   return {
     compositionId: documentElement.getAttribute(ATTRIBUTE.compositionId),
     compositionDuration: Number.isFinite(seconds) && seconds !== 0 ? seconds : null,
-    variables: mergeVariables(
-      readVariables(documentElement),
-      root && root !== documentElement ? readVariables(root) : [],
-    ),
+    variables: mergeVariables(readVariables(documentElement), root ? readVariables(root) : []),
   };
 }
 
