@@ -5,6 +5,9 @@ import { FilmRows } from './film/FilmRows.tsx';
 import { MotionSection } from './motion/MotionSection.tsx';
 import { PlaceSection } from './place/PlaceSection.tsx';
 import { SeveralRows } from './several/SeveralRows.tsx';
+import { EffectsSection } from './sound/EffectsSection.tsx';
+import { RoomSection } from './sound/RoomSection.tsx';
+import { SoundSection } from './sound/SoundSection.tsx';
 import { StyleSection } from './style/StyleSection.tsx';
 import { TextSection } from './text/TextSection.tsx';
 import { WordsRow } from './text/WordsRow.tsx';
@@ -19,6 +22,9 @@ export const sections: readonly [InspectorSection, ComponentType][] = [
   ['timing', ShownRow],
   ['text', TextSection],
   ['style', FillSection],
+  ['media', SoundSection],
+  ['audioFx', RoomSection],
+  ['audioFx', EffectsSection],
   ['layout', PlaceSection],
   ['layout', MotionSection],
   ['style', StyleSection],

@@ -1,7 +1,7 @@
-import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { KeyboardEvent } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
+import { MarkButton } from '../rows/MarkButton.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';
 import type { Motion } from './useMotion.ts';
 
@@ -47,24 +47,14 @@ export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
   }
 
   return (
-    <Tooltip label={refused ?? words} side="left">
-      <button
-        type="button"
-        aria-label={words}
-        aria-disabled={refused !== null || (here && !here.isKeyframed)}
-        data-keyframes={frames.length > 0 ? '' : undefined}
-        data-here={here ? '' : undefined}
-        className="grid size-3 place-items-center text-ink opacity-0 group-hover/property:opacity-100 focus-visible:opacity-100 data-here:text-accent-ink data-keyframes:opacity-100"
-        onClick={() => refused === null && press()}
-        onKeyDown={go}
-      >
-        <svg viewBox="0 0 8 8" width="8" height="8" aria-hidden>
-          <path
-            d="M4 .7 7.3 4 4 7.3.7 4Z"
-            className={frames.length > 0 ? 'fill-current' : 'fill-none stroke-current'}
-          />
-        </svg>
-      </button>
-    </Tooltip>
+    <MarkButton
+      label={words}
+      isSet={frames.length > 0}
+      isHere={here !== undefined}
+      refused={refused}
+      disabled={here && !here.isKeyframed}
+      onPress={press}
+      onKeyDown={go}
+    />
   );
 }

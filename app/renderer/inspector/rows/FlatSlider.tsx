@@ -1,7 +1,8 @@
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
-import type { ReactNode } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
+import { shareOf, valueAt } from '../../timeline/lanes/envelope.ts';
 import { trackPanelControl } from '../trackPanelControl.ts';
 
 interface FlatSliderProps {
@@ -14,6 +15,12 @@ interface FlatSliderProps {
   max: number;
   step?: number | undefined;
   unit?: string | undefined;
+  /** Where each doubling takes the same way: of frequencies and speeds. */
+  scale?: 'linear' | 'log' | undefined;
+  /** How it is written and read, where that is not as a number with its unit. */
+  form?: ComponentProps<typeof NumberField>['form'];
+  /** What may be typed at most, and at least, where that is not more than can be slid. */
+  limits?: { min?: number; max?: number } | undefined;
   /** Set by hand: its name is in full ink, and the default can be put back. */
   own: boolean;
   /** The range goes both ways from its middle. */
@@ -25,6 +32,9 @@ interface FlatSliderProps {
   onReset?: (() => void) | undefined;
 }
 
+/** Steps of a slider whose scale is not even. */
+const WAY = 200;
+
 /** A number that is slid, typed, or dragged by its name. What is typed may lie outside of the slider's range. */
 export function FlatSlider({
   label,
@@ -34,6 +44,9 @@ export function FlatSlider({
   onReset,
   centerTick,
   unit,
+  scale = 'linear',
+  form,
+  limits,
   onCommit,
   ...range
 }: FlatSliderProps) {
@@ -42,27 +55,36 @@ export function FlatSlider({
     trackPanelControl('slider', label);
     onCommit(next);
   };
+  const seen = Math.max(min, Math.min(max, value));
+  const valueText = (now: number) => form?.write(now) ?? `${now}${unit ?? ''}`;
+  const slide =
+    scale === 'linear'
+      ? { min, max, step, value: seen, valueText, onPreview, onCommit: commit }
+      : {
+          min: 0,
+          max: WAY,
+          value: shareOf(seen, { min, max, scale }) * WAY,
+          valueText: (place: number) => valueText(at(place)),
+          onPreview: onPreview && ((place: number) => onPreview(at(place))),
+          onCommit: (place: number) => commit(at(place)),
+        };
+  function at(place: number) {
+    const exact = valueAt(place / WAY, { min, max, scale });
+    // Two digits are as fine as the hand is.
+    return Number(exact.toPrecision(exact < 1 ? 2 : 3));
+  }
   return (
     <PropertyRow name={name} mark={mark} own={own} onReset={disabled ? undefined : onReset}>
-      <Slider
-        label={label}
-        min={min}
-        max={max}
-        step={step}
-        value={Math.max(min, Math.min(max, value))}
-        valueText={(now) => `${now}${unit ?? ''}`}
-        centerTick={centerTick}
-        disabled={disabled}
-        onPreview={onPreview}
-        onCommit={commit}
-      />
+      <Slider label={label} centerTick={centerTick} disabled={disabled} {...slide} />
       <NumberField
         label={label}
         showLabel={false}
         className="w-[52px]"
         value={value}
         unit={unit}
+        form={form}
         step={step}
+        {...limits}
         disabled={disabled}
         onPreview={onPreview}
         onCommit={commit}

@@ -44,6 +44,21 @@ export function voicesOver(bed: TimelineElement, clips: readonly TimelineElement
   return known.length > 0 ? known : over.filter(mayBeVoice);
 }
 
+/** All that may be a voice while `bed` plays, and those that it has made room for, a group of sounds as one. */
+export function voiceChoices(bed: TimelineElement, clips: readonly TimelineElement[]) {
+  const { sources } = carveOf(bed);
+  const choices = new Map<string, { id: string; label: string; clips: TimelineElement[] }>();
+  for (const clip of heardOver(bed, clips)) {
+    const id = clip.audioGroup ?? clip.domId;
+    if (id === undefined || (!sources.includes(id) && !mayBeVoice(clip))) continue;
+    const label = (clip.audioGroup && clip.audioGroupLabel) || clip.label;
+    const choice = choices.get(id) ?? { id, label, clips: [] };
+    choices.set(id, choice);
+    choice.clips.push(clip);
+  }
+  return [...choices.values()];
+}
+
 function heardOver(bed: TimelineElement, clips: readonly TimelineElement[]): TimelineElement[] {
   return clips.filter(
     (clip) =>
@@ -58,14 +73,19 @@ function heardOver(bed: TimelineElement, clips: readonly TimelineElement[]): Tim
 }
 
 /** The attributes by which a clip makes room for those who speak over it. */
-export async function duckUnder(projectId: string, bed: TimelineElement, voices: readonly TimelineElement[]) {
+export async function duckUnder(
+  projectId: string,
+  bed: TimelineElement,
+  voices: readonly TimelineElement[],
+  strength = carveOf(bed).strength,
+) {
   const [own, ...spoken] = await Promise.all([bed, ...voices].map((clip) => heardOf(projectId, clip)));
   const buffers = spoken.flatMap((samples, at) =>
     samples ? [{ samples, offsetSeconds: voices[at]!.start - bed.start }] : [],
   );
   if (buffers.length === 0) throw new Refusal('No voice could be read to make room for.');
   const sources = [...new Set(voices.flatMap(({ audioGroup, domId }) => audioGroup ?? domId ?? []))];
-  const settings: CarveSettings = { enabled: true, strength: carveOf(bed).strength, sources };
+  const settings: CarveSettings = { enabled: true, strength, sources };
   const { chain, automation } = await workOnSound(
     'makeRoomForVoice',
     { chain: readChain(bed.fxChain ?? null), automation: lanesOf(bed) },

@@ -15,12 +15,12 @@ type Range = Pick<TargetRange, 'min' | 'max' | 'scale' | 'default'>;
 export type EnvelopePoint = Pick<LanePoint, 't' | 'v'>;
 
 /** Where a value stands between the foot of a lane, 0, and its top, 1. */
-export function shareOf(value: number, { min, max, scale }: Range): number {
+export function shareOf(value: number, { min, max, scale }: Omit<Range, 'default'>): number {
   const share = scale === 'log' ? Math.log(value / min) / Math.log(max / min) : (value - min) / (max - min);
   return Math.min(1, Math.max(0, share));
 }
 
-export function valueAt(share: number, { min, max, scale }: Range): number {
+export function valueAt(share: number, { min, max, scale }: Omit<Range, 'default'>): number {
   const within = Math.min(1, Math.max(0, share));
   return scale === 'log' ? min * (max / min) ** within : min + (max - min) * within;
 }

@@ -25,7 +25,11 @@ export interface LaneOwner {
 }
 
 /** The attribute with a lane's points in place of the old ones; none when no lane has any. */
-function writtenWith(automation: string | undefined, target: string, points: readonly LanePoint[]): string | null {
+export function writtenWith(
+  automation: string | null | undefined,
+  target: string,
+  points: readonly LanePoint[],
+): string | null {
   const others = readLanes(automation).filter((lane) => lane.target !== target);
   const lanes = points.length > 0 ? [...others, { target, points }] : others;
   return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;

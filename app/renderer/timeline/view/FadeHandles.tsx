@@ -6,7 +6,6 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { nearestTarget } from '../../studio/tracks/snapping.ts';
-import { scaleNow } from './timelineGeometry.ts';
 
 type Side = 'in' | 'out';
 
@@ -38,6 +37,7 @@ export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
     if (press.button !== 0) return;
     press.stopPropagation();
     const before = values[side];
+    const scale = press.currentTarget.parentElement!.clientWidth / duration;
     const name = `data-fade-${side}`;
     const beats = useStudio.getState().snapping ? beatsOf(film.id, clip) : [];
     const targets = [...beats, film.player.playhead.time()].map((time) => ({ time, type: 'beat' as const }));
@@ -45,8 +45,8 @@ export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
     let latest = before;
     followPointer(press, {
       onMove({ x }) {
-        const wanted = before + ((side === 'in' ? 1 : -1) * x) / scaleNow();
-        const near = nearestTarget(timeAt(wanted), targets, scaleNow());
+        const wanted = before + ((side === 'in' ? 1 : -1) * x) / scale;
+        const near = nearestTarget(timeAt(wanted), targets, scale);
         latest = fit(
           side,
           near === undefined ? wanted : side === 'in' ? near - clip.start : clip.start + duration - near,
@@ -70,9 +70,10 @@ export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
     save(side, step === undefined ? 0 : values[side] + step * STEP * (event.shiftKey ? 10 : 1));
   }
 
+  const share = (value: Seconds) => `${(value / duration) * 100}%`;
   const knee = {
-    in: `clamp(${EDGE}px, var(--pps) * ${values.in} * 1px, 100% - ${EDGE}px)`,
-    out: `clamp(${EDGE}px, 100% - var(--pps) * ${values.out} * 1px, 100% - ${EDGE}px)`,
+    in: `clamp(${EDGE}px, ${share(values.in)}, 100% - ${EDGE}px)`,
+    out: `clamp(${EDGE}px, 100% - ${share(values.out)}, 100% - ${EDGE}px)`,
   };
   // On a short clip each handle has its side of the place between both.
   const middle = `((${knee.in} + ${knee.out}) / 2)`;

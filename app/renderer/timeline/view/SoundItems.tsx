@@ -1,11 +1,11 @@
 import { keyActions } from '@vantora/kit/keys/keyActions.data.ts';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Film } from '../../studio/film.ts';
-import { carveOf, duckNoMore, duckUnder, voicesOver } from '../../studio/media/duckUnderVoice.ts';
+import { carveOf, voicesOver } from '../../studio/media/duckUnderVoice.ts';
+import { makeRoom } from '../../studio/media/makeRoom.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { openGain } from './gainDialog.ts';
 
@@ -40,16 +40,9 @@ export function SoundItems({ clip, refused }: { clip: TimelineElement; refused: 
   );
 }
 
-async function toggleDuck({ edits, id }: Film, clip: TimelineElement) {
+async function toggleDuck(film: Film, clip: TimelineElement) {
   const { isOn } = carveOf(clip);
-  try {
-    const voices = voicesOver(clip, useStudio.getState().elements);
-    const writes = isOn ? duckNoMore(clip) : await duckUnder(id, clip, voices);
-    const label = isOn ? `${clip.label} no longer ducks` : `Duck ${clip.label} under the voice`;
-    const { status } = await edits.onSetElementsAttributeQuiet([{ clip, writes }], label);
-    if (status === 'saved')
-      edits.onNotice(isOn ? `“${clip.label}” keeps its level.` : `“${clip.label}” makes room for the voice.`);
-  } catch (failure) {
-    edits.onNotice(isRefusal(failure) ? failure.message : 'The sound could not be read.', 'error');
-  }
+  const voices = isOn ? [] : voicesOver(clip, useStudio.getState().elements);
+  if (await makeRoom(film, clip, voices))
+    film.edits.onNotice(isOn ? `“${clip.label}” keeps its level.` : `“${clip.label}” makes room for the voice.`);
 }

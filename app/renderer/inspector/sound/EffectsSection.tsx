@@ -1,0 +1,194 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { readAutomationTarget, readLanes } from '@vantora/core/lanes/automation.ts';
+import { freshNodeId, normalizeEffectParams, readChain, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import { EFFECT_TYPES, type EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
+import { chainWithVoice, VOICE_PRESETS, voiceOf } from '@vantora/core/lanes/voicePresets.ts';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Switch } from '@vantora/kit/controls/Switch.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useState } from 'react';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useChosen } from '../chosen.ts';
+import { FlatSlider } from '../rows/FlatSlider.tsx';
+import { trackPanelControl } from '../trackPanelControl.ts';
+import { chainGroups, type ChainGroup } from './chainGroups.ts';
+import { EffectParams } from './EffectParams.tsx';
+import { EFFECT_WORDS } from './effectWords.data.ts';
+import { LaneMark } from './LaneMark.tsx';
+
+const voices = new Map(Object.values(VOICE_PRESETS).flatMap((section) => Object.entries(section)));
+
+const keyOfGroup = (group: ChainGroup) =>
+  group.kind === 'node' ? (group.nodeId ?? String(group.index)) : group.kind === 'eq' ? group.eqId : group.preset;
+
+/** What a sound passes through, in that order. A change is heard while the hand moves, and written when it lets go. */
+export function EffectsSection() {
+  const { edits } = useFilm();
+  const { clip, refused } = useChosen();
+  const [opened, setOpened] = useState<string>();
+  if (!clip) return null;
+  const { nodes } = readChain(clip.fxChain ?? null);
+  const groups = chainGroups(nodes);
+  const disabled = refused !== null || clip.timelineLocked === true;
+  const textOf = (next: readonly EffectNode[]) =>
+    next.length > 0 ? JSON.stringify({ version: 1, nodes: next }) : null;
+  const show = (next: readonly EffectNode[]) => edits.onSetElementAttributeLive(clip, names.effects, textOf(next));
+  const save = (text: string | null, label: string) =>
+    void edits.onSetElementsAttributeQuiet(
+      [{ clip, writes: { [names.effects]: text, [names.automation]: lanesFor(clip, text) } }],
+      `${label} of ${clip.label}`,
+    );
+  const changed = (at: readonly number[], change: (node: EffectNode) => EffectNode) =>
+    nodes.map((node, place) => (at.includes(place) ? change(node) : node));
+
+  function add(type: EffectType) {
+    trackPanelControl('button', `Add ${type}`);
+    const id = freshNodeId({ version: 1, nodes }, type);
+    const node: EffectNode = { type, id, enabled: true, params: normalizeEffectParams(type, {}) };
+    save(textOf([...nodes, node]), EFFECT_WORDS[type].label);
+    setOpened(id);
+  }
+
+  return (
+    <FoldingSection
+      title="Effects"
+      summary={groups.length > 0 ? groups.map((group) => nameOf(group, nodes)).join(', ') : 'None'}
+      accessory={
+        <DropdownMenu
+          align="end"
+          trigger={
+            <IconButton size="tool" label="Add an effect" blocked={refused} disabled={disabled}>
+              <Icon name="plus" size={15} />
+            </IconButton>
+          }
+        >
+          <MenuGroup label="One effect">
+            {(Object.keys(EFFECT_TYPES) as EffectType[]).map((type) => (
+              <MenuItem key={type} onClick={() => add(type)}>
+                {EFFECT_WORDS[type].label}
+              </MenuItem>
+            ))}
+          </MenuGroup>
+          <MenuGroup label="A voice">
+            {[...voices].map(([id, { label }]) => (
+              <MenuItem
+                key={id}
+                shortcut={voiceOf(clip.fxChain ?? null) === id ? '✓' : undefined}
+                onClick={() => {
+                  trackPanelControl('button', `Apply ${label}`);
+                  save(chainWithVoice(clip.fxChain ?? null, id), `Voice preset`);
+                }}
+              >
+                {label}
+              </MenuItem>
+            ))}
+          </MenuGroup>
+        </DropdownMenu>
+      }
+    >
+      {groups.length === 0 && <p className="text-ink-3">It sounds as it was recorded.</p>}
+      {groups.map((group) => {
+        const key = keyOfGroup(group);
+        const name = nameOf(group, nodes);
+        const own = group.at.map((at) => nodes[at]!);
+        const isOn = own.some(({ enabled }) => enabled);
+        const isOpen = opened === key;
+        return (
+          <div key={key} data-effect-group={key}>
+            <div className="group/effect flex min-h-7 items-center gap-2">
+              <Switch
+                label={name}
+                checked={isOn}
+                disabled={disabled}
+                onTrack={() => trackPanelControl('toggle', 'bypass')}
+                onCommit={(enabled) =>
+                  save(textOf(changed(group.at, (node) => ({ ...node, enabled }))), `${name} ${enabled ? 'on' : 'off'}`)
+                }
+              />
+              <button
+                type="button"
+                aria-expanded={isOpen}
+                className="flex h-tool min-w-0 flex-1 items-center justify-between gap-2 rounded-control text-left"
+                onClick={() => setOpened(isOpen ? undefined : key)}
+              >
+                <span className={isOn ? 'truncate font-strong' : 'truncate text-ink-3'}>{name}</span>
+                <span className="figures flex-none text-ink-3">{isOn ? !isOpen && valueOf(own) : 'Off'}</span>
+              </button>
+              <IconButton
+                size="mini"
+                label={`Remove ${name}`}
+                blocked={refused}
+                disabled={disabled}
+                className="not-focus-visible:opacity-0 group-hover/effect:opacity-100"
+                onClick={() => {
+                  trackPanelControl('button', 'Remove effect');
+                  save(textOf(nodes.filter((_, at) => !group.at.includes(at))), `No ${name}`);
+                }}
+              >
+                <Icon name="close" size={13} />
+              </IconButton>
+            </div>
+            {isOpen && group.kind === 'preset' && (
+              <FlatSlider
+                label="Strength"
+                unit="%"
+                min={0}
+                max={100}
+                limits={{ min: 0, max: 100 }}
+                value={Math.round((own[0]!.presetAmount ?? 1) * 100)}
+                own={(own[0]!.presetAmount ?? 1) < 1}
+                mark={<LaneMark clip={clip} target={`preset:${group.preset}`} label="Strength" start={1} />}
+                disabled={disabled || !isOn}
+                onPreview={(percent) => show(changed(group.at, (node) => ({ ...node, presetAmount: percent / 100 })))}
+                onCommit={(percent) =>
+                  save(textOf(changed(group.at, (node) => ({ ...node, presetAmount: percent / 100 }))), name)
+                }
+              />
+            )}
+            {isOpen &&
+              group.kind !== 'preset' &&
+              group.at.map((at) => (
+                <EffectParams
+                  key={at}
+                  clip={clip}
+                  node={nodes[at]!}
+                  disabled={disabled || !nodes[at]!.enabled}
+                  onPreview={(params) => show(changed([at], (node) => ({ ...node, params })))}
+                  onCommit={(params) => save(textOf(changed([at], (node) => ({ ...node, params }))), name)}
+                />
+              ))}
+          </div>
+        );
+      })}
+    </FoldingSection>
+  );
+}
+
+function nameOf(group: ChainGroup, nodes: readonly EffectNode[]): string {
+  const first = nodes[group.at[0]!]!;
+  if (group.kind === 'preset') return voices.get(group.preset)?.label ?? group.preset;
+  return group.kind === 'eq' ? 'Equaliser' : (first.label ?? EFFECT_WORDS[first.type].label);
+}
+
+function valueOf([first, ...others]: readonly EffectNode[]): string {
+  if (!first || others.length > 0) return '';
+  const { primary } = EFFECT_WORDS[first.type];
+  const unit = EFFECT_TYPES[first.type].params.find(({ key }) => key === primary);
+  return `${first.params[primary]} ${unit && 'unit' in unit ? unit.unit : ''}`;
+}
+
+/** The lanes without those of effects that the chain has no more: another one may get their id. */
+function lanesFor({ automation }: TimelineElement, chain: string | null): string | null {
+  const { nodes } = readChain(chain);
+  const lanes = readLanes(automation).filter((lane) => {
+    const target = readAutomationTarget(lane.target);
+    if (target?.kind === 'preset') return nodes.some(({ fromPreset }) => fromPreset === target.preset);
+    return target?.kind !== 'node' || nodes.some(({ id }) => id === target.node);
+  });
+  return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;
+}

@@ -1,0 +1,110 @@
+import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
+import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { SoundWave } from '../../media/SoundWave.tsx';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { pathOfFile } from '../../studio/frameToken.ts';
+import { isHeard } from '../../studio/tracks/clipKind.ts';
+import { FadeHandles } from '../../timeline/view/FadeHandles.tsx';
+import { useChosen } from '../chosen.ts';
+import { FlatSlider } from '../rows/FlatSlider.tsx';
+import { trackPanelControl } from '../trackPanelControl.ts';
+import { LaneMark } from './LaneMark.tsx';
+import { SpeedRows } from './SpeedRows.tsx';
+import { LEVELS, percentForm } from './volumeText.ts';
+
+/** How loud a clip is, how it comes and goes, and how fast it plays. */
+export function SoundSection() {
+  const { clip, selection } = useChosen();
+  if (!clip || (clip.tag !== 'audio' && clip.tag !== 'video')) return null;
+  const level = <LevelRows clip={clip} />;
+  if (selection.tagName === 'audio')
+    return (
+      <div>
+        {level}
+        <SpeedRows clip={clip} />
+      </div>
+    );
+  const { volume = 1, playbackRate = 1, speedRamp } = clip;
+  return (
+    <>
+      <FoldingSection
+        title="Sound"
+        defaultCollapsed
+        summary={isHeard(clip) ? percentForm.write(volume * 100) : 'No sound of its own'}
+      >
+        {isHeard(clip) ? level : <p className="text-ink-3">Its sound is a clip beside it, or it has none.</p>}
+      </FoldingSection>
+      <FoldingSection title="Speed" defaultCollapsed summary={speedRamp ? 'Changes' : `${playbackRate}×`}>
+        <SpeedRows clip={clip} />
+      </FoldingSection>
+    </>
+  );
+}
+
+function LevelRows({ clip }: { clip: TimelineElement }) {
+  const { edits, id } = useFilm();
+  const { refused } = useChosen();
+  const { duration, fadeIn = 0, fadeOut = 0, playbackRate = 1, playbackStart = 0, volume = 1 } = clip;
+  const path = clip.src && pathOfFile(clip.src);
+  const disabled = refused !== null || clip.timelineLocked === true;
+  const save = (percent: number) => void edits.quickEdit.saveVolume(clip, percent / 100);
+  return (
+    <>
+      {path && (
+        <div className="group/clip relative mt-1.5 mb-2 h-12 rounded-clip bg-clip-sound text-clip-sound-edge">
+          <div className="absolute inset-x-0 inset-y-1 overflow-hidden">
+            <SoundWave
+              projectId={id}
+              path={path}
+              from={playbackStart}
+              seconds={duration * playbackRate}
+              automation={clip.automation}
+              lasts={duration}
+            />
+          </div>
+          <FadeHandles clip={clip} chosen />
+        </div>
+      )}
+      <FlatSlider
+        label="Level"
+        min={0}
+        max={200}
+        limits={{ min: 0, max: LEVELS.max * 100 }}
+        form={percentForm}
+        value={volume * 100}
+        own={Math.abs(volume - 1) > 0.001}
+        mark={<LaneMark clip={clip} target="volume" label="Level" start={1} />}
+        disabled={disabled}
+        onPreview={(percent) => edits.onSetElementAttributeLive(clip, 'data-volume', String(percent / 100))}
+        onCommit={save}
+        onReset={() => save(100)}
+      />
+      <PropertyRow name="Fade" own={fadeIn + fadeOut > 0}>
+        {(
+          [
+            ['In', 'in', fadeIn, fadeOut],
+            ['Out', 'out', fadeOut, fadeIn],
+          ] as const
+        ).map(([label, side, value, other]) => (
+          <NumberField
+            key={side}
+            label={label}
+            unit=" s"
+            className="flex-1"
+            min={0}
+            max={Math.max(0, duration - other)}
+            step={0.1}
+            value={value}
+            disabled={disabled}
+            onCommit={(seconds) => {
+              trackPanelControl('slider', `Fade ${side}`);
+              void edits.quickEdit.saveFade(clip, side, seconds);
+            }}
+          />
+        ))}
+      </PropertyRow>
+    </>
+  );
+}
