@@ -165,6 +165,12 @@ export function createFilmClock(page: Window & typeof globalThis) {
     }),
   });
   page.Date.prototype.constructor = page.Date;
+  // Libraries stop while nobody looks at the page, and would be late for the rest of the film.
+  Object.defineProperties(page.Document.prototype, {
+    hidden: { get: () => false, configurable: true },
+    visibilityState: { get: () => 'visible', configurable: true },
+  });
+  page.addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), { capture: true });
   page.performance.now = read;
   // Begun anew with each moment, so that grain and jitter are those of their moment, whatever was shown before.
   page.Math.random = () => {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
 import { createDriftCorrection } from './drift.ts';
+import { createFilmClock } from './filmClock.ts';
 import { createGSAPFrameAdapter } from './frameAdapter.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
 
@@ -69,4 +70,17 @@ test('only canvases with an accelerated context are tracked, however often the t
   };
   expect(['2d', 'webgl', 'webgl2'].map(isTracked)).toEqual([false, false, true]);
   HTMLCanvasElement.prototype.getContext = getContext;
+});
+
+// Animation libraries pause in a page that is not seen, and are late ever after.
+test('a film does not notice that nobody looks at its page', () => {
+  const frame = document.createElement('iframe');
+  document.body.append(frame);
+  const page = frame.contentWindow as Window & typeof globalThis;
+  createFilmClock(page);
+  const heard = vi.fn();
+  page.document.addEventListener('visibilitychange', heard);
+  page.document.dispatchEvent(new page.Event('visibilitychange', { bubbles: true }));
+  expect([heard.mock.calls.length, page.document.hidden]).toEqual([0, false]);
+  frame.remove();
 });
