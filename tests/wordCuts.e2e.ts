@@ -48,7 +48,8 @@ async function say(words: string): Promise<string> {
   await page.keyboard.type(words);
   await page.keyboard.press('Enter');
   await expect.poll(() => cards.count()).toBe(before + 1);
-  await expect.poll(() => cards.last().getAttribute('data-state')).toBe('done');
+  // The first agent of an app starts its tools as well.
+  await expect.poll(() => cards.last().getAttribute('data-state'), { timeout: 200_000 }).toBe('done');
   return cards.last().innerText();
 }
 
@@ -121,4 +122,10 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   await page.keyboard.press('Shift+Tab');
   await page.locator('[data-long-pause]').waitFor();
   await expect.poll(() => page.locator('[data-tab-edit="current"]').count()).toBe(1);
+
+  // Nobody waits until a cut is written before they take it back.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await expect.poll(() => page.locator('[data-tab-edit="current"]').count()).toBe(1);
+  await page.locator('[data-long-pause]').waitFor();
 });

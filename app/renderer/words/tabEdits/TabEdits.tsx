@@ -66,7 +66,11 @@ export function TabEdits({ blocks, retakes }: TabEditsProps) {
     const actOf = ({ key: name, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent): keyof typeof steps | false => {
       if (altKey || ctrlKey || metaKey || keyboardTaken() || isWriting()) return false;
       const hasQueue = useTabEdits.getState().queue.length > 0;
-      if (name === 'Tab' && shiftKey) return trailOf(film.path).getState().decisions.length > 0 && 'back';
+      const { decisions, writing } = trailOf(film.path).getState();
+      const { locks, scene } = film.store.getState();
+      // A cut can be taken back while it is still being written.
+      if (name === 'Tab' && shiftKey)
+        return decisions.length + writing.length > 0 && locks.refused === null && scene === null && 'back';
       if (name === 'Tab') return hasQueue && 'accept';
       return name === 'Escape' && hasQueue && !hasChosen() && 'keep';
     };

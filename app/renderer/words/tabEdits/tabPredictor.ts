@@ -22,7 +22,8 @@ export function createTabPredictor(project: Folder, blocks: () => readonly Scrip
   function isDue(): boolean {
     if (!last) return true;
     const { decisions, batch } = trail.getState();
-    const wasShown = batch.length > 0 && useTabEdits.getState().queue.some(({ agent }) => agent);
+    const decided = decisions.slice(last.decisions).map(({ cut }) => cut);
+    const wasShown = batch.length > 0 && [...useTabEdits.getState().queue, ...decided].some(({ agent }) => agent);
     const wait = wasShown ? Math.max(last.received - 1, 1) : STEP;
     return decisions.length - last.decisions >= wait;
   }
