@@ -42,7 +42,7 @@ import { studioOf } from '../studio/studioService.ts';
 import { createPosters } from '@vantora/projects/pictures/posters.ts';
 
 const moveWaitMs = 3000;
-const posterRestMs = 1500;
+const asksWithinMs = 1500;
 
 type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'paths' | 'server' | 'shell'>;
 
@@ -191,10 +191,9 @@ function createProjectService(host: ServiceHost, env = process.env) {
       projects: { describe, isBusy, recents, stills },
       filmPages,
       stamp: settling.stamp,
-      rest: () => wait(posterRestMs, undefined, { ref: false }),
       async whenSeen() {
         // Its page asks for the project first, and tells only later that it waits for the picture.
-        const untilAsked = openedAt + posterRestMs - performance.now();
+        const untilAsked = openedAt + asksWithinMs - performance.now();
         if (untilAsked > 0) await wait(untilAsked, undefined, { ref: false });
         await firstPicture.shown();
       },

@@ -14,7 +14,6 @@ test('a project that is held gets its poster when the last hold ends, and keeps 
       isBusy: () => false,
     },
     stamp: async () => false,
-    rest: async () => {},
     whenSeen: async () => {},
     emit: (_name: string, { path }: { path: string }) => news.emit(path),
     shell: { can: () => true },

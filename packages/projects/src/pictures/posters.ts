@@ -32,8 +32,6 @@ export interface PosterParts {
   filmPages: PosterCapture['filmPages'];
   /** Gives the film's elements the ids that it is shown with. Answers whether it had to write them. */
   stamp: (project: Folder) => Promise<boolean | undefined>;
-  /** Before the first of several: their browser's start would hold up a film that is opened right after Home. */
-  rest: () => Promise<unknown>;
   /** Settles when the person sees the film that is being opened, if one is. */
   whenSeen: () => Promise<void>;
   /** The film's page for captures. */
@@ -41,7 +39,7 @@ export interface PosterParts {
 }
 
 /** Keeps the pictures on Home as the films are. One capture at a time; a film that an agent works on waits for its end. */
-export function createPosters({ projects, filmPages, stamp, rest, whenSeen, addressOf, emit, shell }: PosterParts) {
+export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf, emit, shell }: PosterParts) {
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
   const tries = new Map<Folder, number>();
@@ -99,7 +97,6 @@ export function createPosters({ projects, filmPages, stamp, rest, whenSeen, addr
   async function run() {
     if (running) return;
     running = true;
-    await rest();
     for (const path of waiting) {
       if (life.signal.aborted) break;
       waiting.delete(path);
