@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Route } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+import { handKinds, has, title, type Kind } from './handEdits.kinds.ts';
 import { giveEditIds, openFilmByHand, type Hands } from './handEdits.testkit.ts';
 
 let app: AppInTab;
@@ -27,219 +28,7 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
-interface Kind {
-  label: string;
-  /** What is chosen on the picture before. */
-  on?: string;
-  act: () => Promise<unknown>;
-  /** In the file afterwards. */
-  written: RegExp;
-  /** True in the picture afterwards, and without loading it anew where `inPlace` says so. */
-  shows: string;
-  inPlace?: true;
-}
-
-const title = 'document.querySelector("#first-boat")';
-const styleOf = (name: string, of = title) => `getComputedStyle(${of})["${name}"]`;
-const has = (selector: string) => `(document.querySelector('${selector}') !== null)`;
-const dragGrip = async (grip: string, by: [number, number]) => hands.drag(await hands.middleOf(grip), by);
-
-const kinds: Kind[] = [
-  {
-    label: 'Move First boat',
-    act: () => dragGrip(hands.cell('first-boat'), [-25, 0]),
-    written: /"first-boat"[^>]*data-start="0(?:\.[0-7]\d*)?"/,
-    shows: `${title}.dataset.start < 0.8`,
-    inPlace: true,
-  },
-  {
-    label: 'Resize timeline clip',
-    async act() {
-      const { x, y, width } = (await hands.page.locator(hands.cell('first-boat')).boundingBox())!;
-      await hands.drag([x + width - 3, y + 8], [-40, 0]);
-    },
-    written: /"first-boat"[^>]*data-duration="3\.\d+"/,
-    shows: `${title}.dataset.duration < 4`,
-    inPlace: true,
-  },
-  {
-    label: 'Split First boat',
-    act: () => hands.clipMenu('first-boat', 'Split at the playhead'),
-    written: /id="first-boat-2"/,
-    shows: has('#first-boat-2'),
-  },
-  {
-    label: 'Duplicate First boat',
-    act: () => hands.clipMenu('first-boat', 'Duplicate'),
-    written: /from\("#first-boat-2"/,
-    shows: has('#first-boat-2'),
-  },
-  {
-    // The script draws stars into it, and must go on running.
-    label: 'Delete The lighthouse',
-    act: () => hands.clipMenu('lighthouse', 'Delete'),
-    written: /^(?![^]*fromTo\("#beam")/,
-    shows: `!${has('#lighthouse[data-start]')} && __timelines.film.duration() > 19`,
-  },
-  {
-    label: 'Hide element',
-    act: () => hands.clipMenu('first-boat', 'Hide from the film'),
-    written: /data-hidden/,
-    shows: `!${title}.checkVisibility({ visibilityProperty: true })`,
-    inPlace: true,
-  },
-  {
-    label: 'Lock First boat',
-    act: () => hands.clipMenu('first-boat', 'Lock'),
-    written: /data-timeline-locked/,
-    shows: has('[data-timeline-locked]'),
-    inPlace: true,
-  },
-  {
-    label: 'Fade in Morning',
-    act: () => hands.clipMenu('music', 'Fade in', '2 s'),
-    written: /data-fade-in="2"/,
-    shows: has('[data-fade-in]'),
-    inPlace: true,
-  },
-  {
-    label: 'Speed of Morning',
-    act: () => hands.clipMenu('music', 'Speed', '2×'),
-    written: /data-duration="10"[^>]*data-playback-rate="2"/,
-    shows: has('[data-playback-rate]'),
-    inPlace: true,
-  },
-  {
-    label: 'Move layer',
-    on: 'first-boat',
-    act: () => dragGrip('[data-stage-selection]', [40, 30]),
-    written: /"first-boat"[^>]*left: 2\d\d/,
-    shows: `${title}.offsetLeft > 200`,
-    inPlace: true,
-  },
-  {
-    label: 'Resize layer',
-    on: 'first-boat',
-    act: () => dragGrip('[data-stage-corner="1 1"]', [60, 20]),
-    written: /"first-boat"[^>]*width: \d+/,
-    shows: `${title}.style.width !== ""`,
-    inPlace: true,
-  },
-  {
-    label: 'Rotate layer',
-    on: 'first-boat',
-    async act() {
-      const { x, y, width, height } = (await hands.page.locator('[data-stage-turn]').last().boundingBox())!;
-      await hands.drag([x + width - 4, y + height - 4], [-40, 110]);
-    },
-    written: /gsap\.set\("#first-boat", \{ rotation: [1-9]\d/,
-    shows: `${title}.getBoundingClientRect().height > 400`,
-    inPlace: true,
-  },
-  {
-    label: 'Crop layer',
-    on: 'first-boat',
-    act: () => hands.layerMenu('Crop').then(() => dragGrip('[data-stage-crop="1 0"]', [-50, 0])),
-    written: /clip-path: inset\(0px [\d.]+px 0px 0px\)/,
-    shows: `${styleOf('clipPath')} !== "none"`,
-    inPlace: true,
-  },
-  {
-    label: 'Retype First boat',
-    on: 'first-boat',
-    async act() {
-      await hands.page.mouse.dblclick(...(await hands.middleOf('[data-stage-selection]')));
-      await hands.page.locator('[data-typing]').waitFor();
-      await hands.page.keyboard.type('Last');
-      await hands.page.keyboard.press('Escape');
-    },
-    written: />Last<\/h1>/,
-    shows: `${title}.textContent === "Last"`,
-    inPlace: true,
-  },
-  {
-    label: 'Restyle First boat',
-    on: 'first-boat',
-    act: () => hands.pickFont('Archivo'),
-    written: /font-family: &quot;Archivo/,
-    shows: `${styleOf('fontFamily')} === "Archivo"`,
-    inPlace: true,
-  },
-  {
-    label: 'Restyle First boat',
-    on: 'first-boat',
-    act: () => hands.typeInInspector('Corners', '24', 'Corners'),
-    written: /"first-boat"[^>]*border-radius: 24px/,
-    shows: `${styleOf('borderRadius')} === "24px"`,
-    inPlace: true,
-  },
-  {
-    label: 'Time animation of First boat',
-    on: 'first-boat',
-    act: () => hands.typeInInspector('Lasts', '2.5', /^Rises in/),
-    written: /"#first-boat"[^;]*duration: 2.5/,
-    shows: `gsap.getTweensOf(${title})[0].duration() === 2.5`,
-    inPlace: true,
-  },
-  {
-    label: 'Animate First boat',
-    on: 'first-boat',
-    act: () => hands.typeInInspector('Opacity', '40'),
-    written: /opacity: 0\.4/,
-    shows: `${styleOf('opacity')} === "0.4"`,
-    inPlace: true,
-  },
-  {
-    label: 'Enable keyframes',
-    on: 'first-boat',
-    act: () => hands.layerMenu('Add or remove a keyframe'),
-    written: /keyframes:/,
-    shows: `gsap.getTweensOf(${title}).some(({ vars }) => vars.keyframes)`,
-    inPlace: true,
-  },
-  {
-    label: 'Bring to front',
-    on: 'harbour',
-    act: () => hands.layerMenu('Bring to front'),
-    written: /z-index: \d/,
-    shows: 'document.elementFromPoint(500, 280).closest("#harbour") !== null',
-    inPlace: true,
-  },
-  {
-    label: 'Replace Harbour picture',
-    on: 'harbour-picture',
-    act: () => hands.layerMenu('Replace with', 'room.webp'),
-    written: /src="assets\/room.webp"/,
-    shows: has('img[src*="room"]'),
-    inPlace: true,
-  },
-  {
-    label: 'Group elements',
-    on: 'first-boat',
-    async act() {
-      const { x, y, width, height } = (await hands.page.locator('[data-film-box]').boundingBox())!;
-      await hands.page.keyboard.down('Shift');
-      await hands.page.mouse.click(x + width * 0.2, y + height * 0.41);
-      await hands.page.keyboard.up('Shift');
-      await hands.page.locator('[data-stage-other]').waitFor();
-      await hands.layerMenu('Group');
-    },
-    written: /<div id="group-1"/,
-    shows: `${title}.parentElement.id === "group-1" && ${title}.getBoundingClientRect().left === 164`,
-  },
-  {
-    label: 'Add composition to timeline',
-    act: () => hands.run(`edits.onCompositionDrop('compositions/timetable.html', { start: 18, track: 0 })`),
-    written: /id="film"[^>]*data-duration="23"/,
-    shows: has('#timetable-2'),
-  },
-  {
-    label: 'Change aspect ratio',
-    act: () => hands.run(`film.aspect.change('index.html', '1:1').then(Boolean)`),
-    written: /data-width="1080"/,
-    shows: 'document.querySelector("#film").offsetWidth === 1080',
-  },
-];
+const kinds = handKinds(() => hands);
 
 const shows = (expression: string) =>
   hands.picture
@@ -331,11 +120,32 @@ test('a layer that is let go before the film has said what was pressed is moved 
     const told = new Promise((settle) => (window.catchUp = settle));
     link.request = (...asked) => told.then(() => request(...asked));
   })(film.player.link())`);
-  await dragGrip('[data-stage-selection]', [40, 30]);
+  await hands.drag(await hands.middleOf('[data-stage-selection]'), [40, 30]);
   await hands.run('catchUp()');
   await expect.poll(hands.labels, OFTEN).toEqual([...steps, 'Move layer']);
   await hands.run('film.history.step("undo")');
   await hands.rest();
+});
+
+test('a rectangle drawn over the ground chooses what it touches; Escape in mid-drag leaves all as it was', async () => {
+  await hands.run('studio().selectOnStage(null, null)');
+  const [before, steps] = [await hands.read(), await hands.labels()];
+  const { x, y, width, height } = (await hands.page.locator('[data-film-box]').boundingBox())!;
+  await hands.drag([x + 4, y + height * 0.25], [width * 0.4, height * 0.25]);
+  const chosen =
+    'studio().stageSelection ? [studio().stageSelection, ...studio().stageOthers].map(({ id }) => id) : []';
+  await expect.poll(() => hands.run(chosen), OFTEN).toEqual(expect.arrayContaining(['first-boat', 'every-morning']));
+  await hands.page.locator('[data-stage-other]').first().waitFor();
+
+  await hands.page.mouse.move(x + width * 0.15, y + height * 0.35);
+  await hands.page.mouse.down();
+  await hands.page.mouse.move(x + width * 0.25, y + height * 0.45, { steps: 4 });
+  await expect.poll(() => shows(`${title}.offsetLeft > 170`), OFTEN).toBe(true);
+  await hands.page.keyboard.press('Escape');
+  await hands.page.mouse.up();
+  await expect.poll(() => shows(`${title}.offsetLeft`), OFTEN).toBe(164);
+  await hands.rest();
+  expect([await hands.read(), await hands.labels()]).toEqual([before, steps]);
 });
 
 test('a declared motion runs in the preview, and goes with its declaration', async () => {

@@ -6,6 +6,8 @@ import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
+import { nudgeForKey } from '../stage/nudge.ts';
+import { restackChosen } from '../stage/restack.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
@@ -69,7 +71,7 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
     else film.player.playBackwards();
     return true;
   }
-  return takeClipAlong(event, film) || runAction(event, film);
+  return nudgeForKey(event, film) || takeClipAlong(event, film) || runAction(event, film);
 
   function step(direction: 'undo' | 'redo') {
     void film.history.step(direction, { isRepeated: event.repeat });
@@ -91,6 +93,10 @@ const WRITING = new Set<KeyActionId>([
   'cut',
   'paste',
   'duplicate',
+  'bringForward',
+  'sendBackward',
+  'bringToFront',
+  'sendToBack',
   'split',
   'razor',
   'trimStart',
@@ -154,6 +160,10 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
     window.addEventListener('keyup', release, { once: true });
   },
   promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
+  bringForward: (film) => restackChosen(film, 'bring-forward'),
+  sendBackward: (film) => restackChosen(film, 'send-backward'),
+  bringToFront: (film) => restackChosen(film, 'bring-to-front'),
+  sendToBack: (film) => restackChosen(film, 'send-to-back'),
   razor: () => useStudio.getState().setTool('razor'),
   ...inAndOutKeys,
   ...clipKeys,

@@ -7,10 +7,18 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useState } from 'react';
 import { copyRequest } from './copyRequest.ts';
+import { restackChosen } from './restack.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { canRetype } from '../studio/layers/selectElement.ts';
+
+const stackingSteps = [
+  ['bring-forward', 'Bring forward', 'chevronUp', ']'],
+  ['send-backward', 'Send backward', 'chevronDown', '['],
+  ['bring-to-front', 'Bring to front', 'chevronUp', '}'],
+  ['send-to-back', 'Send to back', 'chevronDown', '{'],
+] as const;
 
 /** The menu of what is chosen on the picture. */
 export function LayerActions({ selection }: { selection: DomEditSelection }) {
@@ -40,12 +48,17 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
         Add or remove a keyframe
       </MenuItem>
       <MenuSeparator />
-      <MenuItem icon={<Icon name="chevronUp" />} blocked={blocked} onClick={() => edits.onRestack(selection, 'front')}>
-        Bring to front
-      </MenuItem>
-      <MenuItem icon={<Icon name="chevronDown" />} blocked={blocked} onClick={() => edits.onRestack(selection, 'back')}>
-        Send to back
-      </MenuItem>
+      {stackingSteps.map(([action, label, icon, key]) => (
+        <MenuItem
+          key={action}
+          icon={<Icon name={icon} />}
+          shortcut={showCombo(key)}
+          blocked={blocked}
+          onClick={() => restackChosen(film, action)}
+        >
+          {label}
+        </MenuItem>
+      ))}
       {others.length > 0 && (
         <MenuItem
           icon={<Icon name="layers" />}

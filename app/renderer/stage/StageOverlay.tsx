@@ -7,15 +7,20 @@ import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { CropBox, CropPresets } from './CropBox.tsx';
+import { GestureReadout } from './GestureReadout.tsx';
+import { beginSweep, type MarqueeDrawing } from './marquee.ts';
+import { MarqueeLayer } from './MarqueeLayer.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
+import { PassedFlash } from './PassedFlash.tsx';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { canRetype, elementAt, elementWithId, groupAround } from '../studio/layers/selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
+import { StageMenu } from './StageMenu.tsx';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
-import { boxAround } from './turnedBox.ts';
+import { boundsOf, boxAround, isInside } from './turnedBox.ts';
 import { upright, usePlaces } from './usePlaces.ts';
 import { useTextEditing } from './useTextEditing.ts';
 import { useWidth } from '../frame/useWidth.ts';
@@ -39,6 +44,7 @@ export function StageOverlay() {
   const presses = useRef(0);
   const choosing = useRef<Promise<unknown>>(Promise.resolve());
   const [drawing, setDrawing] = useState<BoxDrawing | null>(null);
+  const [marquee, setMarquee] = useState<MarqueeDrawing | null>(null);
   const [cropped, setCropped] = useState<string | null>(null);
   if (cropped !== null && cropped !== selection?.handle) setCropped(null);
   const crop = place &&
@@ -55,12 +61,18 @@ export function StageOverlay() {
   };
   const fillsFilm = ({ width, height }: Box) => width * height > size.width * size.height * 0.9;
 
-  function follow(kind: GestureKind, press: PointerEvent, target: Promise<GestureTarget | null>, grip?: Grip) {
+  function follow(
+    kind: GestureKind,
+    press: PointerEvent,
+    target: Promise<GestureTarget | null>,
+    { grip, sweep }: { grip?: Grip; sweep?: ReturnType<typeof beginSweep> } = {},
+  ) {
     presses.current += 1;
     setHovered(null);
     beginGesture({
       kind,
       ...(grip && { grip }),
+      ...(sweep && { sweep }),
       press,
       film,
       target,
@@ -70,7 +82,7 @@ export function StageOverlay() {
     });
   }
 
-  async function choose({ clientX, clientY, shiftKey }: MouseEvent): Promise<GestureTarget | null> {
+  async function choose({ clientX, clientY, shiftKey, altKey }: MouseEvent): Promise<GestureTarget | null> {
     const point = pointOf({ clientX, clientY });
     await film.caughtUp();
     const link = film.player.link();
@@ -79,6 +91,12 @@ export function StageOverlay() {
     const found = pressed && (await groupAround(link!, pressed, before?.handle, elements));
     const together = before ? [before, ...stageOthers] : [];
     const held = together.some(({ handle }) => handle === found?.selection.handle);
+    const isGround = !found || fillsFilm(found.selection.boundingBox);
+    // There the hand draws a rectangle, which takes away or adds. Between things chosen together it has hold of them.
+    const isChosen = found !== null && before?.handle === found.selection.handle;
+    if (isGround && !isChosen && (shiftKey || altKey)) return null;
+    const isBetween = () => isInside(point, boundsOf(together.map(({ handle }) => placeOf(handle)?.rect)));
+    if (isGround && before && stageOthers.length > 0 && isBetween()) return targetOf(before, stageOthers);
     if (before && found && (shiftKey || (held && stageOthers.length > 0))) {
       // With Shift a press adds to what is chosen, or takes out of it; without, it has hold of all of them.
       const others = shiftKey ? toggle(stageOthers, found.selection, before) : stageOthers;
@@ -105,10 +123,7 @@ export function StageOverlay() {
 
   /** A path runs through the middle of its layer; there a press means the layer. */
   function meansWholePath(event: PointerEvent): boolean {
-    const { x, y } = pointOf(event);
-    const box = place?.rect;
-    const isOnLayer = box && x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height;
-    return !isOnLayer && (event.target as Element).closest('[data-motion-path]') !== null;
+    return !isInside(pointOf(event), place?.rect) && (event.target as Element).closest('[data-motion-path]') !== null;
   }
 
   function press(event: PointerEvent<HTMLDivElement>) {
@@ -119,7 +134,9 @@ export function StageOverlay() {
         ? targetOf(selection).then((held) => ({ ...held, whole: true }))
         : choose(event);
     choosing.current = target;
-    follow('move', event, target);
+    follow('move', event, target, {
+      sweep: beginSweep({ press: event, link: film.player.link, film: size, pointOf, draw: setMarquee }),
+    });
   }
 
   function grip(kind: GestureKind, side: Grip, event: PointerEvent) {
@@ -136,7 +153,7 @@ export function StageOverlay() {
         now && selection.vnaId && (await elementWithId(now, selection.vnaId, useStudio.getState().elements));
       return found ? { ...(await targetOf(found.selection)), ...(crop && { crop }) } : null;
     };
-    follow(kind, event, find(), side);
+    follow(kind, event, find(), { grip: side });
   }
 
   async function hover(event: PointerEvent) {
@@ -179,9 +196,33 @@ export function StageOverlay() {
     width: width * scale,
     height: height * scale,
   });
+  const readoutPlace = (box: Box) => {
+    const { left, top, width: wide, height: high } = onScreen(box);
+    // Where the picture ends under the box, it stands in it.
+    return {
+      left: Math.min(Math.max(left + wide / 2, 60), width - 60),
+      top: Math.min(top + high + 10, size.height * scale - 30),
+    };
+  };
   const shown = drawing ?? (place?.visible ? { box: place.rect, angle: place.angle ?? 0 } : null);
   const idle = !playing && !editing;
-  return (
+  const together = selection ? [selection, ...others] : [];
+  const bounds = others.length > 0 ? boundsOf(together.map(({ handle }) => placeOf(handle)?.rect)) : null;
+  const moved =
+    drawing && place ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y } : { x: 0, y: 0 };
+  async function chooseForMenu(event: MouseEvent): Promise<boolean> {
+    const point = pointOf(event);
+    await film.caughtUp();
+    const link = film.player.link();
+    const { elements, stageSelection, stageOthers, selectOnStage } = useStudio.getState();
+    const pressed = link && (await elementAt(link, point, elements));
+    const found = pressed && (await groupAround(link, pressed, stageSelection?.handle, elements));
+    const isChosen = [stageSelection, ...stageOthers].some((one) => one && one.handle === found?.selection.handle);
+    if (found && !isChosen) selectOnStage(found.selection, found.clip ? keyOf(found.clip) : null);
+    return found !== null || stageSelection !== null;
+  }
+
+  const overlay = (
     <div
       ref={area}
       data-stage-overlay
@@ -197,7 +238,11 @@ export function StageOverlay() {
         {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
         {selection && shown && idle && !drawing && !crop && <MotionPathOverlay scale={scale} />}
         {selection && shown && idle && !crop && (
-          <SelectionBox {...onScreen(shown.box)} angle={shown.angle} onGrip={grip} />
+          <SelectionBox
+            {...onScreen(bounds ? { ...bounds, x: bounds.x + moved.x, y: bounds.y + moved.y } : shown.box)}
+            angle={bounds ? 0 : shown.angle}
+            onGrip={bounds ? null : grip}
+          />
         )}
         {shown && idle && crop && (
           <CropBox
@@ -209,20 +254,26 @@ export function StageOverlay() {
           />
         )}
         {idle &&
-          others.map(({ handle }) => {
+          bounds &&
+          together.map(({ handle }) => {
             const at = placeOf(handle);
-            if (!at?.visible || !place) return null;
-            const moved = drawing
-              ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y }
-              : { x: 0, y: 0 };
+            if (!at?.visible) return null;
             const box = { ...at.rect, x: at.rect.x + moved.x, y: at.rect.y + moved.y };
-            return <i key={handle} data-stage-other className={outline} style={onScreen(box)} />;
+            const turned = { ...onScreen(box), rotate: `${at.angle ?? 0}deg` };
+            return <i key={handle} data-stage-other className={outline} style={turned} />;
           })}
-        {drawing?.lines.map(({ axis, at }) => (
+        {marquee && <MarqueeLayer {...marquee} onScreen={onScreen} />}
+        <PassedFlash onScreen={onScreen} />
+        {drawing?.lines.map(({ axis, at, from, to }) => (
           <i
             key={`${axis} ${at}`}
-            className={`pointer-events-none absolute bg-accent ${axis === 'x' ? 'inset-y-0 w-px' : 'inset-x-0 h-px'}`}
-            style={{ [axis === 'x' ? 'left' : 'top']: at * scale }}
+            data-stage-snap={axis}
+            className="pointer-events-none absolute bg-accent"
+            style={
+              axis === 'x'
+                ? { left: at * scale, top: from * scale, width: 1, height: (to - from) * scale }
+                : { left: from * scale, top: at * scale, width: (to - from) * scale, height: 1 }
+            }
           />
         ))}
       </div>
@@ -242,9 +293,13 @@ export function StageOverlay() {
           }
         />
       )}
+      {drawing && drawing.readout.length > 0 && (
+        <GestureReadout parts={drawing.readout} {...readoutPlace(boxAround(drawing.box, drawing.angle))} />
+      )}
       {editing && typed?.selection && <TextToolbar selection={typed.selection} scale={scale} />}
     </div>
   );
+  return <StageMenu trigger={overlay} choose={chooseForMenu} />;
 }
 
 /** What the others are once a thing was pressed with Shift; the first one stays what the tools speak of. */

@@ -41,6 +41,8 @@ export interface BoxDrawing {
   box: Box;
   angle: number;
   lines: SnapLine[];
+  /** What the hand makes of it: each a name and a value. */
+  readout: string[];
 }
 
 const allOf = ({ selection, others = [] }: GestureTarget) => [selection, ...others];
@@ -57,13 +59,15 @@ interface GestureParts {
   draw: (drawing: BoxDrawing) => void;
   /** The film shows what the gesture has left. */
   onDone: () => void;
+  /** What a hand does that has hold of nothing. */
+  sweep?: { move: (event: PointerEvent) => void; end: (kept: boolean) => void };
 }
 
 /**
  * The hand moves, sizes or turns something of the picture. Its box is drawn from the hand's own movement; the film
  * follows with the newest place alone, and the file is written at the end.
  */
-export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone }: GestureParts): void {
+export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone, sweep }: GestureParts): void {
   const { mode } = GESTURES[kind];
   let link: PreviewLink | undefined;
   let letGo: (() => void) | undefined;
@@ -77,8 +81,12 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   let latest: { moved: Point; event: PointerEvent } | undefined;
   let change: GestureChange | undefined;
 
+  let isSweeping = false;
+  let hasEnded = false;
+
   void target.then((found) => {
     held = found;
+    isSweeping = !found && !hasEnded;
     link = film.player.link();
     // What the hand has hold of lives in this film alone.
     if (found) letGo = film.player.hold();
@@ -112,14 +120,17 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   };
 
   const follow = () => {
-    if (!held || !latest) return;
+    if (!latest) return;
     const { moved, event } = latest;
+    if (isSweeping && Math.hypot(moved.x, moved.y) >= THRESHOLD) sweep?.move(event);
+    if (!held) return;
     if (!begun && Math.hypot(moved.x, moved.y) < THRESHOLD) return;
     begun ??= begin(held);
     if (!start) return;
     const plan = { move: planMove, size: planSize, turn: planTurn, crop: planCrop }[kind](held, moved, event, start);
     ({ change } = plan);
-    draw({ lines: [], box: held.box, angle: held.angle, ...plan.drawing });
+    const drawing = { lines: [], box: held.box, angle: held.angle, ...plan.drawing };
+    draw({ ...drawing, readout: readoutOf(kind, drawing) });
     void link!.requestNewest('gesture', 'gesture-move', start.token, change);
   };
 
@@ -128,7 +139,11 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
       latest = { moved, event };
       follow();
     },
-    onEnd: (kept) => film.saves.expect(finish(kept).finally(() => letGo?.())),
+    onEnd(kept) {
+      hasEnded = true;
+      if (isSweeping) sweep?.end(kept);
+      film.saves.expect(finish(kept).finally(() => letGo?.()));
+    },
   });
 
   async function finish(kept: boolean) {
@@ -148,7 +163,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
 
   interface Plan {
     change: GestureChange;
-    drawing: Partial<BoxDrawing>;
+    drawing: Partial<Omit<BoxDrawing, 'readout'>>;
   }
 
   function planMove(
@@ -165,21 +180,24 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     return { change: to, drawing: { box: { ...box, x: box.x + to.x, y: box.y + to.y }, lines } };
   }
 
-  function planSize({ box, angle }: GestureTarget, moved: Point, { shiftKey }: PointerEvent): Plan {
+  /** From a corner pictures keep their proportions, and all else does with Shift; from a side one length alone changes. */
+  function planSize({ box, angle, selection }: GestureTarget, moved: Point, { shiftKey }: PointerEvent): Plan {
     const least = SMALLEST / scale;
     const side = grip ?? { x: 1, y: 1 };
     // Along the element's own sides, however it is turned.
     const own = turn(moved, -angle);
     let width = Math.max(least, box.width + (own.x / scale) * side.x);
     let height = Math.max(least, box.height + (own.y / scale) * side.y);
-    if (shiftKey) {
+    const isCorner = side.x !== 0 && side.y !== 0;
+    if (isCorner && shiftKey !== /^(?:img|video|canvas|svg)$/.test(selection.tagName)) {
       const factor = Math.max(width / box.width, height / box.height);
       [width, height] = [box.width * factor, box.height * factor];
     }
     const sized = sizeFromCorner(box, angle, side, { width, height });
     const { x, y } = sized.shift;
     const shifts = Math.abs(x) > 0.01 || Math.abs(y) > 0.01;
-    return { change: { width, height, ...(shifts && { x, y }) }, drawing: { box: sized.box } };
+    const lengths = { ...(side.x !== 0 && { width }), ...(side.y !== 0 && { height }) };
+    return { change: { ...lengths, ...(shifts && { x, y }) }, drawing: { box: sized.box } };
   }
 
   /** One side goes in or out, and never past the one across. */
@@ -207,4 +225,14 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     const wanted = Math.round(turned / step) * step;
     return { change: { angle: wanted }, drawing: { angle: wanted } };
   }
+}
+
+function readoutOf(kind: GestureKind, { box, angle, insets }: Omit<BoxDrawing, 'readout'>): string[] {
+  const round = (value: number) => String(Math.round(value) || 0);
+  if (kind === 'turn') return [`Angle ${round(angle)}°`];
+  if (kind === 'size') return [`W ${round(box.width)}`, `H ${round(box.height)}`];
+  if (kind === 'move') return [`X ${round(box.x)}`, `Y ${round(box.y)}`];
+  return Object.entries(insets ?? {}).flatMap(([side, cut]) =>
+    cut >= 0.5 ? [`${side[0]!.toUpperCase()}${side.slice(1)} ${round(cut)}`] : [],
+  );
 }

@@ -41,3 +41,16 @@ export function sizeFromCorner(box: Box, degrees: number, side: Point, size: Siz
     shift: { x: middle.x - grown.x, y: middle.y - grown.y },
   };
 }
+
+/** The upright box around several; null around none. */
+export function boundsOf(boxes: readonly (Box | undefined)[]): Box | null {
+  const all = boxes.filter((box) => box !== undefined);
+  if (all.length === 0) return null;
+  const [x, y] = [Math.min(...all.map((box) => box.x)), Math.min(...all.map((box) => box.y))];
+  const right = Math.max(...all.map((box) => box.x + box.width));
+  const bottom = Math.max(...all.map((box) => box.y + box.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
+export const isInside = ({ x, y }: Point, box: Box | null | undefined): boolean =>
+  Boolean(box && x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height);

@@ -6,8 +6,10 @@ import { parseDeclarations } from '@vantora/parsers/css/classRules.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
+import type { Box } from '@vantora/studio-contracts/units.ts';
 import { fileOf, keyOf, targetOf } from '../clipKey.ts';
 import { elementWithId, groupAround } from '../layers/selectElement.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
@@ -18,12 +20,26 @@ import { showOnTimeline } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { fixedSize, giveSizesBack, keepOwnSizes, SIDES, type SizedMember } from './groupSizes.ts';
 import { changeLayers, editOfLayers, styleChanges, type Layer } from './layerSteps.ts';
+import { overlap, zOrderStep, type ZOrderAction } from './zOrder.ts';
 
 type ArrangeEdits = Pick<EditCallbacks, 'readZIndex' | 'onStackingPatches' | 'handleDomZIndexReorderCommit'> & {
-  /** Before or behind all that stands beside it. */
-  onRestack(of: DomEditSelection, to: 'front' | 'back'): Saved;
+  /** Before or behind what it overlaps: the next such thing, or all that stands beside it. */
+  onRestack(of: DomEditSelection, action: ZOrderAction, coalesceKey?: string): Promise<Restacked>;
   groupSelection(members: readonly DomEditSelection[]): Saved;
   ungroupSelection(group: DomEditSelection): Saved;
+};
+
+/** `crossed`: the thing that it has passed, where it has passed one. */
+interface Restacked {
+  saved: Awaited<Saved>;
+  crossed?: { box: Box; vnaId: string | undefined };
+}
+
+const RESTACKED: Record<ZOrderAction, string> = {
+  'bring-forward': 'Bring forward',
+  'send-backward': 'Send backward',
+  'bring-to-front': 'Bring to front',
+  'send-to-back': 'Send to back',
 };
 
 type Stacked = Layer & { zIndex: number };
@@ -108,27 +124,63 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
       return done && { durable: done.saved.status === 'saved', changed: done.changed && done.saved.status === 'saved' };
     },
 
-    async onRestack(of, to) {
-      const answer = await link()?.request('z-family', of.handle);
-      if (!answer) return gone();
-      if (answer.locked) return refuse(tell, `“${of.label}” is locked. Unlock it first.`);
-      const levels = answer.family.filter(({ handle }) => handle !== of.handle).map(({ zIndex }) => zIndex);
-      if (to === 'front')
-        return (await stack([{ ...of, zIndex: Math.max(0, ...levels) + 1 }], 'Bring to front'))?.saved ?? gone();
+    async onRestack(of, action, coalesceKey) {
+      const film = link();
+      const answer = await film?.request('z-family', of.handle);
+      if (!film || !answer) return { saved: gone() };
+      if (answer.locked) return { saved: refuse(tell, `“${of.label}” is locked. Unlock it first.`) };
+      const handles = answer.family.map(({ handle }) => handle);
+      const [places, described, styles] = await Promise.all([
+        film.request('probe', handles),
+        film.request('describe', handles),
+        Promise.all(handles.map((handle) => film.request('computed-styles', handle, ['position']))),
+      ]);
+      const placeOf = (handle: Handle) => places?.elements.find((place) => place.handle === handle);
+      const own = placeOf(of.handle);
+      const family = answer.family.map((entry, at) => {
+        const place = placeOf(entry.handle);
+        return {
+          ...entry,
+          isLoose: styles[at]?.position !== 'static',
+          isMet: Boolean(own && place?.visible && overlap(own.rect, place.rect)),
+        };
+      });
+      const label = RESTACKED[action];
+      const step = zOrderStep(family, of.handle, action);
+      if (!step) {
+        const place = /front|forward/.test(action) ? 'in front of' : 'behind';
+        return { saved: refuse(tell, `“${of.label}” is ${place} all that it overlaps already.`) };
+      }
+      const editIdOf = (handle: Handle) =>
+        described?.find((one) => one.handle === handle)?.attributes.find(([name]) => name === names.editId)?.[1];
+      const crossed = placeOf(step.crossed);
+      const passed = crossed && { crossed: { box: crossed.rect, vnaId: editIdOf(step.crossed) } };
+      if (step.levels) {
+        const entries = [...step.levels].flatMap(([handle, zIndex]): Stacked[] => {
+          if (handle === of.handle) return [{ ...of, zIndex }];
+          const vnaId = editIdOf(handle);
+          // What a script has made has no place in the file that could hold its level.
+          return vnaId ? [{ vnaId, sourceFile: of.sourceFile, label: of.label, zIndex }] : [];
+        });
+        const saved = (await stack(entries, label, coalesceKey ? { coalesceKey } : {}))?.saved ?? gone();
+        return { saved, ...passed };
+      }
       // Below zero it would go behind its parent's background too, unless that keeps its children to itself.
-      const [parent] = (await link()?.request('ancestors', [of.handle]))?.[0] ?? [];
-      const around = parent === undefined ? undefined : (await link()?.request('describe', [parent]))?.[0];
+      const [parent] = (await film.request('ancestors', [of.handle]))?.[0] ?? [];
+      const around = parent === undefined ? undefined : (await film.request('describe', [parent]))?.[0];
       const parentId = around?.attributes.find(([name]) => name === names.editId)?.[1];
-      const zIndex = Math.min(0, ...levels) - 1;
+      const zIndex = Math.min(0, ...answer.family.map((entry) => entry.zIndex)) - 1;
       const position = (await stylesOf(of, ['position']))?.position === 'static' && { position: 'relative' };
-      return edit(
-        editOfLayers('Send to back', [of], (html) => {
+      const saved = await edit({
+        ...editOfLayers(label, [of], (html) => {
           const behind = changeLayers(html, [of], () => styleChanges({ ...position, 'z-index': String(zIndex) }));
           const holder =
             parentId && openSource(html).find({ vnaId: parentId }) ? [{ vnaId: parentId, label: of.label }] : [];
           return changeLayers(behind, holder, () => styleChanges({ isolation: 'isolate' }));
         }),
-      );
+        ...(coalesceKey && { coalesceKey, coalesceMs: null }),
+      });
+      return { saved, ...passed };
     },
 
     async groupSelection(members) {

@@ -100,11 +100,18 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
 
   /** What grows elsewhere than to its lower right, or turns about another point than its middle, is put where the hand wants it. */
   const settle = (held: Held, { x = 0, y = 0, width, height }: GestureChange) => {
-    const { middle, size, by, perPixel, element } = held;
+    const { middle, size, by, perPixel, element, layout, angle } = held;
     const now = middleOf(element);
+    // Words that wrap anew make their box higher by themselves: its upper edge stays.
+    const grown = (side: 'width' | 'height') => ((layoutOf(element)[side] / layout[side] || 1) - 1) * size[side];
+    const [across, down] = [
+      width === undefined && height !== undefined ? grown('width') / 2 : 0,
+      height === undefined && width !== undefined ? grown('height') / 2 : 0,
+    ];
+    const [cos, sin] = [Math.cos((angle * Math.PI) / 180), Math.sin((angle * Math.PI) / 180)];
     const off = perPixel.inverse().transformPoint({
-      x: middle.x + x + ((width ?? size.width) - size.width) / 2 - now.x,
-      y: middle.y + y + ((height ?? size.height) - size.height) / 2 - now.y,
+      x: middle.x + x + ((width ?? size.width) - size.width) / 2 + across * cos - down * sin - now.x,
+      y: middle.y + y + ((height ?? size.height) - size.height) / 2 + across * sin + down * cos - now.y,
     });
     if (Math.hypot(off.x, off.y) >= 0.1) writeInline(element, movedBy(held, { x: by.x + off.x, y: by.y + off.y }));
   };

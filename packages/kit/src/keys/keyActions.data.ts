@@ -31,6 +31,10 @@ export const keyActions = {
   draw: { label: 'Draw while held', scope: 'stage', default: 'd', letter: true },
   promptToEdit: { label: 'Prompt to edit', scope: 'stage', default: 'e', letter: true },
   record: { label: 'Record a gesture', scope: 'stage', default: 'r', letter: true },
+  bringForward: { label: 'Bring forward', scope: 'stage', default: ']' },
+  sendBackward: { label: 'Send backward', scope: 'stage', default: '[' },
+  bringToFront: { label: 'Bring to front', scope: 'stage', default: '}' },
+  sendToBack: { label: 'Send to back', scope: 'stage', default: '{' },
   split: { label: 'Split at the playhead', scope: 'timeline', default: 's', letter: true },
   razor: { label: 'Razor', scope: 'timeline', default: 'b', letter: true },
   trimStart: { label: 'Trim the start to the playhead', scope: 'timeline', default: 'q', letter: true },
@@ -64,6 +68,13 @@ export const projectShortcuts = [
   { text: 'mod+[', label: 'Back to Home' },
 ];
 export const projectShortcutsWhy = 'Works the same in every program, so it stays.';
+
+/** Keys of what is chosen on the picture. */
+const nudges = 'The arrows with this key always move what is chosen on the picture.';
+export const stageShortcuts = [
+  { text: 'mod+ArrowUp', label: 'Move by a pixel, as with the other arrows', why: nudges },
+  { text: 'mod+shift+ArrowUp', label: 'Move by ten pixels', why: nudges },
+];
 
 /** Keys inside the timeline's rows. */
 const between = 'The arrows always move between rows.';

@@ -3,6 +3,7 @@ import {
   keyActions,
   projectShortcuts,
   projectShortcutsWhy,
+  stageShortcuts,
   type KeyActionId,
   type ShortcutScope,
 } from './keyActions.data.ts';
@@ -51,6 +52,13 @@ export function shortcutRows<Place extends object>({
       scope: 'project' as const,
       text,
       locked: projectShortcutsWhy,
+    })),
+    ...stageShortcuts.map(({ text, label, why }, position) => ({
+      id: `stage-fixed-${position}`,
+      label,
+      scope: 'stage' as const,
+      text,
+      locked: why,
     })),
     ...gridShortcuts.map(({ text, label, why }, position) => ({
       id: `grid-fixed-${position}`,

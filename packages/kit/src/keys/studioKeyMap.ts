@@ -4,6 +4,7 @@ import {
   keyActions,
   neededKeys,
   projectShortcuts,
+  stageShortcuts,
   systemCombos,
   type KeyActionId,
 } from './keyActions.data.ts';
@@ -101,7 +102,10 @@ const menuOwners = {
 const keptPresses = new Map(
   [
     ...Object.entries(systemCombos),
-    ...[...projectShortcuts, ...gridShortcuts].map(({ text, label }): [string, string] => [text, label]),
+    ...[...projectShortcuts, ...stageShortcuts, ...gridShortcuts].map(({ text, label }): [string, string] => [
+      text,
+      label,
+    ]),
     ...Object.entries(DEFAULT_MENU_KEYS).map(([name, accelerator]): [string, string] => [
       accelerator
         .replace('CommandOrControl', 'mod')
