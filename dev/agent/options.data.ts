@@ -11,7 +11,8 @@ export const runOptions: Record<string, { takes: string; refuses: (option: strin
     refuses: (option) => `error: unexpected argument '${option}' found`,
   },
   opencode: {
-    takes: '--agent --auto --dir --format --fork --log-level --model --password --print-logs --session --thinking --variant',
+    takes:
+      '--agent --auto --dir --format --fork --log-level --model --password --print-logs --session --thinking --variant',
     refuses: () => 'opencode run [message..]\n\nrun opencode with a message\n\nPositionals:',
   },
   copilot: {
