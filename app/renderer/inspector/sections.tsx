@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import type { InspectorSection } from '../studio/layers/inspectorSections.ts';
+import { ColourSection } from './colour/ColourSection.tsx';
 import { FillSection } from './fill/FillSection.tsx';
 import { FilmRows } from './film/FilmRows.tsx';
 import { MotionSection } from './motion/MotionSection.tsx';
@@ -22,6 +23,7 @@ export const sections: readonly [InspectorSection, ComponentType][] = [
   ['timing', ShownRow],
   ['text', TextSection],
   ['style', FillSection],
+  ['colorGrading', ColourSection],
   ['media', SoundSection],
   ['audioFx', RoomSection],
   ['audioFx', EffectsSection],

@@ -1,0 +1,64 @@
+import type { ColorGrading } from '@vantora/core/grading/normalizeGrading.ts';
+import { createPainter } from '@vantora/core/runtime/looks/painter.ts';
+import { useEffect, useState } from 'react';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { pathOfFile } from '../../studio/frameToken.ts';
+import { fileAddress } from '../../studio/media/soundWork.ts';
+import { useChosen } from '../chosen.ts';
+
+/** Pixels: enough for a tile, and for counting how light a frame is. */
+const WIDTH = 160;
+/** A search for a moment passes many frames. Milliseconds. */
+const REST = 250;
+
+let painter: ReturnType<typeof createPainter> | undefined;
+
+/** The chosen picture's own frame at the playhead, small and without its grade. None while it cannot be read. */
+export function useFrameStill(): ImageData | undefined {
+  const { id, picture, player } = useFilm();
+  const { clip, selection } = useChosen();
+  const { handle, tagName } = selection;
+  const path = tagName === 'img' && clip?.src ? pathOfFile(clip.src) : undefined;
+  const [still, setStill] = useState<ImageData>();
+  useEffect(() => {
+    let turn = 0;
+    let resting: ReturnType<typeof setTimeout>;
+    const read = () => {
+      clearTimeout(resting);
+      resting = setTimeout(async () => {
+        const mine = (turn += 1);
+        const frame = await frameOf().catch(() => null);
+        if (mine === turn && frame) setStill(small(frame));
+        frame?.close();
+      }, REST);
+    };
+    async function frameOf(): Promise<ImageBitmap | null> {
+      // A sealed film may not give away the pixels of its pictures; their files are the page's to read.
+      if (path) return createImageBitmap(await (await fetch(fileAddress(id, path))).blob());
+      return (await player.link()?.requestNewest('frame to grade', 'capture', handle)) ?? null;
+    }
+    read();
+    const stops = [player.on('seeked', read), picture.onShown(read)];
+    return () => {
+      turn = Infinity;
+      clearTimeout(resting);
+      stops.forEach((stop) => stop());
+    };
+  }, [id, picture, player, handle, path]);
+  return still;
+}
+
+function small(frame: ImageBitmap): ImageData {
+  const height = Math.max(1, Math.round((frame.height / frame.width) * WIDTH));
+  const context = new OffscreenCanvas(WIDTH, height).getContext('2d')!;
+  context.drawImage(frame, 0, 0, WIDTH, height);
+  return context.getImageData(0, 0, WIDTH, height);
+}
+
+/** With the very arithmetic of the film. */
+export function gradedStill(still: ImageData, grade: ColorGrading): ImageData {
+  const image = new ImageData(new Uint8ClampedArray(still.data), still.width, still.height);
+  painter ??= createPainter();
+  painter.paintPixels(image, { grade, lut: null }, 0);
+  return image;
+}
