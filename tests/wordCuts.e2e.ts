@@ -103,6 +103,7 @@ test('a page gets the film without the words that it names, and puts them back',
 test('what an agent suggests waits for the person, and the next cut is a press of Tab', async () => {
   const page = app.page();
   const index = join(app.projects, 'Talk/index.html');
+  await expect.poll(() => readFile(index, 'utf8')).toContain('data-vna-id');
   const first = await readFile(index, 'utf8');
   const stretch = { src: 'talk.mp4', from: said[2]!.start, to: said[3]!.end, text: 'three four', why: 'Said twice.' };
   expect(await say(`call script.suggestEdits ${JSON.stringify({ stretches: [stretch] })}`)).toContain('"suggested":1');

@@ -44,6 +44,9 @@ interface Ahead {
   kind: 'cut' | 'restore' | 'mute';
 }
 
+/** Milliseconds after which the film shows an edit that was saved. */
+const LATEST_SIGHT = 2000;
+
 const clipped = (ranges: readonly (readonly [number, number])[], from: number, to: number) =>
   ranges.flatMap(([first, last]) => (last >= from && first <= to ? `${first} ${last}` : [])).join();
 
@@ -154,7 +157,9 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     setAhead((all) => [...all.filter(isAhead), mine]);
     noteEditByHand(film.path, `${planned.kind} “${stretch.text}”`);
     const { status } = await film.edits.words[planned.kind](stretch);
-    if (status !== 'saved') setAhead((all) => all.filter((one) => one !== mine));
+    // One that is undone at once never shows in the film.
+    if (status === 'saved') await new Promise((settle) => setTimeout(settle, LATEST_SIGHT));
+    setAhead((all) => all.filter((one) => one !== mine));
   }
 
   function press(event: KeyboardEvent<HTMLElement>) {
@@ -182,6 +187,8 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
   );
 
   const coming = ahead.filter(isAhead);
+  // What the film has shown once may be undone: it is not on its way again.
+  if (coming.length < ahead.length) setAhead(coming);
   const suggested = suggestions.map(({ first, last }) => [first, last] as const);
   const clippedAhead = (kind: Ahead['kind'], from: number, to: number) =>
     clipped(

@@ -206,6 +206,13 @@ test('word edits build on each other and are one step; all or nothing where that
   expect([said.steps, said.told]).toEqual([['Cut 2 fillers'], ['Not that.', 'Nothing to change.', 'Done.']]);
 });
 
+test('cuts that are made faster than they are written all go into the film', async () => {
+  const { disk, said, words } = openWords(() => new Promise((settle) => setTimeout(settle)));
+  const saved = await Promise.all(['a', 'b', 'c', 'd', 'e', 'f'].map((word) => words.cut(at(word))));
+  expect([saved.every(({ status }) => status === 'saved'), disk.get('index.html')]).toEqual([true, `${FILM}abcdef`]);
+  expect(said.steps).toHaveLength(6);
+});
+
 test.each(['index.html', 'scene.html'])('words are not put back over a change to %s', async (path) => {
   const { disk, said, words } = openWords((road) => road.disk.set(path, 'theirs'));
   await words.restore(at('a'));

@@ -69,8 +69,17 @@ export function createWordEdits({
     }
   }
 
+  let last: Promise<unknown> = Promise.resolve();
+  /** Who cuts fast makes the next cut before this one is written: each is worked out from the film that the last one left. */
+  function apply(...edits: Parameters<typeof applyNow>): ReturnType<typeof applyNow> {
+    const next = () => applyNow(...edits);
+    const mine = last.then(next, next);
+    last = mine;
+    return mine;
+  }
+
   /** `label` gets, and `made` answers, the places of the edits that changed something. */
-  async function apply(
+  async function applyNow(
     edits: WordEdit[],
     { label, allOrNothing }: { label?: (made: number[]) => string | undefined; allOrNothing?: true } = {},
   ) {
