@@ -12,6 +12,7 @@ export function useTextEditing() {
   const [editing, setEditing] = useState<DomEditSelection | null>(null);
   const [typed, setTyped] = useState<TypedText | null>(null);
   const letGo = useRef<() => void>(undefined);
+  const lift = useRef<string>(undefined);
 
   // Heard from the start: the words are chosen before the frame has answered.
   useEffect(() => film.player.on('text', setTyped), [film]);
@@ -23,7 +24,11 @@ export function useTextEditing() {
     link?.lendFocus(true);
     // Words on their way would go with the film.
     letGo.current = film.player.hold();
-    if (await link?.request('text-begin', selection.handle)) return setEditing(selection);
+    if (await link?.request('text-begin', selection.handle)) {
+      // Words that something covers are seen while they are typed.
+      lift.current = (await link?.request('reveal', selection.handle))?.token;
+      return setEditing(selection);
+    }
     link?.lendFocus(false);
     letGo.current();
   }
@@ -34,6 +39,8 @@ export function useTextEditing() {
     setTyped(null);
     const link = film.player.link();
     link?.lendFocus(false);
+    if (lift.current !== undefined) void link?.request('release', lift.current);
+    lift.current = undefined;
     const ending = Promise.resolve(link?.request('text-end', true)).then((answer) => {
       const saving = answer && film.edits.commitWords(editing, answer.html);
       letGo.current?.();
