@@ -22,7 +22,7 @@ function levelsRequest(projectId: string, path: ProjectPath, version: number): A
     kind: 'waveform',
     priority: 'visible',
     async load(signal) {
-      const answer = await fetch(address, { signal });
+      const answer = await fetch(address, { signal, priority: 'low' });
       if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
       const value = (await answer.json()) as SoundLevels;
       return { value, weight: value.bins.length * 8 };

@@ -5,11 +5,9 @@ import { keyOf } from '../studio/clipKey.ts';
 import { chosenClips, withLinked } from '../studio/edits/clipSteps.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { isHeard } from '../studio/tracks/clipKind.ts';
 import { planDrag } from '../studio/tracks/planDrag.ts';
 import { rowsOf } from '../studio/tracks/trackRows.ts';
 import { endOf, hasChanged, trimClip, trimMembers, type TrimEdge } from '../studio/tracks/trims.ts';
-import { openClipTools } from './view/ChosenClipTools.tsx';
 import { nextStep, saveMove, saveTrims } from './saveClips.ts';
 
 /** Presses that follow each other this fast are undone together. Milliseconds. */
@@ -103,11 +101,4 @@ export const clipKeys = {
   trimEnd: (film) => trimTo(film, 'end'),
   passBefore: (film) => pass(film, 'before'),
   passAfter: (film) => pass(film, 'after'),
-  /** False where nothing is heard of the clip. */
-  audioGain(film) {
-    const clip = clipMeant();
-    if (!clip || !isHeard(clip)) return false;
-    if (clipInHand(film, 'change')) openClipTools(keyOf(clip));
-    return true;
-  },
 } satisfies Partial<Record<KeyActionId, (film: Film) => unknown>>;

@@ -62,7 +62,7 @@ export async function decodeSound(
   address: string,
   { rate = BEAT_RATE, signal = null }: { rate?: number; signal?: AbortSignal | null },
 ): Promise<DecodedSound> {
-  const answer = await fetch(address, { signal });
+  const answer = await fetch(address, { signal, priority: 'low' });
   if (!answer.ok) throw new Error(`The sound could not be read (${answer.status}).`);
   // As a blob it is gathered beside the page; read piece by piece, it would hold the page up.
   const bytes = await (await answer.blob()).arrayBuffer();

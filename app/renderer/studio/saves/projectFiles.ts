@@ -24,8 +24,11 @@ const MOST_KEPT = 200;
 
 export const isOwnWrite = (token: string): boolean => ownWrites.has(token);
 
-/** An answer that never comes would hold up every later edit, and undo with them. Milliseconds. */
-const LONGEST_WAIT = 15_000;
+/**
+ * An answer that never comes would hold up every later edit, and undo with them. It counts from before the request has
+ * left: a browser opens six connections at a time, and one that is given up begins again at the end of the row. Milliseconds.
+ */
+const LONGEST_WAIT = 60_000;
 
 export async function readProjectFile(projectId: string, path: ProjectPath): Promise<string> {
   const began = performance.now();

@@ -5,12 +5,13 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
 import type { Film } from '../../studio/film.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Seam } from '../../studio/tracks/seams.ts';
+import { timelineViewport } from '../view/timelineGeometry.ts';
 import { askForTransition, selectorOf } from './askForTransition.ts';
 import { closePicker } from './openPicker.ts';
 import { TransitionTile } from './TransitionTile.tsx';
@@ -28,6 +29,12 @@ export function TransitionPicker({ seam }: { seam: Seam }) {
   const pictures = picturesOf(film, seam);
   const { left, right, transition, longest } = seam;
   const seconds = Math.min(transition?.seconds ?? USUAL, longest);
+  // Whoever scrolls has turned to something else, and the clips would leave from under it.
+  useEffect(() => {
+    const viewport = timelineViewport();
+    viewport?.addEventListener('scroll', closePicker, { passive: true });
+    return () => viewport?.removeEventListener('scroll', closePicker);
+  }, []);
   return (
     <div className="flex w-[268px] flex-col gap-2.5">
       <b className="truncate font-title">

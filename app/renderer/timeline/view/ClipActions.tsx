@@ -4,6 +4,7 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ComponentPropsWithRef } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
+import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
@@ -19,7 +20,8 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
   const refused = useFilmState((state) => state.locks.refused);
   const { label, hidden, tag, timelineLocked } = clip;
   const plays = tag === 'video' || tag === 'audio';
-  const seam = useStudio(({ elements }) => seamBeside(clip, elements));
+  const hasTransitions = useFlag('desktop-transitions');
+  const seam = useStudio(({ elements }) => (hasTransitions ? seamBeside(clip, elements) : undefined));
   const path = plays && clip.src ? pathOfFile(clip.src) : undefined;
   const speaks = useSpokenFiles(({ files }) => path !== undefined && files.has(path));
   const mayEdit = refused === null && !timelineLocked;

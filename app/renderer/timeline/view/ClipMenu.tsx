@@ -6,16 +6,19 @@ import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useEffectEvent, useState, type ComponentProps, type ReactElement } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
+import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { cropClip } from '../../studio/layers/cropClip.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { isHeard } from '../../studio/tracks/clipKind.ts';
 import { planCloseAllGaps, planCloseGap } from '../../studio/tracks/gaps.ts';
+import { seamBeside } from '../../studio/tracks/seams.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
 import { LookItems, VoiceItems } from './LookItems.tsx';
 import { SoundItems } from './SoundItems.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
+import { openPicker } from '../transitions/openPicker.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
 
 /** Where the menu was asked for. */
@@ -53,6 +56,7 @@ function MovingItem({ moves, ...item }: ComponentProps<typeof MenuItem> & { move
 function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGone: () => void }) {
   const film = useFilm();
   const { edits, player, enter } = film;
+  const hasTransitions = useFlag('desktop-transitions');
   const refused = useFilmState((state) => state.locks.refused);
   // An edit, or an agent, may change the clip while its menu is open, or take it away.
   const elements = useStudio((studio) => studio.elements);
@@ -102,6 +106,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
   const isInside = (time: Seconds) => time > clip.start && time < clip.start + clip.duration;
   const beforeIt = clip.start - 0.001;
   const gap = planCloseGap(elements, clip.track, beforeIt);
+  const seam = hasTransitions ? seamBeside(clip, elements) : undefined;
   return (
     <>
       {compositionSrc && (
@@ -121,6 +126,11 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
         <MovingItem moves={gap} blocked={refused} onClick={() => edits.onCloseTrackGap(clip.track, beforeIt)}>
           Close the gap before it
         </MovingItem>
+      )}
+      {seam && (
+        <MenuItem blocked={refused} disabled={clip.timelineLocked} onClick={() => openPicker(seam, 'clip_menu')}>
+          Transition
+        </MenuItem>
       )}
       {clip.tag === 'video' && (
         <MenuItem

@@ -3,7 +3,6 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { followSpokenFiles } from '../../studio/words/spokenFiles.ts';
 import { MeterStrip } from '../meters/MeterStrip.tsx';
-import { ChosenClipTools } from './ChosenClipTools.tsx';
 import { RangeEditHint } from './RangeEditHint.tsx';
 import { TimelineTools } from './TimelineTools.tsx';
 import { TrackView } from './TrackView.tsx';
@@ -36,7 +35,6 @@ export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
           <div className="group/rows relative flex min-w-0 flex-1 flex-col">
             <TrackView />
             <RangeEditHint />
-            <ChosenClipTools />
           </div>
           {meters && <MeterStrip />}
         </div>

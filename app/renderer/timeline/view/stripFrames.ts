@@ -51,7 +51,7 @@ export function sceneFrames({ id, store }: Film, clip: TimelineElement, look: nu
 
 async function photograph(projectId: string, path: ProjectPath, time: Seconds, signal: AbortSignal, selector?: string) {
   const asked = { t: time.toFixed(2), w: FRAME.width * 2, ...(selector && { selector }) };
-  const answer = await fetch(projectAddress(projectId, 'thumbnail', path, asked), { signal });
+  const answer = await fetch(projectAddress(projectId, 'thumbnail', path, asked), { signal, priority: 'low' });
   if (!answer.ok) throw new Error(`No picture of ${path} (${answer.status}).`);
   return loaded(await createImageBitmap(await answer.blob()));
 }
