@@ -129,4 +129,13 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   await page.keyboard.press('Shift+Tab');
   await expect.poll(() => page.locator('[data-tab-edit="current"]').count()).toBe(1);
   await page.locator('[data-long-pause]').waitFor();
+
+  // What is undone is no longer struck, however fast.
+  const uncut = await readFile(index, 'utf8');
+  await page.getByText('nine', { exact: true }).dblclick();
+  await page.keyboard.press('Backspace');
+  await expect.poll(() => page.locator('[data-cut]').allTextContents()).toContain('nine ');
+  await expect.poll(() => readFile(index, 'utf8')).not.toBe(uncut);
+  await page.getByLabel('Undo').first().click();
+  await expect.poll(() => page.locator('[data-cut]').allTextContents()).not.toContain('nine ');
 });
