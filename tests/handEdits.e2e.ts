@@ -158,6 +158,17 @@ test('a declared motion runs in the preview, and goes with its declaration', asy
   await expect.poll(left, OFTEN).toBe(0);
 });
 
+test('what lies in a scene is timed by the clock of the film', async () => {
+  await hands.seek(12.5);
+  await hands.run(`hooks.selectByDomId('head')`);
+  await hands.typeInInspector('End', '0:12.1');
+  const scene = () => hands.read('compositions/timetable.html');
+  await expect.poll(scene, OFTEN).toMatch(/id="head"[^>]* data-start="0.6" data-duration="2"/);
+  await hands.run('film.history.step("undo")');
+  await hands.rest();
+  await hands.seek(3);
+});
+
 test('a dropped video gives up its sound, which is moved, brought back in sync and merged', async () => {
   const step = async (label: string, work: () => Promise<unknown>) => {
     await work();

@@ -153,6 +153,15 @@ export function handKinds(hands: () => Hands): Kind[] {
       inPlace: true,
     },
     {
+      label: 'Resize layer',
+      on: 'first-boat',
+      act: () => hands().typeInInspector('W', '800'),
+      written: /"first-boat"[^>]*width: 800px/,
+      // It takes two lines now, and still begins where it did.
+      shows: `${title}.offsetHeight > 400 && Math.abs(${title}.offsetTop - 168) < 1`,
+      inPlace: true,
+    },
+    {
       label: 'Time animation of First boat',
       on: 'first-boat',
       act: () => hands().typeInInspector('Lasts', '2.5', /^Rises in/),

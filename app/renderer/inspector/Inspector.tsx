@@ -8,6 +8,7 @@ import { LayerActions } from '../stage/LayerActions.tsx';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { inspectorSectionsFor } from '../studio/layers/inspectorSections.ts';
+import { canRetype } from '../studio/layers/selectElement.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { ChosenContext, type Chosen } from './chosen.ts';
 import { otherwise, sections } from './sections.tsx';
@@ -18,14 +19,16 @@ import { useAnimations } from './useAnimations.ts';
 export function Inspector({ onClose }: { onClose: () => void }) {
   const selection = useStudio((studio) => studio.stageSelection);
   const others = useStudio((studio) => studio.stageOthers);
-  const clip = useStudio(({ elements }) =>
-    elements.find(({ vnaId }) => vnaId !== undefined && vnaId === selection?.vnaId),
-  );
+  const elements = useStudio((studio) => studio.elements);
+  const all = selection ? [selection, ...others] : [];
+  const clips = elements.filter((clip) => clip.vnaId !== undefined && all.some(({ vnaId }) => vnaId === clip.vnaId));
+  const clip = clips.find(({ vnaId }) => vnaId === selection?.vnaId);
   const animations = useAnimations(selection);
   const locked = useFilmState(({ locks }) => locks.refused);
   const refused = locked ?? selection?.capabilities.reasonIfDisabled ?? null;
   const chosen = selection && { selection, others, clip, animations, refused };
-  const title = !chosen ? 'Film' : others.length > 0 ? `${others.length + 1} things` : selection.label;
+  const several = `${all.length} ${all.every(canRetype) ? 'titles' : 'things'}`;
+  const title = !chosen ? 'Film' : others.length > 0 ? several : selection.label;
   return (
     <section aria-label="Inspector" className="flex min-h-0 flex-1 flex-col text-tool">
       <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
@@ -35,7 +38,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
         <h2 className="cut-wide flex-1 truncate text-title font-title" title={title}>
           {title}
         </h2>
-        {clip && <Seen clip={clip} refused={refused} />}
+        {clips.length > 0 && <Seen clips={clips} refused={refused} />}
         {selection && selection.tagName !== 'audio' && <More selection={selection} />}
       </header>
       <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pb-3.5">
@@ -70,19 +73,20 @@ function Sections({ selection, others, animations }: Chosen) {
   );
 }
 
-function Seen({ clip, refused }: { clip: TimelineElement; refused: string | null }) {
+function Seen({ clips, refused }: { clips: readonly TimelineElement[]; refused: string | null }) {
   const { edits } = useFilm();
-  const label = clip.hidden ? 'Show in the film' : 'Hide from the film';
+  const isHidden = clips.every(({ hidden }) => hidden);
+  const label = isHidden ? 'Show in the film' : 'Hide from the film';
   return (
     <IconButton
       label={label}
       blocked={refused}
       onClick={() => {
         trackPanelControl('button', label);
-        void edits.onToggleElementHidden(keyOf(clip), !clip.hidden);
+        void edits.onToggleElementHidden(clips.map(keyOf), !isHidden);
       }}
     >
-      <Icon name={clip.hidden ? 'eyeOff' : 'eye'} />
+      <Icon name={isHidden ? 'eyeOff' : 'eye'} />
     </IconButton>
   );
 }

@@ -2,9 +2,8 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { Film } from '../studio/film.ts';
+import { beginningOf } from '../studio/preview/beginningOf.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
 /** Tells the app what the person has chosen, so that an agent who is asked about "this" can look it up. */
@@ -38,21 +37,6 @@ export function publishSelection({ id, player, store }: Film): () => void {
     stop();
     send(null);
   };
-}
-
-/** On the film's clock, the second at which a scene begins that is shown now. Its own pictures count from there. */
-export function beginningOf(
-  file: ProjectPath,
-  time: Seconds,
-  elements: readonly Pick<
-    TimelineElement,
-    'start' | 'duration' | 'sourceFile' | 'compositionSrc' | 'parentCompositionStart'
-  >[],
-): Seconds {
-  const isShown = ({ start, duration }: (typeof elements)[number]) => start <= time && time <= start + duration;
-  const mounts = elements.filter(({ compositionSrc }) => compositionSrc === file);
-  const inside = elements.find(({ sourceFile }) => sourceFile === file);
-  return (mounts.find(isShown) ?? mounts[0])?.start ?? inside?.parentCompositionStart ?? 0;
 }
 
 function describe(projectId: string, selection: DomEditSelection, time: number) {

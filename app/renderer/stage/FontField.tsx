@@ -1,5 +1,6 @@
 import { cssText } from '@vantora/core/source/fontFaces.ts';
 import { FontPicker } from '@vantora/kit/fonts/FontPicker.tsx';
+import type { EditCallbacks } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useState } from 'react';
 import { useStore } from 'zustand';
@@ -25,11 +26,9 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
 
   async function copy(name: string) {
     setCopied(name);
-    const file = await readInstalled(name).catch(() => null);
-    const [font] = file ? await edits.importFonts([file]) : [];
+    const copy = await copyInstalledFont(name, edits);
     setCopied(null);
-    if (font) onPick(cssText(font.family));
-    else edits.onNotice(`Couldn't import "${name}", so the font was not applied.`, 'error');
+    if (copy !== null) onPick(cssText(copy));
   }
 
   return (
@@ -46,6 +45,17 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
       }}
     />
   );
+}
+
+/** Brings a font of this computer into the project; answers its family there, null where that failed and was told. */
+export async function copyInstalledFont(
+  name: string,
+  { importFonts, onNotice }: Pick<EditCallbacks, 'importFonts' | 'onNotice'>,
+): Promise<string | null> {
+  const file = await readInstalled(name).catch(() => null);
+  const [font] = file ? await importFonts([file]) : [];
+  if (!font) onNotice(`Couldn't import "${name}", so the font was not applied.`, 'error');
+  return font?.family ?? null;
 }
 
 async function readInstalled(family: string): Promise<File | null> {

@@ -41,10 +41,10 @@ function Behind() {
       if (!late && styles) setColor(styles['background-color'] ?? null);
     }
     void read();
-    const stop = picture.onShown(() => void read());
+    const stops = [picture.onShown(() => void read()), player.on('ready', () => void read())];
     return () => {
       late = true;
-      stop();
+      stops.forEach((stop) => stop());
     };
   }, [player, picture]);
   if (color === null) return null;

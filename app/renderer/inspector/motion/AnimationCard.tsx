@@ -1,6 +1,7 @@
 import { CommitInput } from '@vantora/kit/controls/CommitInput.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { filmTime, readFilmTime } from '@vantora/kit/marks/filmTime.ts';
@@ -13,6 +14,7 @@ import { useFilm } from '../../studio/FilmContext.ts';
 import { curvePath, EaseEditor } from '../../timeline/lanes/EaseEditor.tsx';
 import { useChosen } from '../chosen.ts';
 import { trackPanelControl } from '../trackPanelControl.ts';
+import { useBeginning } from '../useBeginning.ts';
 import { ADDABLE, describeAnimation, easeLabel, nameAnimation, propertyLabel } from './animationWords.ts';
 
 const moment = { write: (seconds: number) => filmTime(seconds), read: readFilmTime };
@@ -21,11 +23,10 @@ const length = { write: (seconds: number) => `${Number(seconds.toFixed(2))} s`, 
 /** One animation: what it does in a word, and opened all that can be changed of it. */
 export function AnimationCard({ animation, startsOpen }: { animation: LayerAnimation; startsOpen: boolean }) {
   const { animation: edits, player } = useFilm();
-  const { selection, clip, refused } = useChosen();
+  const { selection, refused } = useChosen();
   const [open, setOpen] = useState(startsOpen);
-  const { id, method, start, duration, usualEase, keyframes, isKeyframed, values, fixed } = animation;
-  /** Scenes have a clock of their own. */
-  const offset = clip?.parentCompositionStart ?? 0;
+  const { id, method, start, duration, usualEase, keyframes, isKeyframed, values, fixed, isGenerated } = animation;
+  const offset = useBeginning();
   const disabled = refused !== null || fixed !== null;
   const [first, last] = [keyframes[0]?.properties ?? {}, keyframes.at(-1)?.properties ?? {}];
   const name = nameAnimation(animation);
@@ -73,7 +74,19 @@ export function AnimationCard({ animation, startsOpen }: { animation: LayerAnima
         <div className="mb-1.5">
           {fixed !== null && (
             <p className="py-1 text-ink-3">
-              {selection.label} {fixed}
+              {selection.label} {fixed}.{' '}
+              {isGenerated && (
+                <TextButton
+                  title="Rewrite the helper/loop into explicit tweens so this keyframe edits directly"
+                  disabled={refused !== null}
+                  onClick={() => {
+                    trackPanelControl('button', 'Unroll to edit');
+                    void edits.writeOut(selection);
+                  }}
+                >
+                  Unroll to edit
+                </TextButton>
+              )}
             </p>
           )}
           <PropertyRow name="Starts" own>

@@ -21,7 +21,7 @@ export function PlaceSection() {
   const motion = useMotion();
   if (!motion) return <FoldingSection title="Place">{null}</FoldingSection>;
 
-  const { values, box } = motion;
+  const { values, box, size } = motion;
   const disabled = refused !== null;
   const { rotation = 0, scale = 1, opacity = Number(selection.computedStyles.opacity ?? 1), x = 0, y = 0 } = values;
   const { rotationX = 0, rotationY = 0, z = 0, transformPerspective = 0 } = values;
@@ -40,6 +40,17 @@ export function PlaceSection() {
     onCommit: (to: number) =>
       void edits.handleDomPathOffsetCommit(selection, { x: 0, y: 0, [axis]: to - rounded(box[axis]) }),
   });
+  /** Typed is its own size; a hand on the picture pulls it by pixels of the film. */
+  const side = (name: 'width' | 'height') => ({
+    className: 'flex-1',
+    min: 1,
+    disabled: disabled || !selection.capabilities.canApplyManualSize,
+    value: rounded(size[name]),
+    onCommit: (to: number) => {
+      const grown = rotation === 0 && size[name] > 0 ? Math.round((box[name] / size[name]) * 100) / 100 : scale;
+      void edits.handleDomBoxSizeCommit(selection, { [name]: to * grown });
+    },
+  });
   const inSpace = (property: 'rotationX' | 'rotationY' | 'z', value: number) =>
     void edits.onCommitAnimatedProperties(selection, {
       [property]: value,
@@ -51,6 +62,10 @@ export function PlaceSection() {
       <PropertyRow name="Position" own mark={mark('Position', { x, y })}>
         <NumberField label="X" {...place('x')} />
         <NumberField label="Y" {...place('y')} />
+      </PropertyRow>
+      <PropertyRow name="Measures" own={'width' in selection.inlineStyles || 'height' in selection.inlineStyles}>
+        <NumberField label="W" {...side('width')} />
+        <NumberField label="H" {...side('height')} />
       </PropertyRow>
       <FlatSlider
         label="Opacity"

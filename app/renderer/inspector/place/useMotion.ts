@@ -1,5 +1,5 @@
 import type { LayerMotion } from '@vantora/studio-contracts/preview/requests.ts';
-import type { Box } from '@vantora/studio-contracts/units.ts';
+import type { Box, Size } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
@@ -12,6 +12,8 @@ export interface Motion {
   values: Readonly<Record<string, number>>;
   /** Pixels of the film. */
   box: Box;
+  /** Pixels of its own, before it is scaled or turned. */
+  size: Size;
 }
 
 const SPACE = ['rotationX', 'rotationY', 'z', 'transformPerspective'];
@@ -31,7 +33,8 @@ export function useMotion(): Motion | null {
         link.requestNewest('inspected place', 'probe', [handle]),
       ]);
       const box = places?.elements[0]?.rect;
-      if (!late && live && box) setMotion({ time: live.time, values: { ...space, ...live.values }, box });
+      if (!late && live && box)
+        setMotion({ time: live.time, values: { ...space, ...live.values }, box, size: live.size });
     };
     void read();
     const stops = [picture.onShown(() => void read()), player.on('seeked', () => void read())];

@@ -12,6 +12,8 @@ interface FlatColorProps {
   disabled?: boolean | undefined;
   /** With every step of the hand. */
   onChange: (color: string) => void;
+  /** The wheel is left. */
+  onClose?: (() => void) | undefined;
   onReset?: (() => void) | undefined;
 }
 
@@ -25,7 +27,7 @@ export function FlatColor({ label, own, onReset, ...choice }: FlatColorProps) {
 }
 
 /** Keeps how transparent it was. */
-export function ColorButton({ label, value, disabled, onChange }: Omit<FlatColorProps, 'own' | 'onReset'>) {
+export function ColorButton({ label, value, disabled, onChange, onClose }: Omit<FlatColorProps, 'own' | 'onReset'>) {
   const hex = cssColorToHex(value) ?? '#000000';
   const alpha = parseCssColor(value)?.alpha ?? 1;
   const tail =
@@ -38,6 +40,7 @@ export function ColorButton({ label, value, disabled, onChange }: Omit<FlatColor
     <Popover
       aria-label={label}
       align="end"
+      onOpenChange={(open) => open || onClose?.()}
       trigger={
         <button
           type="button"

@@ -25,6 +25,8 @@ export function FlatSelect<Value extends string>({
   onChange,
   onReset,
 }: FlatSelectProps<Value>) {
+  // What a film has set in a way of its own is shown all the same.
+  const isOffered = value === '' || options.some((option) => option.value === value);
   return (
     <PropertyRow name={name} own={own} onReset={disabled ? undefined : onReset}>
       <Select
@@ -32,7 +34,7 @@ export function FlatSelect<Value extends string>({
         size="tool"
         className="min-w-0 flex-1"
         value={value}
-        options={options}
+        options={isOffered ? options : [{ value, label: value }, ...options]}
         disabled={disabled}
         onChange={(chosen) => {
           trackPanelControl('select', label);

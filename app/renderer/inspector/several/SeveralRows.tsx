@@ -6,8 +6,10 @@ import { FontField } from '../../stage/FontField.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { canRetype } from '../../studio/layers/selectElement.ts';
 import { readTextStyle } from '../../studio/layers/textStyle.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 import { useChosen } from '../chosen.ts';
 import { ColorButton } from '../rows/FlatColor.tsx';
+import { AlignRow } from './AlignRow.tsx';
 
 /** Steps that follow one another are one, for as long as the same things are chosen. */
 const keyFor = (all: readonly DomEditSelection[]) => `together:${all.map(({ vnaId }) => vnaId).join()}`;
@@ -18,6 +20,8 @@ export function SeveralRows() {
   const { selection, others, refused } = useChosen();
   const [tried, setTried] = useState<Readonly<Record<string, string>>>({});
   const all = [selection, ...others];
+  const elements = useStudio((studio) => studio.elements);
+  const clips = all.flatMap(({ vnaId }) => elements.find((clip) => vnaId !== undefined && clip.vnaId === vnaId) ?? []);
   const disabled = refused !== null || all.some(({ capabilities }) => !capabilities.canEditStyles);
   const looks = all.map(({ computedStyles }) => readTextStyle({ ...computedStyles, ...tried }));
   const haveWords = all.every(canRetype);
@@ -30,6 +34,7 @@ export function SeveralRows() {
 
   return (
     <div>
+      {all.every(({ capabilities }) => capabilities.canApplyManualOffset) && <AlignRow />}
       {haveWords && (
         <>
           <PropertyRow name="Font" own>
@@ -64,7 +69,19 @@ export function SeveralRows() {
         disabled={disabled}
         onCommit={(percent) => write('opacity', String(Math.min(100, Math.max(0, percent)) / 100))}
       />
-      <p className="mt-2 text-ink-3">Typing a value gives it to all {all.length}.</p>
+      {clips.length === all.length && (
+        <Range
+          label="Length"
+          unit=" s"
+          values={clips.map(({ duration }) => Math.round(duration * 10) / 10)}
+          disabled={refused !== null}
+          onCommit={(seconds) =>
+            seconds > 0 &&
+            void edits.onResizeElements(clips.map((clip) => ({ element: clip, start: clip.start, duration: seconds })))
+          }
+        />
+      )}
+      <p className="mt-2 text-ink-3">Typing a value gives it to {all.length === 2 ? 'both' : `all ${all.length}`}.</p>
     </div>
   );
 }

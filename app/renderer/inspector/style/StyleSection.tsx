@@ -35,6 +35,8 @@ const blends = ['normal', 'multiply', 'screen', 'overlay', 'darken', 'lighten'].
 const overflows = ['visible', 'hidden', 'clip', 'auto', 'scroll'].map(word);
 const shadows = [...Object.keys(SHADOWS), 'custom'].map(word);
 const sides = ['top', 'right', 'bottom', 'left'] as const;
+/** The browser itself cuts them off at their edge. */
+const REPLACED = new Set(['img', 'video', 'canvas', 'svg', 'iframe']);
 
 /** The edge of a thing, what it throws and lets through, and what is cut off. */
 export function StyleSection() {
@@ -176,7 +178,7 @@ export function StyleSection() {
           blurRow('Backdrop', 'Behind it', 'backdrop-filter', 60),
           {
             name: 'Overflow',
-            isSet: overflow !== 'visible',
+            isSet: overflow !== 'visible' && !REPLACED.has(selection.tagName),
             row: (
               <FlatSelect
                 {...own}

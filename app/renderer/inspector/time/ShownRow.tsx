@@ -3,6 +3,7 @@ import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { filmTime, readFilmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
+import { useBeginning } from '../useBeginning.ts';
 
 const moment = { write: (seconds: number) => filmTime(seconds), read: readFilmTime };
 const length = { write: (seconds: number) => `${seconds.toFixed(1)} s`, read: readFilmTime };
@@ -11,20 +12,29 @@ const length = { write: (seconds: number) => `${seconds.toFixed(1)} s`, read: re
 export function ShownRow() {
   const { edits } = useFilm();
   const { selection, clip, animations, refused } = useChosen();
+  const beginning = useBeginning();
   const { start, duration, inferred } = clip
     ? { ...clip, inferred: false }
-    : stretchOf(selection.dataAttributes, animations);
+    : stretchOf(selection.dataAttributes, animations, beginning);
   const end = start + duration;
   const field = { showLabel: false, step: 0.1, min: 0, disabled: refused !== null };
 
+  /** Start and length together: half of a stretch that was only inferred would begin at nothing. */
+  function pin(from: number, seconds: number) {
+    const values = { 'data-start': Math.max(0, from - beginning), ...(seconds > 0 && { 'data-duration': seconds }) };
+    void edits.handleDomAttributesCommit(
+      selection,
+      Object.entries(values).map(([property, value]) => ({ type: 'attribute', property, value: value.toFixed(2) })),
+    );
+  }
   function setStart(time: number) {
     if (clip) void edits.onMoveElement(clip, { start: time });
-    else void edits.onSetAttribute('data-start', time.toFixed(2));
+    else pin(time, duration);
   }
   function setLength(seconds: number) {
     if (seconds <= 0) return;
     if (clip) void edits.onResizeElement(clip, { start, duration: seconds });
-    else void edits.onSetAttribute('data-duration', seconds.toFixed(2));
+    else pin(start, seconds);
   }
 
   return (
@@ -58,16 +68,19 @@ export function ShownRow() {
   );
 }
 
-/** Of a thing that is no clip of its own: what its file says, else the time in which it moves. */
-function stretchOf(data: Record<string, string>, animations: readonly { start: number | null; duration: number }[]) {
-  const [start, duration] = [data.start, data.duration ?? data['vna-authored-duration']].map(
+/** Of a thing that is no clip of its own: what its file says, else the time in which it moves. On the film's clock. */
+function stretchOf(
+  data: Record<string, string>,
+  animations: readonly { start: number | null; duration: number }[],
+  beginning: number,
+) {
+  const [start = 0, duration = 0] = [data.start, data.duration ?? data['vna-authored-duration']].map(
     (text) => Number(text) || 0,
   );
-  if (duration! > 0) return { start: start!, duration: duration!, inferred: false };
   const moves = animations.flatMap((one) =>
     one.start === null ? [] : [{ from: one.start, to: one.start + one.duration }],
   );
-  if (moves.length === 0) return { start: start!, duration: 0, inferred: false };
+  if (duration > 0 || moves.length === 0) return { start: beginning + start, duration, inferred: false };
   const from = Math.min(...moves.map((move) => move.from));
-  return { start: from, duration: Math.max(...moves.map(({ to }) => to)) - from, inferred: true };
+  return { start: beginning + from, duration: Math.max(...moves.map(({ to }) => to)) - from, inferred: true };
 }

@@ -6,12 +6,12 @@ import { trackPanelControl } from '../trackPanelControl.ts';
 
 interface BindButtonProps {
   binding: Binding;
-  /** What it says now. */
-  value: string;
+  /** What it says now; a picture's address is read in its file. */
+  value?: string;
 }
 
 /** Lets a variable say it, so that another film can have other words there. */
-export function BindButton({ binding, value }: BindButtonProps) {
+export function BindButton({ binding, value = '' }: BindButtonProps) {
   const { variables } = useFilm();
   const { selection, refused } = useChosen();
   const bound = selection.dataAttributes[BINDINGS[binding].attribute.slice('data-'.length)];

@@ -8,6 +8,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { trackPanelControl } from '../trackPanelControl.ts';
+import { PictureMenu } from './PictureMenu.tsx';
 import { declarationToDraft } from './variableDraft.ts';
 import { VariableForm } from './VariableForm.tsx';
 import { VariableValue } from './VariableValue.tsx';
@@ -34,12 +35,13 @@ export function VariableList({ path, declarations, tried = {}, onTry }: Variable
           draft={declarationToDraft(declaration)}
           onCancel={() => setEdited(null)}
           onSave={(changed) => {
-            setEdited(null);
-            void variables.update(path, id, changed);
+            void variables.update(path, id, changed).then(({ status }) => status === 'saved' && setEdited(null));
           }}
         />
       );
     const isTried = id in tried;
+    const commit = (value: unknown) => (onTry ? onTry(id, value) : void variables.setDefault(path, id, value));
+    const picture = tried[id] ?? declaration.default;
     return (
       <div key={id} title={description}>
         <PropertyRow name={label || id} own={isTried}>
@@ -47,8 +49,15 @@ export function VariableList({ path, declarations, tried = {}, onTry }: Variable
             declaration={declaration}
             value={tried[id]}
             disabled={refused !== null && !onTry}
-            onCommit={(value) => (onTry ? onTry(id, value) : void variables.setDefault(path, id, value))}
+            onCommit={commit}
           />
+          {declaration.type === 'image' && (
+            <PictureMenu
+              page={path}
+              disabled={refused !== null && !onTry}
+              onPick={(url) => commit(typeof picture === 'object' && picture !== null ? { ...picture, url } : url)}
+            />
+          )}
           <DropdownMenu
             align="end"
             trigger={

@@ -4,7 +4,9 @@ import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Select } from '@vantora/kit/controls/Select.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Switch } from '@vantora/kit/controls/Switch.tsx';
+import { useState } from 'react';
 import { ColorButton } from '../rows/FlatColor.tsx';
+import { VariableFont } from './VariableFont.tsx';
 
 interface VariableValueProps {
   declaration: CompositionVariable;
@@ -33,7 +35,7 @@ export function VariableValue({ declaration, value = declaration.default, disabl
         />
       );
     case 'color':
-      return <ColorButton {...own} value={typeof value === 'string' ? value : '#000000'} onChange={onCommit} />;
+      return <VariableColor {...own} value={typeof value === 'string' ? value : '#000000'} onCommit={onCommit} />;
     case 'number': {
       const number = Number(value) || 0;
       return (
@@ -54,6 +56,8 @@ export function VariableValue({ declaration, value = declaration.default, disabl
         </>
       );
     }
+    case 'font':
+      return <VariableFont {...own} value={value} onCommit={onCommit} />;
     default:
       return (
         <CommitInput
@@ -68,4 +72,27 @@ export function VariableValue({ declaration, value = declaration.default, disabl
         />
       );
   }
+}
+
+interface ColorProps {
+  label: string;
+  value: string;
+  disabled: boolean | undefined;
+  onCommit: (value: string) => void;
+}
+
+/** Each value loads the film anew, so it is told once, when the wheel is left. */
+function VariableColor({ value, onCommit, ...own }: ColorProps) {
+  const [draft, setDraft] = useState<string | null>(null);
+  return (
+    <ColorButton
+      {...own}
+      value={draft ?? value}
+      onChange={setDraft}
+      onClose={() => {
+        setDraft(null);
+        if (draft !== null && draft !== value) onCommit(draft);
+      }}
+    />
+  );
 }

@@ -39,10 +39,11 @@ export function VariablesSection() {
 
   return (
     <FoldingSection
-      key={String(declarations.length > 0)}
+      // It opens for what was found, and for a form that was asked for.
+      key={String(isNew || declarations.length > 0)}
       title="Variables"
       summary={declarations.length > 0 ? String(declarations.length) : 'None'}
-      defaultCollapsed={declarations.length === 0 && undeclared.length === 0}
+      defaultCollapsed={!isNew && declarations.length === 0 && undeclared.length === 0}
       accessory={
         <IconButton size="tool" label="Add a variable" blocked={refused} onClick={() => setNew(true)}>
           <Icon name="plus" size={15} />
@@ -54,8 +55,7 @@ export function VariablesSection() {
           draft={NEW_VARIABLE}
           onCancel={() => setNew(false)}
           onSave={(declaration) => {
-            setNew(false);
-            void film.variables.declare(page, declaration);
+            void film.variables.declare(page, declaration).then(({ status }) => status === 'saved' && setNew(false));
           }}
         />
       )}

@@ -10,7 +10,7 @@ export const useShownPage = (): ProjectPath => useFilmState(({ scene }) => scene
 
 /** What a page declares, as its file says now; null while it is read. */
 export function useVariables(path: ProjectPath): Variables | null {
-  const { variables, picture } = useFilm();
+  const { variables, picture, player } = useFilm();
   const [read, setRead] = useState<{ path: ProjectPath; found: Variables }>();
   useEffect(() => {
     let late = false;
@@ -20,11 +20,12 @@ export function useVariables(path: ProjectPath): Variables | null {
         (failure: unknown) => console.warn('[variables]', failure),
       );
     follow();
-    const stop = picture.onShown(follow);
+    // A new declaration loads the film anew; a new value may only change it in place.
+    const stops = [picture.onShown(follow), player.on('ready', follow)];
     return () => {
       late = true;
-      stop();
+      stops.forEach((stop) => stop());
     };
-  }, [variables, picture, path]);
+  }, [variables, picture, player, path]);
   return read?.path === path ? read.found : null;
 }

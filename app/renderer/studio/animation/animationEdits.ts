@@ -32,6 +32,7 @@ import {
   readScriptedLayer,
   whyFixed,
   whyNotEditable,
+  writeLoopsOut,
   writePlans,
   type ScriptedLayer,
 } from './scriptedLayer.ts';
@@ -101,6 +102,17 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
   return {
     /** What moves a layer, for lanes and inspectors. */
     read: async (of: PatchTarget): Promise<LayerAnimation[]> => readLayerAnimations(await picture.read(fileOf(of)), of),
+
+    /** The tweens that loops and helpers make, one by one: the film moves as before, and each of them can be changed. */
+    writeOut: (of: AnimatedLayer): Saved =>
+      edit(
+        editOfLayers(`Write out the animation of ${of.label}`, [of], (html) => {
+          const open = writeLoopsOut(html);
+          if (open === html)
+            throw new Refusal(`This loop does other things as well, so the agent changes ${of.label}.`);
+          return open;
+        }),
+      ),
 
     /** The keyframes of all that moves a clip, as its lane shows them. */
     markersOf: async (clip: TimelineElement) =>

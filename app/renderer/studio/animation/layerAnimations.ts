@@ -31,6 +31,8 @@ export interface LayerAnimation {
   path?: ArcPath;
   /** Why its keyframes stay as they are, to follow the layer's name; null where they can be changed. */
   fixed: string | null;
+  /** A loop or a helper of the script makes it; written out, it can be changed. */
+  isGenerated: boolean;
 }
 
 /** What moves an element, in the order of the script. */
@@ -60,6 +62,7 @@ export function describeTween(tween: LayerTween): LayerAnimation {
     isKeyframed: keyframes !== undefined,
     ...(arcPath && { path: arcPath }),
     fixed: reason && REFUSALS[reason][1],
+    isGenerated: reason === 'unroll-required',
   };
 }
 

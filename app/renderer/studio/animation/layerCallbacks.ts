@@ -87,7 +87,7 @@ export function createLayerCallbacks({
           .filter(({ offset }) => offset.x !== 0 || offset.y !== 0)
           .map(({ selection, offset }) => ({ of: selection, to: offset })),
       ),
-    handleDomBoxSizeCommit: (of, { width, height }) => change('size', [{ of, to: { width, height } }]),
+    handleDomBoxSizeCommit: (of, size) => change('size', [{ of, to: size }]),
     handleDomRotationCommit: (of, angle) => change('turn', [{ of, to: { angle } }]),
     handleDomCropCommit: (of, insets) => change('crop', [{ of, to: { insets } }]),
     onLivePreviewProps(values) {

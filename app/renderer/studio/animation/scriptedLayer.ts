@@ -121,6 +121,9 @@ export interface LayerPlan {
   mutations: readonly GsapMutation[];
 }
 
+/** A page with a call for each tween that a loop or a helper makes; loops that do more stay. The film moves as before. */
+export const writeLoopsOut = (html: string): string => editTimelineScript(html, flattenExpandedTweens);
+
 /**
  * Plans on a page whose loops and helpers are written out, where the plan is refused for them: then a single one of their
  * tweens can change, and the film moves as before. Answers the page that the plan was made for.
@@ -130,7 +133,7 @@ export function planWithLoopsOpen<Plan>(html: string, plan: (html: string) => Pl
     return { html, plan: plan(html) };
   } catch (failure) {
     const isForLoop = failure instanceof PlanRefusal && failure.detail === 'unroll-required';
-    const open = isForLoop ? editTimelineScript(html, flattenExpandedTweens) : html;
+    const open = isForLoop ? writeLoopsOut(html) : html;
     if (open === html) throw failure;
     return { html: open, plan: plan(open) };
   }

@@ -1,4 +1,5 @@
 import type { CompositionVariable } from '@vantora/core/contract/variables.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
 import {
   createCompositionSession,
   editComposition,
@@ -6,6 +7,7 @@ import {
 } from '@vantora/sdk/session/compositionSession.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { fileOf } from '../clipKey.ts';
 import type { EditParts } from './editParts.ts';
@@ -36,9 +38,11 @@ export function createVariableEdits({ edit, read }: Pick<EditParts, 'edit' | 're
       change(path, `Set default for "${id}"`, (session) => session.setVariableValue(id, value)),
 
     declare: (path: ProjectPath, declaration: CompositionVariable) =>
-      change(path, `Add variable "${declaration.id}"`, (session) =>
-        session.dispatch({ type: 'declareVariable', declaration }),
-      ),
+      change(path, `Add variable "${declaration.id}"`, (session) => {
+        if (session.getVariableDeclarations().some(({ id }) => id === declaration.id))
+          throw new Refusal(`There is a variable “${declaration.id}” already. Give this one another id.`);
+        session.dispatch({ type: 'declareVariable', declaration });
+      }),
 
     update: (path: ProjectPath, id: string, declaration: CompositionVariable) =>
       change(path, `Update variable "${id}"`, (session) => session.updateVariableDeclaration(id, declaration)),
@@ -56,7 +60,9 @@ export function createVariableEdits({ edit, read }: Pick<EditParts, 'edit' | 're
           if (!session.has(of)) throw madeByScript(of);
           const taken = new Set(session.getVariableDeclarations().map((variable) => variable.id));
           for (let number = 2; taken.has(id); number += 1) id = `${wanted}-${number}`;
-          session.dispatch({ type: 'declareVariable', declaration: { id, type, label: of.label, default: value } });
+          const address = binding === 'src' ? openSource(html).find(of)?.getAttribute('src') : undefined;
+          const declaration = { id, type, label: of.label, default: address ?? value };
+          session.dispatch({ type: 'declareVariable', declaration });
         });
         return changeLayers(declared, [of], () => [{ type: 'attribute', property: attribute, value: id }]);
       };

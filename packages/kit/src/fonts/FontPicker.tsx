@@ -1,4 +1,4 @@
-import { useMemo, useRef } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { Field } from '../controls/Field.tsx';
 import { Icon } from '../icons/Icon.tsx';
 import { Popover } from '../popups/Popover.tsx';
@@ -30,21 +30,32 @@ export function FontPicker({
   maker,
   google,
   googleLoading,
+  onPick,
   ...list
 }: FontPickerProps) {
+  const [isOpen, setOpen] = useState(false);
   const scroller = useRef<HTMLDivElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const rows = useMemo(
     () => fontPickerRows({ project, computer, maker, google, googleLoading, search }),
     [project, computer, maker, google, googleLoading, search],
   );
+  function pick(name: string, download: boolean) {
+    setOpen(false);
+    onSearch('');
+    onPick(name, download);
+  }
   return (
     <Popover
       aria-label="Font"
       align="start"
       className="w-[248px] p-2"
       initialFocus={searchField}
-      onOpenChange={(open) => open && onOpen?.()}
+      open={isOpen}
+      onOpenChange={(open) => {
+        setOpen(open);
+        if (open) onOpen?.();
+      }}
       trigger={
         <FontButton family={family} downloading={downloading} compact={compact} disabled={disabled} wide={wide} />
       }
@@ -57,6 +68,12 @@ export function FontPicker({
         value={search}
         onChange={(event) => onSearch(event.currentTarget.value)}
         onKeyDown={(event) => {
+          // Enter takes what the search has found first.
+          const first = rows.find((row) => typeof row !== 'string');
+          if (event.key === 'Enter' && search.trim() !== '' && first) {
+            event.preventDefault();
+            pick(first.name, first.download);
+          }
           if (event.key !== 'ArrowDown') return;
           event.preventDefault();
           scroller.current?.focus();
@@ -70,6 +87,7 @@ export function FontPicker({
         rows={rows}
         family={family}
         downloading={downloading}
+        onPick={pick}
       />
     </Popover>
   );

@@ -55,6 +55,14 @@ import IconHome from '@tabler/icons-react/icons/IconHome';
 import IconInfoCircle from '@tabler/icons-react/icons/IconInfoCircle';
 import IconKeyboard from '@tabler/icons-react/icons/IconKeyboard';
 import IconKeyframe from '@tabler/icons-react/icons/IconKeyframe';
+import IconLayoutAlignBottom from '@tabler/icons-react/icons/IconLayoutAlignBottom';
+import IconLayoutAlignCenter from '@tabler/icons-react/icons/IconLayoutAlignCenter';
+import IconLayoutAlignLeft from '@tabler/icons-react/icons/IconLayoutAlignLeft';
+import IconLayoutAlignMiddle from '@tabler/icons-react/icons/IconLayoutAlignMiddle';
+import IconLayoutAlignRight from '@tabler/icons-react/icons/IconLayoutAlignRight';
+import IconLayoutAlignTop from '@tabler/icons-react/icons/IconLayoutAlignTop';
+import IconLayoutDistributeHorizontal from '@tabler/icons-react/icons/IconLayoutDistributeHorizontal';
+import IconLayoutDistributeVertical from '@tabler/icons-react/icons/IconLayoutDistributeVertical';
 import IconLayoutBoard from '@tabler/icons-react/icons/IconLayoutBoard';
 import IconLayoutGrid from '@tabler/icons-react/icons/IconLayoutGrid';
 import IconLayoutSidebar from '@tabler/icons-react/icons/IconLayoutSidebar';
@@ -118,6 +126,12 @@ import IconZoomOut from '@tabler/icons-react/icons/IconZoomOut';
 
 /** What each sign of the app is drawn with. Only what plays, stops or records is filled. */
 export const icons = {
+  alignBoxesBottom: IconLayoutAlignBottom,
+  alignBoxesCenter: IconLayoutAlignCenter,
+  alignBoxesLeft: IconLayoutAlignLeft,
+  alignBoxesMiddle: IconLayoutAlignMiddle,
+  alignBoxesRight: IconLayoutAlignRight,
+  alignBoxesTop: IconLayoutAlignTop,
   alignCenter: IconAlignCenter,
   alignLeft: IconAlignLeft,
   alignRight: IconAlignRight,
@@ -212,6 +226,8 @@ export const icons = {
   sidebar: IconLayoutSidebar,
   speed: IconGauge,
   split: IconSeparatorVertical,
+  spreadAcross: IconLayoutDistributeVertical,
+  spreadDown: IconLayoutDistributeHorizontal,
   star: IconStar,
   stop: IconPlayerStopFilled,
   storyboard: IconLayoutBoard,

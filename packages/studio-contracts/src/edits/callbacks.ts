@@ -102,7 +102,8 @@ interface ClipboardCallbacks {
 interface StageCallbacks {
   handleDomPathOffsetCommit(of: DomEditSelection, offset: Point): Saved;
   handleDomGroupPathOffsetCommit(moves: { selection: DomEditSelection; offset: Point }[]): Saved;
-  handleDomBoxSizeCommit(of: DomEditSelection, size: Size): Saved;
+  /** Pixels of the film. A side that is not named stays. */
+  handleDomBoxSizeCommit(of: DomEditSelection, size: Partial<Size>): Saved;
   /** Degrees, clockwise. */
   handleDomRotationCommit(of: DomEditSelection, angle: number): Saved;
   handleDomAttributesCommit(of: DomEditSelection, changes: DomEditChange[]): Saved;

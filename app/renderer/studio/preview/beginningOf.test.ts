@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { beginningOf } from './publishSelection.ts';
+import { beginningOf } from './beginningOf.ts';
 
 const mount = (start: number) => ({ start, duration: 3, compositionSrc: 'card.html' });
 
