@@ -14,11 +14,18 @@ beforeAll(async () => {
     await writeFile(page, film);
     await writeFile(join(projects, 'Cut/project.json'), JSON.stringify({ name: 'Two scenes' }));
   };
-  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch' }, { prepare });
+  app = await openAppInTab({ Ferry: 'launch', Cut: 'launch', Talk: 'talk' }, { prepare });
+  await app.page().evaluate('globalThis.__studioAutomation = true');
 });
 afterAll(() => app.close());
 
 const readFilm = (name = 'Ferry') => readFile(join(app.projects, name, 'index.html'), 'utf8');
+
+/** One step may be written in two parts: where a clip is, and what lies in front of what. */
+async function readSaved(name?: string) {
+  await app.page().evaluate('__studioTest.film.saves.settle()');
+  return readFilm(name);
+}
 
 test('what is drawn in a clip’s lanes, pulled at its edge and dragged over other rows is a step each, undone to the letter', async () => {
   const page = app.page();
@@ -32,7 +39,7 @@ test('what is drawn in a clip’s lanes, pulled at its edge and dragged over oth
   const texts = [await readFilm()];
   const written = async (what: RegExp) => {
     await expect.poll(() => readFilm()).toMatch(what);
-    texts.push(await readFilm());
+    texts.push(await readSaved());
   };
 
   await clip(/^First boat/).dblclick();
@@ -84,7 +91,7 @@ test('by keys alone a clip is nudged, taken to another row and past its neighbou
   ] as const) {
     await page.keyboard.press(press);
     await expect.poll(() => readFilm()).toMatch(written);
-    texts.push(await readFilm());
+    texts.push(await readSaved());
   }
   for (const text of texts.slice(0, -1).toReversed()) {
     await page.keyboard.press('Control+z');
@@ -137,4 +144,36 @@ test('a press where two clips meet lets one give way to the other; the length is
     await page.keyboard.press('Control+z');
     await expect.poll(read).toBe(text);
   }
+});
+
+test('a video takes the sound along that was detached from it a moment before', async () => {
+  const page = app.page();
+  const home = page.getByRole('button', { name: 'Home' });
+  if (await home.isVisible()) await home.click();
+  await page
+    .getByRole('button', { name: /The first boat, a talk/ })
+    .first()
+    .click();
+  const video = page.getByRole('gridcell', { name: /^The talk/ }).first();
+  await video.waitFor();
+  await expect.poll(() => readFilm('Talk')).toContain('data-vna-id');
+  await page.getByText('Opening the film').waitFor({ state: 'hidden' });
+  const first = await readFilm('Talk');
+
+  const { x, y } = (await video.boundingBox())!;
+  await page.mouse.click(x + 100, y + 8);
+  await page.keyboard.press('Control+Shift+D');
+  await page.mouse.move(x + 100, y + 8);
+  await page.mouse.down();
+  await page.mouse.move(x + 160, y + 8, { steps: 4 });
+  await page.mouse.up();
+  const starts = async () => [...(await readFilm('Talk')).matchAll(/<(video|audio)[^>]* data-start="([\d.]+)"/g)];
+  await expect.poll(async () => (await starts()).map(([, tag]) => tag)).toEqual(['video', 'audio']);
+  await expect.poll(async () => Number((await starts())[0]![2])).toBeGreaterThan(1);
+  const [picture, sound] = await starts();
+  expect(sound![2]).toBe(picture![2]);
+
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => readFilm('Talk')).toBe(first);
 });
