@@ -209,7 +209,7 @@ export function handKinds(hands: () => Hands): Kind[] {
         await hands().page.keyboard.down('Shift');
         await hands().page.mouse.click(x + width * 0.2, y + height * 0.41);
         await hands().page.keyboard.up('Shift');
-        await hands().page.locator('[data-stage-other]').waitFor();
+        await hands().page.locator('[data-stage-other]').first().waitFor();
         await hands().layerMenu('Group');
       },
       written: /<div id="group-1"/,
