@@ -1,7 +1,9 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { PromptWords } from '../prompt/PromptText.tsx';
+import { useChatPlace } from '../prompt/ReplyContext.ts';
 import { plainWords } from '../references/promptReference.ts';
+import { useSeconds } from '../strip/TileThumb.tsx';
 import { RequestPicture } from './RequestPicture.tsx';
 import { stagedEditRow } from './stagedEditRow.ts';
 
@@ -15,8 +17,15 @@ interface StagedLineProps {
 
 /** What was picked, drawn or cut for a message, in one line with its picture. */
 export function StagedLine({ ask, instead, row }: StagedLineProps) {
-  const { edited, kind, name, said, sub, where } = stagedEditRow(row);
-  const { comment, moment } = row;
+  const { fileAddress } = useChatPlace();
+  const { comment, file, moment } = row;
+  const durationSeconds = useSeconds({
+    kind: file?.kind,
+    seconds: file?.durationSeconds,
+    src: file && fileAddress(file.path),
+  });
+  const known = file && durationSeconds ? { ...row, file: { ...file, durationSeconds } } : row;
+  const { edited, kind, name, said, sub, where } = stagedEditRow(known);
   const [from, to] = [moment, comment?.end].map((time) => time !== undefined && filmTime(time));
   const title = [[name, plainWords(said), where].filter(Boolean).join(' '), sub].filter(Boolean).join('\n');
   return (

@@ -60,7 +60,7 @@ export function TileThumb({ item: { file, name, picture, swatch }, size }: { ite
 }
 
 /** Nobody has told yet how long a file is that was just dropped: its head is read. */
-function useSeconds({ kind, seconds, src }: PillFile): number | undefined {
+export function useSeconds({ kind, seconds, src }: Pick<PillFile, 'seconds' | 'src'> & { kind?: string | undefined }) {
   const [read, setRead] = useState<{ src: string; seconds: number }>();
   const isUntold = seconds === undefined && (kind === 'video' || kind === 'audio');
   useEffect(() => {
