@@ -12,3 +12,21 @@ export function createListeners<Told extends unknown[] = []>() {
     },
   };
 }
+
+/** For what is only followed while somebody listens: `start` runs with the first of them, and answers its stop. */
+export function createFollowing(start: () => () => void) {
+  const listeners = new Set<() => void>();
+  let stop: (() => void) | undefined;
+  return {
+    tell() {
+      for (const listener of listeners) listener();
+    },
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      if (listeners.size === 1) stop = start();
+      return () => {
+        if (listeners.delete(listener) && listeners.size === 0) stop?.();
+      };
+    },
+  };
+}

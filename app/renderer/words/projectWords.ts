@@ -3,6 +3,7 @@ import type { SpokenTranscript } from '@vantora/studio-contracts/words/script.ts
 import type { SpeakerHint } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { noteError } from '../frame/reports.ts';
+import { createFollowing } from '../player/listeners.ts';
 
 interface KnownWords {
   /** The project's recordings, with what is known of their words. */
@@ -15,11 +16,9 @@ interface KnownWords {
 
 /** What has been written down of a project's recordings, kept true for as long as somebody listens. */
 export function createProjectWords(project: Folder) {
-  const listeners = new Set<() => void>();
   const read = new Map<ProjectPath, { sign: string; transcript: SpokenTranscript }>();
   let known: KnownWords = { rows: [], hints: {} };
   let turn = 0;
-  let stop: (() => void) | undefined;
 
   async function wordsOf(row: TranscriptRow, hints: KnownWords['hints']): Promise<SpokenTranscript> {
     const sign = JSON.stringify([row.sha, row.provenance, row.language, row.detectedLanguage, row.rewrittenWith]);
@@ -54,26 +53,20 @@ export function createProjectWords(project: Folder) {
     }
     if (mine !== turn) return;
     known = now;
-    for (const listener of listeners) listener();
+    tell();
   }
 
-  return {
-    get: () => known,
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      if (listeners.size === 1) {
-        stop = desktop.transcripts.onChanged(({ projectPath, sha }) => {
-          if (projectPath !== project) return;
-          for (const [src, { sign }] of read) if (sign.includes(sha)) read.delete(src);
-          void follow();
-        });
-        void follow();
-      }
-      return () => {
-        if (!listeners.delete(listener) || listeners.size > 0) return;
-        stop?.();
-        turn += 1;
-      };
-    },
-  };
+  const { subscribe, tell } = createFollowing(() => {
+    const stop = desktop.transcripts.onChanged(({ projectPath, sha }) => {
+      if (projectPath !== project) return;
+      for (const [src, { sign }] of read) if (sign.includes(sha)) read.delete(src);
+      void follow();
+    });
+    void follow();
+    return () => {
+      stop();
+      turn += 1;
+    };
+  });
+  return { get: () => known, subscribe };
 }

@@ -4,6 +4,7 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FilmMarks, SpeakingClip } from '@vantora/studio-contracts/words/script.ts';
 import { noteError } from '../../frame/reports.ts';
+import { createFollowing } from '../../player/listeners.ts';
 
 interface FilmMarksParts {
   clips: () => readonly SpeakingClip[];
@@ -20,10 +21,8 @@ interface ReadMarks {
 
 /** What word edits have left in the open film, for as long as somebody listens. */
 export function createFilmMarks({ clips, onClips, read }: FilmMarksParts) {
-  const listeners = new Set<() => void>();
   let known: ReadMarks | undefined;
   let newest = 0;
-  let stop: (() => void) | undefined;
 
   async function follow(): Promise<void> {
     const number = ++newest;
@@ -43,25 +42,22 @@ export function createFilmMarks({ clips, onClips, read }: FilmMarksParts) {
   }
   function tell(read: ReadMarks) {
     known = read;
-    for (const listener of listeners) listener();
+    following.tell();
   }
 
+  const following = createFollowing(() => {
+    const stop = onClips(() => void follow());
+    void follow();
+    return () => {
+      stop();
+      newest += 1;
+      known = undefined;
+    };
+  });
   return {
     /** Undefined until they have been read. */
     get: () => known,
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      if (listeners.size === 1) {
-        stop = onClips(() => void follow());
-        void follow();
-      }
-      return () => {
-        if (!listeners.delete(listener) || listeners.size > 0) return;
-        stop?.();
-        newest += 1;
-        known = undefined;
-      };
-    },
+    subscribe: following.subscribe,
   };
 }
 

@@ -20,20 +20,16 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
   const { tag, src, playbackStart: from = 0, playbackRate = 1, duration } = clip;
   const path = src && pathOfFile(src);
   const seconds = duration * playbackRate;
+  const wave = path && (
+    <SoundWave projectId={id} path={path} from={from} seconds={seconds} automation={clip.automation} lasts={duration} />
+  );
   if (path && tag === 'audio') {
     return (
       <span
         className="absolute inset-x-0 inset-y-[3px] data-muted:opacity-40"
         data-muted={clip.volume === 0 ? '' : undefined}
       >
-        <SoundWave
-          projectId={id}
-          path={path}
-          from={from}
-          seconds={seconds}
-          automation={clip.automation}
-          lasts={duration}
-        />
+        {wave}
         <BeatMarks clip={clip} />
         <LoudMarks clip={clip} path={path} />
       </span>
@@ -50,16 +46,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
         )}
       </span>
       {path && isHeard(clip) && (
-        <span className="audible-video-wave block h-[11px] flex-none bg-clip-sound text-clip-sound-edge">
-          <SoundWave
-            projectId={id}
-            path={path}
-            from={from}
-            seconds={seconds}
-            automation={clip.automation}
-            lasts={duration}
-          />
-        </span>
+        <span className="audible-video-wave block h-[11px] flex-none bg-clip-sound text-clip-sound-edge">{wave}</span>
       )}
     </span>
   );
