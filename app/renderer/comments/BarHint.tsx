@@ -14,7 +14,7 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
   const hint = useRef<HTMLDivElement>(null);
   const time = useRef(0);
   const duration = usePlayer((player) => (player.locked ? 0 : player.duration));
-  const offers = useStudio(({ activeTool }) => activeTool !== 'draw');
+  const offers = useStudio(({ previewTool }) => previewTool !== 'draw');
 
   useEffect(() => {
     if (!(duration > 0)) return;
@@ -24,7 +24,7 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
       const { left, width } = line.getBoundingClientRect();
       time.current = Math.min(Math.max((clientX - left) / width, 0), 1) * duration;
       const stretch =
-        buttons !== 0 && useStudio.getState().activeTool === 'comment' && useStudio.getState().rangeSelection;
+        buttons !== 0 && useStudio.getState().previewTool === 'comment' && useStudio.getState().rangeSelection;
       const words = stretch ? `${filmTime(stretch.start)} to ${filmTime(stretch.end)}` : filmTime(time.current);
       const at = stretch ? (stretch.start + stretch.end) / 2 : time.current;
       chip.hidden = buttons === 0 && !offers;
@@ -67,7 +67,7 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
         className="figures flex h-mini items-center gap-1 rounded-pill bg-solid px-2 text-micro font-strong whitespace-nowrap text-on-solid group-data-pressed:bg-raised group-data-pressed:text-ink"
         onClick={() => {
           hint.current!.hidden = true;
-          useStudio.getState().setTool('comment');
+          useStudio.getState().takeTool('comment');
           commentAtTime(film, time.current);
         }}
       >

@@ -22,7 +22,7 @@ export function BarPins({ width }: { width: number }) {
   const duration = usePlayer((player) => player.duration);
   const inScene = useFilmState(({ scene }) => scene !== null);
   const draft = useStore(commentDraftOf(path), (state) => state.draft);
-  const drawn = useStudio(({ activeTool, rangeSelection }) => (activeTool === 'comment' ? rangeSelection : null));
+  const drawn = useStudio(({ previewTool, rangeSelection }) => (previewTool === 'comment' ? rangeSelection : null));
   // A scene alone has a clock of its own.
   if (!(duration > 0) || width === 0) return null;
   const groups = inScene ? [] : foldMarks(marks, (PIN / width) * duration);

@@ -26,13 +26,13 @@ export function CommentLayer() {
   const width = useWidth(area);
   const size = usePlayer((player) => player.size);
   const scale = width / size.width;
-  const tool = useStudio(({ activeTool }) => activeTool);
+  const tool = useStudio(({ previewTool }) => previewTool);
   const draft = useStore(commentDraftOf(film.path), (state) => state.draft);
   const inScene = useFilmState(({ scene }) => scene !== null);
   const near = useMarksNearby();
   const [line, setLine] = useState<Points>([]);
   const [hovered, hover] = useThingUnder();
-  const points = tool === 'comment' || tool === 'draw';
+  const points = tool !== 'select';
 
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;

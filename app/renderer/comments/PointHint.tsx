@@ -6,9 +6,9 @@ import { commentDraftOf } from '../composer/comments/commentDraft.ts';
 /** What the tool in hand is for, until the person has begun. */
 export function PointHint() {
   const { path } = useFilm();
-  const tool = useStudio(({ activeTool }) => activeTool);
+  const tool = useStudio(({ previewTool }) => previewTool);
   const begun = useStore(commentDraftOf(path), ({ draft }) => draft !== null);
-  if (begun || (tool !== 'comment' && tool !== 'draw')) return null;
+  if (begun || tool === 'select') return null;
   const [long, short] =
     tool === 'comment'
       ? ['Click the picture to pin a comment, or drag across the bar for a stretch', 'Click to pin a comment']

@@ -1,7 +1,9 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
-import { useFilm } from '../studio/FilmContext.ts';
+import { useEffect } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { commentOnChosen } from './pointAt.ts';
 
@@ -14,8 +16,15 @@ const tools = [
 /** What a press on the picture does. */
 export function PointTools() {
   const film = useFilm();
-  const active = useStudio(({ activeTool }) => activeTool);
-  const setTool = useStudio((studio) => studio.setTool);
+  const active = useStudio(({ previewTool }) => previewTool);
+  const takeTool = useStudio((studio) => studio.takeTool);
+  const { setToolOff, toolsOff } = useStudio(useShallow(({ setToolOff, toolsOff }) => ({ setToolOff, toolsOff })));
+  // What is said about a film is kept in its folder.
+  const gone = useFilmState(({ locks }) => (locks.lockReason === 'gone' ? locks.refused : null));
+  useEffect(() => {
+    setToolOff('comment', gone);
+    setToolOff('draw', gone);
+  }, [gone, setToolOff]);
   return (
     <div className="flex items-center gap-0.5" role="group" aria-label="Tools">
       {tools.map(({ icon, key, label, tool }) => (
@@ -24,9 +33,10 @@ export function PointTools() {
           label={label}
           shortcut={showCombo(key)}
           on={active === tool}
+          blocked={toolsOff[tool]}
           data-stage-tool={tool}
           onClick={({ detail: clicks }) => {
-            setTool(active === tool ? 'select' : tool);
+            takeTool(active === tool ? 'select' : tool);
             // Keys cannot point at the picture: their comment begins at once.
             if (tool === 'comment' && active !== tool && clicks === 0) commentOnChosen(film);
           }}

@@ -13,6 +13,7 @@ import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { toolOverTimeline } from '../studio/store/toolsSlice.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
@@ -132,9 +133,10 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
   cancel(film) {
     if (dropEmptyDraft(film)) return;
-    const { setTool, selectOnStage, activeTool, selectedElementId, stageSelection, rangeSelection } =
-      useStudio.getState();
-    if (activeTool !== 'select') setTool('select');
+    const studio = useStudio.getState();
+    const { takeTool, selectOnStage, selectedElementId, stageSelection, rangeSelection } = studio;
+    const inHand = [studio.activeTool, studio.previewTool, toolOverTimeline(studio)];
+    if (inHand.some((tool) => tool !== 'select')) takeTool('select');
     else if (selectedElementId !== null || stageSelection || rangeSelection) selectOnStage(null, null);
     else film.leave();
   },
@@ -143,20 +145,20 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   cut: ({ edits }) => !hasChosenText() && edits.onCopyClip() && edits.onDeleteSelection(),
   paste: pasteIntoFilm,
   duplicate: ({ edits }) => edits.onDuplicateClip(),
-  select: () => useStudio.getState().setTool('select'),
+  select: () => useStudio.getState().takeTool('select'),
   /** Takes the comment tool. With something chosen, or at a second press, it comments at once, without the pointer. */
   comment(film) {
-    const { activeTool, rangeSelection, setTool, stageSelection } = useStudio.getState();
-    setTool('comment');
-    if (activeTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
+    const { previewTool, rangeSelection, stageSelection, takeTool } = useStudio.getState();
+    takeTool('comment');
+    if (previewTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
   },
   /** Pressed, it stays in the hand; held, it is laid down again with the key. */
   draw() {
-    const { activeTool, setTool } = useStudio.getState();
-    if (activeTool === 'draw') return;
-    setTool('draw');
+    const { previewTool, takeTool } = useStudio.getState();
+    if (previewTool === 'draw') return;
+    takeTool('draw');
     const since = performance.now();
-    const release = () => performance.now() - since > HELD && setTool(activeTool);
+    const release = () => performance.now() - since > HELD && takeTool(previewTool);
     window.addEventListener('keyup', release, { once: true });
   },
   promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),

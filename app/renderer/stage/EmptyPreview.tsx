@@ -12,7 +12,7 @@ export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia
   const { player } = useFilm();
   const atWork = useFilmState((state) => state.atWork);
   const noClips = useStudio(({ elements, timelineReady }) => timelineReady && elements.length === 0);
-  const isPointing = useStudio(({ activeTool }) => activeTool === 'comment' || activeTool === 'draw');
+  const isPointing = useStudio(({ previewTool }) => previewTool !== 'select');
   const [blank, setBlank] = useState(false);
 
   useEffect(() => {

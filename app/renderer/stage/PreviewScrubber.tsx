@@ -24,7 +24,7 @@ export function PreviewScrubber({ covered }: { covered: boolean }) {
         ref={bar}
         player={film.player}
         takesPress={(press, timeAt) => {
-          const isCommenting = useStudio.getState().activeTool === 'comment';
+          const isCommenting = useStudio.getState().previewTool === 'comment';
           if (isCommenting) drawStretch(press, film, timeAt);
           return isCommenting;
         }}

@@ -17,7 +17,7 @@ export type ChosenThing = {
 export function chosenThing(studio: Studio): ChosenThing | undefined {
   const { elements, selectedElementId, stageSelection, rangeSelection } = studio;
   // While the comment tool is in hand, a range is a comment that is still being drawn, and not chosen.
-  if (rangeSelection && studio.activeTool !== 'comment') {
+  if (rangeSelection && studio.previewTool !== 'comment') {
     const label = `${filmTime(rangeSelection.start)} to ${filmTime(rangeSelection.end)}`;
     return { label, ...rangeSelection };
   }

@@ -50,8 +50,9 @@ export function createEditFollower(film: Film) {
 
   function mayVisit(): boolean {
     const { scene } = store.getState();
-    const { activeTool, timelineReady } = useStudio.getState();
-    const isPointing = activeTool === 'comment' || activeTool === 'draw' || commentDraftOf(path).getState().draft;
+    const { previewTool, timelineTool, timelineReady } = useStudio.getState();
+    const isPointing =
+      previewTool !== 'select' || (timelineTool ?? 'select') !== 'select' || commentDraftOf(path).getState().draft;
     const isQuiet = performance.now() - touchedAt > QUIET && !player.store.getState().playing;
     return !scene && timelineReady && !isNewFilm && !isPointing && isQuiet && useFirstVideo.getState().phase === 'idle';
   }

@@ -6,7 +6,7 @@ import { animationAtRest, createAnimationSlice, type AnimationSlice } from './an
 import { clipsAtRest, createClipsSlice, type ClipsSlice } from './clipsSlice.ts';
 import { createLanesSlice, lanesAtRest, type LanesSlice } from './lanesSlice.ts';
 import { createSelectionSlice, selectionAtRest, type SelectionSlice } from './selectionSlice.ts';
-import { createToolsSlice, type ToolsSlice } from './toolsSlice.ts';
+import { createToolsSlice, toolsAtRest, type ToolsSlice } from './toolsSlice.ts';
 
 type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice & LanesSlice;
 
@@ -70,6 +70,6 @@ export function resetStudio(): void {
     ...selectionAtRest,
     ...animationAtRest,
     ...lanesAtRest,
-    activeTool: 'select',
+    ...toolsAtRest,
   });
 }

@@ -4,6 +4,7 @@ import { drawStretch } from '../../comments/drawStretch.ts';
 import { RulerPins } from '../../comments/RulerPins.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import { formatRulerTime, rulerTicks } from '../../studio/tracks/ruler.ts';
 import { useScale } from '../../studio/tracks/timelineScale.ts';
 import { BlendedCuts } from '../dock/BlendedCuts.tsx';
@@ -31,7 +32,7 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
       onPointerDown={(press) => {
         if (press.button !== 0) return;
         if (press.shiftKey) return drawRange(press, film);
-        if (useStudio.getState().activeTool === 'comment')
+        if (toolOverTimeline(useStudio.getState()) === 'comment')
           return drawStretch(press, film, (clientX) =>
             Math.min(timeAt({ clientX }), film.player.store.getState().duration),
           );

@@ -88,10 +88,11 @@ const isWriting = () => document.activeElement?.matches('input, textarea, [conte
 
 /** Esc lets go of these first. */
 function hasChosen(): boolean {
-  const { activeTool, rangeSelection, selectedElementId, stageSelection } = useStudio.getState();
+  const { activeTool, previewTool, rangeSelection, selectedElementId, stageSelection } = useStudio.getState();
   return (
     useScriptSpans.getState().spans.length > 0 ||
     activeTool !== 'select' ||
+    previewTool !== 'select' ||
     Boolean(rangeSelection ?? selectedElementId ?? stageSelection)
   );
 }
