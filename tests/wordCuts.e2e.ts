@@ -110,6 +110,10 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   expect(await readFile(index, 'utf8')).toBe(first);
   await page.getByRole('button', { name: 'Show in the Script' }).click();
   await expect.poll(() => page.locator('[data-suggested]').allTextContents()).toEqual(['three ', 'four ']);
+  // A notice stands above what the column asks, however long the pointer rests there.
+  await page.getByRole('button', { name: 'Copy the script' }).click();
+  await page.getByRole('menuitem').first().click();
+  await page.locator('[data-notice]').hover();
   await page.getByRole('button', { name: 'Cut all' }).click();
   await expect
     .poll(() => page.locator('[data-cut]').allTextContents())

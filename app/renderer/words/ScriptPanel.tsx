@@ -15,6 +15,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { copyText } from '../frame/copyText.ts';
 import { useFlag } from '../frame/flags.ts';
+import { reserveNote } from '../frame/notices/reserveRoom.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { LanguageMenu } from './LanguageMenu.tsx';
 import { ScriptBody } from './ScriptBody.tsx';
@@ -224,6 +225,7 @@ function Cleanup({ words }: { words: Parameters<typeof cleanupStretches>[0] }) {
   const what = [count(fillers, 'filler'), count(pauses, 'long pause')].flat().join(' and ');
   return (
     <div
+      ref={reserveNote}
       role="status"
       className="mx-2.5 mt-1.5 mb-2 flex flex-none items-center gap-2 rounded-panel bg-hover py-2 pr-2 pl-3 text-tool"
     >

@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { projectChat } from '../../composer/projectChat.ts';
+import { reserveNote } from '../../frame/notices/reserveRoom.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { Suggestion } from './useSuggestions.ts';
 
@@ -38,6 +39,7 @@ export function SuggestionsBar({ suggestions, open }: SuggestionsBarProps) {
 
   return (
     <div
+      ref={reserveNote}
       role="status"
       data-script-suggest
       className="mx-2.5 mt-1.5 mb-2 flex-none rounded-panel bg-hover py-2 pr-2 pl-3 text-tool"
