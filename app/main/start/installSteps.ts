@@ -56,6 +56,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     firstUse: { calls: ['captions:'] },
     load: async () => (await import('../words/installCaptions.ts')).installCaptions,
   },
+  {
+    name: 'pictures',
+    firstUse: { calls: ['image:', 'video:', 'media:removeBackground', 'media:cancelRemoveBackground'] },
+    load: async () => (await import('../pictures/installPictures.ts')).installPictures,
+  },
   { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },

@@ -46,6 +46,7 @@ export const mediaBridge = {
       cloud: boolean;
       usd?: number;
       onPlan?: boolean;
+      /** The file has no background any more. */
       cutOut: boolean;
     }
   >({ tab: true }),
