@@ -22,6 +22,7 @@ import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
+import { canvasJobsByPath } from './stage/canvasJobs.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
@@ -58,7 +59,7 @@ export const appParts: AppParts = {
     trackPaintPending,
     followEditMenu,
   ],
-  pathKeyed: [chatByPath, commentDraftByPath, dismissedHintsByPath, stageTabsByPath, viewsByPath],
+  pathKeyed: [canvasJobsByPath, chatByPath, commentDraftByPath, dismissedHintsByPath, stageTabsByPath, viewsByPath],
 };
 
 function command(

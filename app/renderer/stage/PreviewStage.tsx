@@ -9,6 +9,7 @@ import { NO_ANSWER } from '../player/player.ts';
 import { QualityToast } from '../player/QualityToast.tsx';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
+import { CanvasJobStatus } from './CanvasJobStatus.tsx';
 import { EmptyPreview } from './EmptyPreview.tsx';
 import { GuidesLayer } from './guides/GuidesLayer.tsx';
 import { PausedPreview, usePausedPreview } from './PausedPreview.tsx';
@@ -63,6 +64,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
                 ) : (
                   <LoadingSign player={film.player} />
                 )}
+                <CanvasJobStatus project={film.path} />
                 <ShelfItemPreview />
                 {over && <i className="pointer-events-none absolute inset-0 z-5 rounded-[2px] ring-2 ring-accent" />}
               </>

@@ -6,6 +6,7 @@ import { keyOf } from '../studio/clipKey.ts';
 import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { isCanvasHeld, useCanvasJobs } from './canvasJobs.ts';
 import { CropBox, CropPresets } from './CropBox.tsx';
 import { GestureReadout } from './GestureReadout.tsx';
 import { beginSweep, type MarqueeDrawing } from './marquee.ts';
@@ -54,6 +55,7 @@ export function StageOverlay() {
     };
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
+  const isHeld = useCanvasJobs((canvas) => isCanvasHeld(film.path, canvas));
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const { left, top } = area.current!.getBoundingClientRect();
@@ -277,7 +279,7 @@ export function StageOverlay() {
           />
         ))}
       </div>
-      {selection && shown && idle && !drawing && (
+      {selection && shown && idle && !drawing && !isHeld && (
         <SelectionTools
           selection={selection}
           box={onScreen(boxAround(shown.box, shown.angle))}

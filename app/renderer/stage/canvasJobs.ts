@@ -1,0 +1,80 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import type { PathKeyed } from '../frame/project/renames.ts';
+
+interface CanvasJob {
+  id: string;
+  /** Its number among those that run together. */
+  n: number;
+  project: Folder;
+  message: string;
+  onCancel?: () => void;
+}
+
+interface MessageAction {
+  label: string;
+  run: (dismiss: () => void) => void;
+}
+
+export interface CanvasMessage {
+  id: string;
+  project: Folder;
+  tone: 'error' | 'plain';
+  message: string;
+  action?: MessageAction;
+  secondary?: MessageAction;
+}
+
+interface CanvasJobs {
+  jobs: readonly CanvasJob[];
+  messages: readonly CanvasMessage[];
+}
+
+/** Long work on things of the picture (a cut-out, a new background), and what it has left to say. */
+export const useCanvasJobs = create<CanvasJobs>(() => ({ jobs: [], messages: [] }));
+
+/** A line over the picture until it is ended. */
+export function beginCanvasJob(project: Folder, message: string, onCancel?: () => void) {
+  const id = crypto.randomUUID();
+  const own = ({ jobs }: CanvasJobs) => jobs.filter((job) => job.project === project);
+  useCanvasJobs.setState((now) => {
+    const n = Math.max(0, ...own(now).map((job) => job.n)) + 1;
+    return { jobs: [...now.jobs, { id, n, project, message, ...(onCancel && { onCancel }) }] };
+  });
+  return {
+    say: (next: string) =>
+      useCanvasJobs.setState(({ jobs }) => ({
+        jobs: jobs.map((job) => (job.id === id ? { ...job, message: next } : job)),
+      })),
+    end: () => useCanvasJobs.setState(({ jobs }) => ({ jobs: jobs.filter((job) => job.id !== id) })),
+  };
+}
+
+/** Stays until the person has put it away. */
+export function leaveCanvasMessage(message: Omit<CanvasMessage, 'id'>): void {
+  useCanvasJobs.setState(({ messages }) => ({ messages: [...messages, { ...message, id: crypto.randomUUID() }] }));
+}
+
+export const dismissCanvasMessage = (id: string): void =>
+  useCanvasJobs.setState(({ messages }) => ({ messages: messages.filter((message) => message.id !== id) }));
+
+/** While it holds, nothing of the picture has tools. */
+export const isCanvasHeld = (project: Folder, { jobs, messages }: CanvasJobs): boolean =>
+  jobs.some((job) => job.project === project) ||
+  messages.some((message) => message.project === project && message.tone === 'error');
+
+const ofOthers = <One extends { project: Folder }>(all: readonly One[], project: Folder) =>
+  all.filter((one) => one.project !== project);
+
+export const canvasJobsByPath: PathKeyed = {
+  move(from, { path }) {
+    const moved = <One extends { project: Folder }>(all: readonly One[]) =>
+      all.map((one) => (one.project === from ? { ...one, project: path } : one));
+    useCanvasJobs.setState(({ jobs, messages }) => ({ jobs: moved(jobs), messages: moved(messages) }));
+  },
+  free: (project) =>
+    useCanvasJobs.setState(({ jobs, messages }) => ({
+      jobs: ofOthers(jobs, project),
+      messages: ofOthers(messages, project),
+    })),
+};
