@@ -108,6 +108,7 @@ const floors = {
     'inspector',
     'words',
     'home',
+    'settings',
     'projectScreen',
   ],
 };

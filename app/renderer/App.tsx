@@ -37,7 +37,10 @@ export function App({ parts }: { parts: AppParts }) {
 
   return (
     <AppPartsContext value={parts}>
-      <ScreenSwitch parts={parts} />
+      {/* What settings lie over keeps its state, and takes no key and no press. */}
+      <div className="contents" inert={settings !== null}>
+        <ScreenSwitch parts={parts} />
+      </div>
       {settings && parts.settings && (
         <PanelBoundary name="settings" layout="window">
           <parts.settings target={settings} />

@@ -23,6 +23,7 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { canvasJobsByPath } from './stage/canvasJobs.ts';
+import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
@@ -34,6 +35,7 @@ export const appParts: AppParts = {
   home: Home,
   homePages: {},
   topBar: {},
+  settings: SettingsScreen,
   overlays: { pillViewer: PillViewer, connect: ConnectSheet, opening: OpeningSplash },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {

@@ -2,7 +2,7 @@ import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useView } from '../../frame/navigation/viewStore.ts';
 import type { HomePageKind } from '../../frame/screens/appParts.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
-import { SidebarRow } from './SidebarRow.tsx';
+import { SidebarRow } from '../../frame/SidebarRow.tsx';
 
 /** The pages beside Home that this app has. */
 export function PageRows({ place, folded }: { place: 'top' | 'foot'; folded: boolean }) {

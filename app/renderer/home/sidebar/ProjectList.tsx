@@ -6,7 +6,7 @@ import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { shortAge } from '../../frame/relativeTime.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
-import { SidebarRow } from './SidebarRow.tsx';
+import { SidebarRow } from '../../frame/SidebarRow.tsx';
 
 export function ProjectList({ folded }: { folded: boolean }) {
   const { at, projects } = useRecentProjects();

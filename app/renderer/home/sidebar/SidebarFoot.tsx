@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { PageRows } from './PageRows.tsx';
-import { SidebarRow } from './SidebarRow.tsx';
+import { SidebarRow } from '../../frame/SidebarRow.tsx';
 
 export function SidebarFoot({ folded }: { folded: boolean }) {
   const { settings } = useAppParts();

@@ -1,0 +1,11 @@
+import { AccentRow } from './AccentRow.tsx';
+import { ModePicker } from './ModePicker.tsx';
+
+export function AppearancePane() {
+  return (
+    <>
+      <ModePicker />
+      <AccentRow />
+    </>
+  );
+}

@@ -1,0 +1,20 @@
+import IconContrast from '@tabler/icons-react/icons/IconContrast';
+import type { ComponentType, ReactNode } from 'react';
+import { AppearancePane } from './appearance/AppearancePane.tsx';
+import { sectionIds, type SectionId } from './sectionIds.ts';
+
+export interface Section {
+  id: SectionId;
+  label: string;
+  icon: ReactNode;
+  /** Under the heading "Account". */
+  ofAccount?: boolean;
+  Pane: ComponentType;
+}
+
+/** One line for each. */
+const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
+  appearance: { label: 'Appearance', icon: <IconContrast size={16} stroke={1.75} />, Pane: AppearancePane },
+};
+
+export const sections: readonly Section[] = sectionIds.flatMap((id) => (built[id] ? { id, ...built[id] } : []));
