@@ -22,6 +22,7 @@ import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
+import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './stage/canvasJobs.ts';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
@@ -61,7 +62,15 @@ export const appParts: AppParts = {
     trackPaintPending,
     followEditMenu,
   ],
-  pathKeyed: [canvasJobsByPath, chatByPath, commentDraftByPath, dismissedHintsByPath, stageTabsByPath, viewsByPath],
+  pathKeyed: [
+    promptDraftsByPath,
+    canvasJobsByPath,
+    chatByPath,
+    commentDraftByPath,
+    dismissedHintsByPath,
+    stageTabsByPath,
+    viewsByPath,
+  ],
 };
 
 function command(

@@ -1,7 +1,7 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { claimComposer } from '../composer/draft/inlineComposer.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -14,8 +14,9 @@ import { useBoxPlace } from './useBoxPlace.ts';
 /** Two words about what was pointed at. It stands beside it, never on it where there is room. */
 export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: number }) {
   const film = useFilm();
-  const { box, drag } = useBoxPlace(draft, scale);
   const { element, end, id, strokes, time, words } = draft;
+  const things = useMemo(() => (element?.box ? [element.box] : []), [element]);
+  const { box, drag } = useBoxPlace({ ...draft, things }, scale);
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
   const [isNew] = useState(words === '');
 

@@ -13,14 +13,18 @@ const MOST_THINGS = 200;
 /** As a share of the picture: what is larger is its ground. */
 const LARGEST = 0.5;
 
-/** Keeps a comment's box beside what it is about and off what the film shows, until the person drags it elsewhere. */
-export function useBoxPlace(draft: CommentDraft, scale: number) {
+interface Subject extends Pick<CommentDraft, 'end' | 'point' | 'strokes' | 'time'> {
+  /** What the box is about, in pixels of the film. Kept as long as it is the same. */
+  things: readonly Box[];
+}
+
+/** Keeps a box with words beside what it is about and off what the film shows, until the person drags it elsewhere. */
+export function useBoxPlace({ end, point, strokes, things, time }: Subject, scale: number) {
   const film = useFilm();
   const box = useRef<HTMLDivElement>(null);
   const at = useRef<Point & { byHand?: true }>(undefined);
   const duration = usePlayer((player) => player.duration);
   const [content, setContent] = useState<Box[]>([]);
-  const { element, end, point, strokes, time } = draft;
 
   useEffect(() => {
     let isOver = false;
@@ -51,7 +55,7 @@ export function useBoxPlace(draft: CommentDraft, scale: number) {
       if (at.current?.byHand) return moveTo(at.current);
       const { clientHeight: height, clientWidth: width } = own.offsetParent!;
       const [room, size] = [roomOf(own), { width: own.offsetWidth, height: own.offsetHeight }];
-      const things = [...strokes.map(boundsOf), ...(element?.box ? [element.box] : [])].map(onScreen);
+      const about = [...strokes.map(boundsOf), ...things].map(onScreen);
       const [x, y] = point ?? strokes.at(-1)?.at(-1) ?? [];
       // A moment or a stretch stands at the picture's foot.
       const along = duration > 0 ? (time + (end ?? time)) / 2 / duration : 0.5;
@@ -59,7 +63,7 @@ export function useBoxPlace(draft: CommentDraft, scale: number) {
         x === undefined || y === undefined ? { x: along * width, y: height } : { x: x * scale, y: y * scale };
       // A tall film leaves room beside all of it.
       const isBeside = -room.x >= size.width + AIR;
-      const keepOff = things.filter((one) => one.width * one.height < width * height * LARGEST);
+      const keepOff = about.filter((one) => one.width * one.height < width * height * LARGEST);
       const corner = placeNearSpot(spot, size, {
         room,
         content: content.map(onScreen),
@@ -72,7 +76,7 @@ export function useBoxPlace(draft: CommentDraft, scale: number) {
     const observer = new ResizeObserver(place);
     observer.observe(own);
     return () => observer.disconnect();
-  }, [content, duration, element, end, point, scale, strokes, time]);
+  }, [content, duration, end, point, scale, strokes, things, time]);
 
   function drag(press: PointerEvent<HTMLElement>) {
     if (press.button !== 0 || (press.target as Element).closest('button')) return;

@@ -4,8 +4,10 @@ import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
+import { focusComposer } from '../composer/draft/inlineComposer.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
+import { promptToEdit, closePrompt } from '../stage/prompt/stagePrompt.ts';
 import { nudgeForKey } from '../stage/nudge.ts';
 import { restackChosen } from '../stage/restack.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
@@ -132,7 +134,7 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
   cancel(film) {
-    if (dropEmptyDraft(film)) return;
+    if (closePrompt() || dropEmptyDraft(film)) return;
     const studio = useStudio.getState();
     const { takeTool, selectOnStage, selectedElementId, stageSelection, rangeSelection } = studio;
     const inHand = [studio.activeTool, studio.previewTool, toolOverTimeline(studio)];
@@ -161,7 +163,8 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
     const release = () => performance.now() - since > HELD && takeTool(previewTool);
     window.addEventListener('keyup', release, { once: true });
   },
-  promptToEdit: () => document.querySelector<HTMLElement>('.chat-input')?.focus(),
+  /** Beside what is chosen, else in the chat. */
+  promptToEdit: () => promptToEdit() || focusComposer(),
   bringForward: (film) => restackChosen(film, 'bring-forward'),
   sendBackward: (film) => restackChosen(film, 'send-backward'),
   bringToFront: (film) => restackChosen(film, 'bring-to-front'),

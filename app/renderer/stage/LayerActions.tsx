@@ -6,6 +6,7 @@ import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useState } from 'react';
+import { promptToEdit } from './prompt/stagePrompt.ts';
 import { copyRequest } from './copyRequest.ts';
 import { restackChosen } from './restack.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -28,6 +29,9 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
   const blocked = edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
   return (
     <>
+      <MenuItem icon={<Icon name="terminal" />} shortcut={showCombo('e')} onClick={() => promptToEdit()}>
+        Prompt to edit
+      </MenuItem>
       {canRetype(selection) && (
         <MenuItem icon={<Icon name="edit" />} blocked={blocked} onClick={() => stageAsks.tell('retype')}>
           Retype

@@ -9,6 +9,7 @@ import { NO_ANSWER } from '../player/player.ts';
 import { QualityToast } from '../player/QualityToast.tsx';
 import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
+import { StagePrompts } from './prompt/StagePrompts.tsx';
 import { CanvasJobStatus } from './CanvasJobStatus.tsx';
 import { EmptyPreview } from './EmptyPreview.tsx';
 import { GuidesLayer } from './guides/GuidesLayer.tsx';
@@ -84,6 +85,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             <GuidesLayer />
             <StageOverlay />
             <CommentLayer />
+            <StagePrompts />
           </FilmRoom>
           <div
             data-hidden={resting || undefined}

@@ -12,11 +12,10 @@ import { useAgentChoice } from '../agents/agentChoice.ts';
 import { AgentMissing, isAgentReady, isKnownReady, SendCancelled } from '../connect/connectAgent.ts';
 import { draftOf, isEmptyDraft, takeDraft, type Draft } from '../draft/draftStore.ts';
 import { takeBack } from '../draft/takeBack.ts';
-import { plainWords, referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
-import { splitAbilities } from '../references/wordsAndTools.ts';
+import { referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
 import { openRow } from '../staged/openRow.ts';
+import { correctRun } from './correctRun.ts';
 import { sendChatRequest, type ChatRequest } from './sendRequest.ts';
-import { whereaboutsOf } from './startRun.ts';
 
 interface SendOptions extends Pick<ChatRequest, 'more' | 'guide'> {
   /** What is chosen in the film while the person writes. */
@@ -49,10 +48,7 @@ export async function sendDraft(project: Folder, options: SendOptions = {}): Pro
   const { asked, editing, words } = taken;
   const rows = about ? [about, ...taken.rows] : taken.rows;
   try {
-    const correction = plainWords(splitAbilities(words).words).trim();
-    const isTaken =
-      steer && (await desktop.agent.steer(steer, correction, { playhead: whereaboutsOf(project).playhead })) !== null;
-    if (!isTaken) {
+    if (!steer || !(await correctRun(project, steer, words))) {
       const earlier = editing && (await clearForEdit(editing.jobId));
       await sendChatRequest({
         project,

@@ -1,8 +1,10 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import type { ClipInRange, RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 
@@ -21,9 +23,12 @@ export function chosenThing(studio: Studio): ChosenThing | undefined {
     const label = `${filmTime(rangeSelection.start)} to ${filmTime(rangeSelection.end)}`;
     return { label, ...rangeSelection };
   }
-  const items = elements
-    .filter((element) => studio.selectedElementIds.has(keyOf(element)))
-    .map((element) => ({ selector: selectorOf({ ...element, id: element.domId }), label: element.label }))
+  const together =
+    studio.stageOthers.length > 0 && stageSelection ? [stageSelection, ...studio.stageOthers] : undefined;
+  const clips = elements.filter((element) => studio.selectedElementIds.has(keyOf(element)));
+  // Things of the picture need not be clips of the timeline.
+  const items = (together ?? clips.map((clip) => ({ ...clip, id: clip.domId })))
+    .map((one) => ({ selector: selectorOf(one), label: one.label }))
     .filter(({ label, selector }) => label && selector);
   if (items.length > 1) {
     return { label: items.map(({ label }) => label).join(', '), several: JSON.stringify(items) };
@@ -40,11 +45,33 @@ export function selectorOf({ id, selector, vnaId }: { [Name in keyof PatchTarget
   return vnaId ? `[data-vna-id="${CSS.escape(vnaId)}"]` : selector;
 }
 
+/** What is chosen, thing by thing; none for a stretch of the film. */
+export function thingsOf(thing: ChosenThing): { selector: string; label: string }[] {
+  if ('several' in thing) return JSON.parse(thing.several) as { selector: string; label: string }[];
+  return 'selector' in thing ? [{ selector: thing.selector, label: thing.label }] : [];
+}
+
+/** Takes one thing out of the choice; the others stay chosen. */
+export function letGoOf(selector: string): void {
+  const { elements, selectedElementIds, stageClip, stageOthers, stageSelection, ...studio } = useStudio.getState();
+  if (!stageSelection || stageOthers.length === 0) {
+    const isIt = (clip: TimelineElement) => selectorOf({ ...clip, id: clip.domId }) === selector;
+    return studio.select(
+      [...selectedElementIds].filter((key) => !elements.some((clip) => keyOf(clip) === key && isIt(clip))),
+    );
+  }
+  const [first = null, ...others] = [stageSelection, ...stageOthers].filter((one) => selectorOf(one) !== selector);
+  const clipsOf = (things: readonly DomEditSelection[]) =>
+    elements.filter(({ vnaId }) => vnaId !== undefined && things.some((one) => one.vnaId === vnaId)).map(keyOf);
+  const [clip = null] = first === stageSelection ? [stageClip] : first ? clipsOf([first]) : [];
+  studio.selectOnStage(first, clip, others, clipsOf(others));
+}
+
 /** The choice as a row of the next request. It says nothing by itself. */
 export function chosenRow({ label, ...thing }: ChosenThing): EditRow {
   const target: RequestTarget =
     'several' in thing
-      ? { kind: 'elements', items: JSON.parse(thing.several) as { selector: string; label: string }[] }
+      ? { kind: 'elements', items: thingsOf({ label, ...thing }) }
       : 'selector' in thing
         ? { kind: 'element', label, ...thing }
         : { kind: 'range', ...thing, clips: clipsDuring(thing) };

@@ -1,0 +1,60 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Box } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useState, type ReactNode } from 'react';
+import { useBoxPlace } from '../../comments/useBoxPlace.ts';
+import { claimComposer } from '../../composer/draft/inlineComposer.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+
+interface BesideBoxProps {
+  label: string;
+  /** Screen pixels to one pixel of the film. */
+  scale: number;
+  /** What it stands beside, in pixels of the film. The same list as long as nothing moves. */
+  things: readonly Box[];
+  point?: Points[number] | undefined;
+  /** By it the box is dragged. */
+  head: ReactNode;
+  /** `leave` gives the focus back to where it came from, for those who came by the keyboard. */
+  children: (leave: () => void) => ReactNode;
+  onClose: () => void;
+}
+
+const noStrokes: Points[] = [];
+
+/** A small box with words beside things of the picture. One is open at a time. */
+export function BesideBox({ children, head, label, onClose, point, scale, things }: BesideBoxProps) {
+  const { player } = useFilm();
+  const [time] = useState(() => player.playhead.time());
+  const { box, drag } = useBoxPlace({ time, strokes: noStrokes, things, ...(point && { point }) }, scale);
+  const [opener] = useState(() => document.querySelector<HTMLElement>(':is(button, [data-clip]):focus-visible'));
+  useEffect(() => claimComposer('stage', onClose), [onClose]);
+  const leave = () => opener?.focus();
+  return (
+    <div
+      ref={box}
+      role="dialog"
+      aria-label={label}
+      data-edit-prompt
+      className="pointer-events-auto absolute z-3 w-[320px] origin-top rounded-panel bg-raised p-1.5 text-tool text-ink shadow-pop transition-[opacity,scale] duration-150 ease-land starting:scale-97 starting:opacity-0"
+      onPointerDown={(event) => event.stopPropagation()}
+    >
+      <div className="flex min-h-tool cursor-grab touch-none items-center gap-1.5 pl-1.5" onPointerDown={drag}>
+        {head}
+        <IconButton
+          size="tool"
+          label="Close"
+          shortcut="Esc"
+          onClick={() => {
+            onClose();
+            leave();
+          }}
+        >
+          <Icon name="close" size={13} />
+        </IconButton>
+      </div>
+      {children(leave)}
+    </div>
+  );
+}
