@@ -1,3 +1,4 @@
+import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
 import { RunMark } from '../../runs/RunMark.tsx';
@@ -7,6 +8,9 @@ import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { shortAge } from '../../frame/relativeTime.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
+import { useRenaming } from '../projects/projectActions.ts';
+import { ProjectMenuItems } from '../projects/ProjectMenuItems.tsx';
+import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
 
 export function ProjectList({ folded }: { folded: boolean }) {
   const { at, projects } = useRecentProjects();
@@ -37,13 +41,26 @@ export function ProjectList({ folded }: { folded: boolean }) {
 
 function ProjectRow({ project, folded }: { project: RecentProject; folded: boolean }) {
   const { name, path, folderGone, editedAt, openedAt } = project;
+  const isRenamed = useRenaming((renaming) => renaming.path === path);
+  if (isRenamed && !folded) return <ProjectRenameField project={project} />;
   return (
-    <SidebarRow
-      icon={<ProjectPicture project={project} />}
-      label={name}
-      note={folderGone ? 'Missing' : <RunMark project={project}>{shortAge(editedAt ?? Date.parse(openedAt))}</RunMark>}
-      folded={folded}
-      onPress={() => void navigateTo({ kind: 'project', path })}
-    />
+    <ContextMenu
+      aria-label={`Actions for ${name}`}
+      trigger={
+        <div>
+          <SidebarRow
+            icon={<ProjectPicture project={project} />}
+            label={name}
+            note={
+              folderGone ? 'Missing' : <RunMark project={project}>{shortAge(editedAt ?? Date.parse(openedAt))}</RunMark>
+            }
+            folded={folded}
+            onPress={() => void navigateTo({ kind: 'project', path })}
+          />
+        </div>
+      }
+    >
+      <ProjectMenuItems project={project} />
+    </ContextMenu>
   );
 }

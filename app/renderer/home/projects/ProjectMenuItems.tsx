@@ -1,0 +1,40 @@
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { systemWords } from '../../frame/platform.ts';
+import { actOnProject, type ProjectAct } from './projectActions.ts';
+
+/** Everything that can be done to a project in the list. A browser tab lacks what needs the computer's own windows. */
+export function ProjectMenuItems({ project }: { project: RecentProject }) {
+  const item = (act: ProjectAct, label: string, tone?: 'danger') => (
+    <MenuItem tone={tone} onClick={() => void actOnProject(act, project)}>
+      {label}
+    </MenuItem>
+  );
+  if (project.folderGone) {
+    return (
+      <>
+        {'chooseFolder' in desktop.projects && item('find', 'Find it')}
+        {item('remove', 'Remove from Home')}
+      </>
+    );
+  }
+  return (
+    <>
+      {item('rename', 'Rename')}
+      {!project.film && item('duplicate', 'Duplicate')}
+      {'undoLastRun' in desktop.agent && item('undo-last-run', 'Undo last run')}
+      {!project.archived && item('pin', project.pinned ? 'Unpin' : 'Pin')}
+      {item('archive', project.archived ? 'Restore' : 'Archive')}
+      <MenuSeparator />
+      {'reveal' in desktop.projects && item('reveal', systemWords.reveal)}
+      {item('copy-path', 'Copy path')}
+      {!project.film && 'trash' in desktop.projects && (
+        <>
+          <MenuSeparator />
+          {item('trash', `Move to ${systemWords.trashName}`, 'danger')}
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,67 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { copyText } from '../../frame/copyText.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence } from '../../frame/reports.ts';
+
+export type ProjectAct =
+  | 'find'
+  | 'rename'
+  | 'duplicate'
+  | 'undo-last-run'
+  | 'pin'
+  | 'archive'
+  | 'reveal'
+  | 'copy-path'
+  | 'trash'
+  | 'remove';
+
+/** The project whose name is being typed, wherever it is listed. */
+export const useRenaming = create<{ path: Folder | null }>(() => ({ path: null }));
+
+const { showNotice } = noticeChannel('sessions');
+
+/** What a person does with a project in the list, from any row, tile or key. */
+export async function actOnProject(act: ProjectAct, project: RecentProject): Promise<void> {
+  try {
+    await run(act, project);
+  } catch (failure) {
+    showNotice(failureSentence(failure), 'error');
+  }
+}
+
+async function run(act: ProjectAct, { path, pinned = false, archived = false }: RecentProject) {
+  const { projects } = desktop;
+  switch (act) {
+    case 'find': {
+      const folder = await projects.chooseFolder();
+      if (folder) await projects.relink(path, folder);
+      return;
+    }
+    case 'rename':
+      return useRenaming.setState({ path });
+    case 'duplicate':
+      await projects.duplicate(path);
+      return;
+    case 'undo-last-run': {
+      const answer = await desktop.agent.undoLastRun(path);
+      if (!answer.ok) showNotice(answer.reason, 'error');
+      return;
+    }
+    case 'pin':
+      return projects.organize(path, 'pinned', !pinned);
+    case 'archive':
+      return projects.organize(path, 'archived', !archived);
+    case 'reveal':
+      return projects.reveal(path);
+    case 'copy-path':
+      return showNotice((await copyText(path)) ? 'Copied.' : 'Could not copy.');
+    case 'remove':
+      return projects.remove(path);
+    case 'trash': {
+      const { failed } = await projects.trash([path]);
+      for (const { reason } of failed) showNotice(reason, 'error');
+    }
+  }
+}
