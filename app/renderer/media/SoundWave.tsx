@@ -4,9 +4,7 @@ import { memo, useEffect, useRef } from 'react';
 import type { SoundLevels } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { useSoundLevels } from '../studio/soundLevels.ts';
 
-interface SoundWaveProps {
-  projectId: string;
-  path: ProjectPath;
+interface WaveProps {
   /** The stretch of the recording that is drawn; the whole of it where none is given. */
   from?: Seconds;
   seconds?: Seconds;
@@ -14,6 +12,11 @@ interface SoundWaveProps {
   automation?: string | undefined;
   /** How long the stretch plays in the film. */
   lasts?: Seconds;
+}
+
+interface SoundWaveProps extends WaveProps {
+  projectId: string;
+  path: ProjectPath;
   onDuration?: (seconds: Seconds) => void;
 }
 
@@ -21,16 +24,24 @@ interface SoundWaveProps {
 const STEP = 2.5;
 const STROKE = 1.4;
 
-/** The outline of a sound in the colour of its text. */
-export const SoundWave = memo(function SoundWave(props: SoundWaveProps) {
-  const { automation, from = 0, lasts, onDuration, path, projectId, seconds } = props;
-  const canvas = useRef<HTMLCanvasElement>(null);
+/** The outline of a project's sound in the colour of its text. */
+export const SoundWave = memo(function SoundWave({ onDuration, path, projectId, ...stretch }: SoundWaveProps) {
   const levels = useSoundLevels(projectId, path);
-
   useEffect(() => {
     if (levels) onDuration?.(levels.bins.length * levels.binSeconds);
   }, [levels, onDuration]);
+  return <LevelsWave levels={levels} {...stretch} />;
+});
 
+/** The same for a sound whose levels are known to whoever shows it. */
+export function LevelsWave({
+  automation,
+  from = 0,
+  lasts,
+  levels,
+  seconds,
+}: WaveProps & { levels: SoundLevels | undefined }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
   useEffect(() => {
     const element = canvas.current!;
     if (!levels) return;
@@ -51,7 +62,7 @@ export const SoundWave = memo(function SoundWave(props: SoundWaveProps) {
   }, [levels, from, seconds, automation, lasts]);
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;
-});
+}
 
 function drawWave(
   canvas: HTMLCanvasElement,

@@ -193,12 +193,14 @@ test('after a crash the request is there, with the conversation it had begun; on
   runs.table.unqueue(send('never mind'));
   await until(id, (job) => job.log.length);
   await expect.poll(async () => (await readJobLog(project)).jobs.some(({ sessionId }) => sessionId)).toBe(true);
-  const later = start().runs;
-  await later.open(project);
-  expect(later.table.list(project)).toMatchObject([
+  const later = start();
+  await later.runs.open(project);
+  expect(later.runs.table.list(project)).toMatchObject([
     { id: waiting, status: 'cancelled', failure: { message: 'Vantora was closed before this was finished.' } },
     { id, status: 'cancelled', cutOff: true, sessionId: expect.any(String) as string },
   ]);
+  // The number of the one that was taken back is not given again.
+  expect(later.runs.table.find(later.send('wait'))?.number).toBe(4);
 });
 
 test('ended runs are there after a new start, also when a line of their log is damaged', async () => {

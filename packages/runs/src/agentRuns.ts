@@ -47,7 +47,9 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
   table.onEvent(({ job }) => job.activity === 'Starting' && held.look());
 
   async function restore(project: Folder) {
-    for (const job of await restoreJobs(project, await computer())) {
+    const { highestNumber, jobs: logged } = await restoreJobs(project, await computer());
+    table.noteNumber(project, highestNumber);
+    for (const job of logged) {
       const isCopy = (table.find(job.id)?.projectPath ?? project) !== project;
       // What was to go on does so in the project that it was asked for.
       if (isCopy || job.own.logged.ranIn !== project) {

@@ -64,6 +64,7 @@ function readLine(text: string): Read {
 export async function readJobLog(project: Folder, { includeCleared = false } = {}) {
   const jobs = new Map<unknown, Fields>();
   const issues: LogIssue[] = [];
+  let highestNumber = 0;
   let line = 0;
   try {
     for await (const text of createInterface({ input: createReadStream(jobLogFile(project)), crlfDelay: Infinity })) {
@@ -71,23 +72,27 @@ export async function readJobLog(project: Folder, { includeCleared = false } = {
       if (!text.trim()) continue;
       const read = readLine(text);
       if (typeof read === 'string') issues.push({ code: read, line });
-      else if ('job' in read) jobs.set(read.job.id, read.job);
-      else if (!includeCleared) jobs.delete(read.cleared.id);
+      else if ('job' in read) {
+        jobs.set(read.job.id, read.job);
+        if (Number.isSafeInteger(read.job.number)) highestNumber = Math.max(highestNumber, read.job.number as number);
+      } else if (!includeCleared) jobs.delete(read.cleared.id);
     }
   } catch (cause) {
     if ((cause as NodeJS.ErrnoException).code !== 'ENOENT') issues.push({ code: 'read-failed', cause });
   }
   jobs.delete(undefined);
-  return { jobs: [...jobs.values()], issues };
+  return { jobs: [...jobs.values()], highestNumber, issues };
 }
 
-/** Ended jobs as the table keeps them. What was at work when the app stopped is none. */
-export async function restoreJobs(project: Folder, secret: string): Promise<JobRecord[]> {
-  const { jobs, issues } = await readJobLog(project);
+/** Ended jobs as the table keeps them. What was at work when the app stopped is none. `highestNumber`: also of those taken back. */
+export async function restoreJobs(
+  project: Folder,
+  secret: string,
+): Promise<{ jobs: JobRecord[]; highestNumber: number }> {
+  const { jobs, highestNumber, issues } = await readJobLog(project);
   for (const { code, line, cause } of issues) noteError(cause ?? new Error(code), 'jobLog', { line: line ?? 0 });
-  return jobs
-    .map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)))
-    .filter((job) => job !== undefined);
+  const restored = jobs.map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)));
+  return { jobs: restored.filter((job) => job !== undefined), highestNumber };
 }
 
 async function isFolder(path: string) {

@@ -96,8 +96,10 @@ export function createJobTable({ run, log }: JobTableParts) {
     ![...busy.keys()].some((id) => jobs.get(id)?.lane === lane || chatLane(jobs.get(id)?.movedFrom ?? '') === lane);
   const isIn = (project: Folder, job: JobRecord) => job.projectPath === project || job.movedFrom === project;
   const hasActive = (project: Folder) => all().some((job) => isIn(project, job) && (isActive(job) || busy.has(job.id)));
-  const nextNumber = (project: Folder) =>
-    1 + all().reduce((most, job) => Math.max(most, job.projectPath === project ? (job.number ?? 0) : 0), 0);
+  /** The latest number by project: one that was taken back is not given again. */
+  const numbers = new Map<Folder, number>();
+  const noteNumber = (project: Folder, number = 0) => numbers.set(project, Math.max(number, numbers.get(project) ?? 0));
+  const nextNumber = (project: Folder) => 1 + (numbers.get(project) ?? 0);
 
   function start(job: JobRecord) {
     job.status = 'running';
@@ -199,6 +201,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       const isRestart = corrected !== undefined && isAtWork(corrected);
       if (isRestart && all().some((other) => other.lane === job.lane && other.status === 'queued'))
         job.startedAt = corrected.startedAt + 1;
+      noteNumber(job.projectPath, number);
       insert(job, isInLine ? edited : isRestart ? corrected : undefined);
       if (notTaken) {
         Object.assign(job, { status: 'failed', failure: notTaken, message: notTaken.message });
@@ -209,9 +212,13 @@ export function createJobTable({ run, log }: JobTableParts) {
       if (job.status !== 'running') publish(job);
       return id;
     },
+    /** Numbers up to this one were given on earlier days. */
+    noteNumber,
     /** Ended jobs of earlier days, and sessions of outside programs. One that the table has is never replaced. */
     add(job: JobRecord) {
-      if (!jobs.has(job.id)) jobs.set(job.id, job);
+      if (jobs.has(job.id)) return;
+      jobs.set(job.id, job);
+      noteNumber(job.projectPath, job.number);
     },
     find: (id: string) => jobs.get(id),
     show: (id: string): AgentJob | undefined => (jobs.has(id) ? shown(jobs.get(id)!) : undefined),
@@ -282,6 +289,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       for (const job of all()) if ((project ?? job.projectPath) === job.projectPath) address(job.id);
     },
     move(from: Folder, to: Folder) {
+      noteNumber(to, numbers.get(from));
       for (const job of all()) {
         if (job.projectPath !== from) continue;
         job.own.logged.ranIn ??= from;
@@ -302,6 +310,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       log.clear(job);
       const home = job.movedFrom ?? job.projectPath;
       Object.assign(job, { number: nextNumber(project), projectPath: project, chatStart });
+      noteNumber(project, job.number);
       job.movedFrom = home === project ? undefined : home;
       job.lane = laneOf(job);
       // They name files of the project that it has left, whose step of the history tells of them.

@@ -214,6 +214,14 @@ function peekOf(item: StripItem, { project }: PromptPlace): Omit<Peek, 'line'> {
     isOriginal: kind === 'image',
     video: kind === 'video' ? src : undefined,
     text: isReadable(name) ? src : undefined,
-    sound: kind === 'audio' && project && path ? { projectId: project.id, path } : undefined,
+    sound: kind === 'audio' ? soundOf(item, project && path ? { projectId: project.id, path } : undefined) : undefined,
   };
+}
+
+/** Bytes. What is larger would take the page seconds to read. */
+const LARGEST_HELD = 8e6;
+
+function soundOf({ file: { src }, key }: StripItem, own: Peek['sound']): Peek['sound'] {
+  const isSmall = (heldFile(key)?.size ?? Infinity) <= LARGEST_HELD;
+  return own ?? (src && isSmall ? { address: src } : undefined);
 }

@@ -1,12 +1,14 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
+import type { SoundLevels } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { usePlayableVideo } from '../../media/playableVideo.ts';
 import type { PlayerElement } from '../../player/playerElement.ts';
 import { useFilmAddress } from '../../studio/frameToken.ts';
-import { SoundWave } from '../../media/SoundWave.tsx';
+import { LevelsWave, SoundWave } from '../../media/SoundWave.tsx';
+import { decodeSound } from '../../studio/media/soundWork.ts';
 
 /** What can be shown of a thing before it is opened. */
 export interface Peek {
@@ -21,7 +23,8 @@ export interface Peek {
   film?: { projectId: string; scene?: ProjectPath } | undefined;
   /** The address of a text, whose beginning is shown. */
   text?: string | undefined;
-  sound?: { projectId: string; path: string } | undefined;
+  /** A project's own, or the address of one that is in no project yet. */
+  sound?: { projectId: string; path: string } | { address: string } | undefined;
 }
 
 const frame = 'relative block max-h-44 w-full rounded-clip bg-sunk object-contain';
@@ -60,7 +63,7 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
         />
       ) : sound ? (
         <span className={`${frame} h-16 px-2 py-3 text-accent-ink`}>
-          <SoundWave {...sound} />
+          {'address' in sound ? <HeldWave {...sound} /> : <SoundWave {...sound} />}
         </span>
       ) : text ? (
         <Excerpt address={text} />
@@ -114,6 +117,28 @@ function FilmPeek({ picture, projectId, scene }: NonNullable<Peek['film']> & { p
       {!rests && picture && <img alt="" src={picture} className="absolute inset-0 size-full object-contain" />}
     </span>
   );
+}
+
+/** Seconds for which one stroke at most is drawn. */
+const BIN = 0.05;
+
+function HeldWave({ address }: { address: string }) {
+  const [levels, setLevels] = useState<SoundLevels>();
+  useEffect(() => {
+    const stop = new AbortController();
+    decodeSound(address, { signal: stop.signal }).then(
+      ({ channels, sampleRate }) => {
+        const length = Math.round(BIN * sampleRate);
+        const loudest = (from: number) =>
+          Math.max(...channels.map((channel) => Math.max(...channel.subarray(from, from + length).map(Math.abs))));
+        const count = Math.ceil((channels[0]?.length ?? 0) / length);
+        setLevels({ binSeconds: BIN, bins: Array.from({ length: count }, (_, bin) => loudest(bin * length)) });
+      },
+      () => undefined,
+    );
+    return () => stop.abort();
+  }, [address]);
+  return <LevelsWave levels={levels} />;
 }
 
 function Excerpt({ address }: { address: string }) {

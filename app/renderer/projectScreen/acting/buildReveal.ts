@@ -20,6 +20,8 @@ const MANY = 4;
 /** Milliseconds between two clips. */
 const PACE = { calm: 240, quick: 70 };
 const spring = springCurve(420, 22);
+/** Seconds. */
+const ROUNDING = 0.01;
 
 /** Clips that the person has seen, by project: what was there when a film is opened again never comes in anew. */
 const seenIn = new Map<string, Set<string>>();
@@ -38,10 +40,14 @@ export function revealBuild({ id, player, store }: Film): () => void {
   let isNewFilm = false;
   let isOpened = false;
 
-  const pending = () => new Set(useFirstVideo.getState().status?.pendingIds);
+  /** What is still to come; sounds of the whole film wait for the last scene. */
+  function waits({ domId, duration, id: own, tag }: TimelineElement): boolean {
+    const pending = useFirstVideo.getState().status?.pendingIds ?? [];
+    const isSoundtrack = tag === 'audio' && duration >= player.store.getState().duration - ROUNDING;
+    return pending.includes(domId ?? own) || (isSoundtrack && pending.length > 0);
+  }
   function hold() {
-    const ids = pending();
-    const waiting = useStudio.getState().elements.filter(({ domId, id: own }) => ids.has(domId ?? own));
+    const waiting = useStudio.getState().elements.filter(waits);
     const keys = [...waiting, ...queue].map((clip) => `[data-timeline-focus-id="${CSS.escape(keyOf(clip))}"]`);
     held.textContent = keys.length > 0 ? `:is(${keys.join()}) { visibility: hidden }` : '';
   }
@@ -50,8 +56,7 @@ export function revealBuild({ id, player, store }: Film): () => void {
     const { elements, timelineReady } = useStudio.getState();
     if (!timelineReady) return;
     const isBuilding = useFirstVideo.getState().phase === 'building' || isNewFilm;
-    const ids = pending();
-    const fresh = elements.filter((clip) => !seen.has(keyOf(clip)) && !ids.has(clip.domId ?? clip.id));
+    const fresh = elements.filter((clip) => !seen.has(keyOf(clip)) && !waits(clip));
     for (const clip of fresh) seen.add(keyOf(clip));
     if (isOpened && isBuilding && !reducedMotion() && !document.hidden) queue.push(...fresh);
     isOpened = true;

@@ -6,11 +6,13 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { track } from '../../frame/reports.ts';
+import type { Player } from '../../player/player.ts';
 import { elementWithSelector, type Found } from '../layers/selectElement.ts';
 import { keyOf, targetOf } from '../clipKey.ts';
 import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
 import { timedDelete } from '../reports/editReports.ts';
 import { useStudio } from '../store/studioStore.ts';
+import { pinScale } from '../tracks/timelineScale.ts';
 import { chosenClips, editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { editOfLayers, madeByScript } from './layerSteps.ts';
@@ -30,9 +32,11 @@ type DeleteEdits = Pick<
 type Route = 'clip' | 'selection' | 'pick';
 type Named = PatchTarget & { label: string };
 
+type DeleteParts = Pick<EditParts, 'edit' | 'link' | 'tell' | 'blockReason'> & { player: Pick<Player, 'store'> };
+
 /** Takes things out of the film, for good or from sight. */
-export function createDeleteEdits(parts: Pick<EditParts, 'edit' | 'link' | 'tell' | 'blockReason'>): DeleteEdits {
-  const { edit, link, tell, blockReason } = parts;
+export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
+  const { edit, link, tell, blockReason, player } = parts;
 
   /** A page without them has to be loaded anew; the one on the screen loses them at once. */
   function hideLive(targets: readonly PatchTarget[]): () => void {
@@ -52,8 +56,10 @@ export function createDeleteEdits(parts: Pick<EditParts, 'edit' | 'link' | 'tell
       track(`timeline_delete_press:${route}:refused-${blocked === null ? 'other' : 'run'}:under-1s`);
       return refuse(tell, blocked ?? `“${locked!.label}” is locked. Unlock it first.`);
     }
-    const { selectOnStage, showAhead } = useStudio.getState();
+    const { elements, selectOnStage, showAhead } = useStudio.getState();
     const keys = new Set(clips.map(keyOf));
+    // The next first clip is seen whole again.
+    if (keys.size < elements.length) pinScale(player.store.getState().duration);
     const named = (clip: TimelineElement) => ({ ...targetOf(clip), label: clip.label });
     const showAgain = hideLive(clips.map(named));
     const shown = showAhead((all) => all.filter((one) => !keys.has(keyOf(one))));

@@ -113,12 +113,18 @@ function lanesOf({ automation }: TimelineElement): AutomationFile {
   return automation ? parseAutomationFile(automation) : { version: 1, lanes: [] };
 }
 
+/** Somebody may speak on one side alone. */
+function mixed(channels: readonly Float32Array[]): Float32Array {
+  if (channels.length === 1) return channels[0]!;
+  return channels[0]!.map((_, at) => channels.reduce((sum, channel) => sum + channel[at]!, 0) / channels.length);
+}
+
 /** What is heard of a clip's recording, at the clip's own speed. Undefined where it has no sound that can be read. */
 async function heardOf(projectId: string, clip: TimelineElement): Promise<Float32Array | undefined> {
   const path = pathOfFile(clip.src!);
   const sound = path && (await decodeSound(fileAddress(projectId, path), { rate: RATE }).catch(() => undefined));
-  const channel = sound ? sound.channels[0] : undefined;
-  if (!channel) return undefined;
+  if (!sound || sound.channels.length === 0) return undefined;
+  const channel = mixed(sound.channels);
   const { sourceOf } = clipClock(clip);
   const heard = new Float32Array(Math.round(clip.duration * RATE));
   for (let block = 0; block < heard.length; block += BLOCK) {

@@ -12,6 +12,7 @@ import { usePlayer } from '../../studio/FilmContext.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { spansOf } from '../../studio/tracks/gaps.ts';
+import { fittingScale, pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
 import { zoomToRange } from '../view/zoomToRange.ts';
 import { ShortcutSheet, useShortcutSheet } from './ShortcutSheet.tsx';
 
@@ -60,6 +61,7 @@ export function TimelineOptions({ open, onOpen }: TimelineOptionsProps) {
         </CheckboxMenuItem>
         <MenuSeparator />
         <ZoomToChosen />
+        <ZoomLevel />
         <MenuSeparator />
         <CheckboxMenuItem checked={activeTool === 'razor'} onCheckedChange={(on) => setTool(on ? 'razor' : 'select')}>
           Razor
@@ -83,6 +85,17 @@ export function TimelineOptions({ open, onOpen }: TimelineOptionsProps) {
       </DropdownMenu>
       <ShortcutSheet anchor={button} />
     </>
+  );
+}
+
+/** In per cent of the scale at which the whole film is in sight. */
+function ZoomLevel() {
+  const duration = usePlayer((player) => player.duration);
+  const level = useScale((scale) => pixelsPerSecond(scale, duration) / fittingScale(scale.width, duration));
+  return (
+    <MenuItem disabled shortcut={`${Math.round(level * 100)}%`}>
+      Zoom
+    </MenuItem>
   );
 }
 

@@ -9,7 +9,7 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import type { ClipLane } from '../../studio/tracks/clipLanes.ts';
 import { kindOf } from '../../studio/tracks/clipKind.ts';
-import { scaleNow } from '../view/timelineGeometry.ts';
+import { pageSize, scaleNow } from '../view/timelineGeometry.ts';
 import { useClipKeyframes } from './openLanes.ts';
 import { EaseEditor } from './EaseEditor.tsx';
 
@@ -159,7 +159,7 @@ function Keyframe({ clip, lane, marker, isOnFace = false }: KeyframeProps) {
     });
   }
 
-  /** The arrows go to the keyframes beside it, up and down to the other lanes. */
+  /** The arrows go to the keyframes beside it, up and down, by pages too, to the other lanes. */
   function press(event: KeyboardEvent<HTMLElement>) {
     if (event.key === 'Enter' || event.key === ' ') choose();
     else if (event.key === 'Delete' || event.key === 'Backspace') {
@@ -204,10 +204,12 @@ function reachKeyframe(key: string, from: HTMLElement): boolean {
     (step === undefined ? sorted.at(ends[key]!) : sorted[sorted.indexOf(from) + step])?.focus();
     return true;
   }
-  if (key !== 'ArrowUp' && key !== 'ArrowDown') return false;
   const lanes = [...document.querySelectorAll('[data-timeline-lane]')].filter((one) => all(one).length > 0);
-  const next = lanes[lanes.indexOf(lane) + (key === 'ArrowUp' ? -1 : 1)];
-  if (!next) return false;
+  const at = lanes.indexOf(lane);
+  const tops = lanes.map((one) => one.getBoundingClientRect().top);
+  const by = { ArrowUp: -1, ArrowDown: 1, PageUp: -pageSize(tops, at, -1), PageDown: pageSize(tops, at, 1) }[key];
+  const next = by !== undefined && lanes[Math.min(lanes.length - 1, Math.max(0, at + by))];
+  if (!next || next === lane) return false;
   const distance = (one: HTMLElement) => Math.abs(placeOf(one) - placeOf(from));
   all(next)
     .toSorted((one, other) => distance(one) - distance(other))[0]!

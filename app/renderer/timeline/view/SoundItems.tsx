@@ -1,3 +1,4 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { keyActions } from '@vantora/kit/keys/keyActions.data.ts';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
@@ -5,6 +6,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Film } from '../../studio/film.ts';
 import { carveOf, voicesOver } from '../../studio/media/duckUnderVoice.ts';
+import { beatsOf, changedBeats } from '../../studio/media/clipBeats.ts';
 import { makeRoom } from '../../studio/media/makeRoom.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { openGain } from './gainDialog.ts';
@@ -15,6 +17,9 @@ export function SoundItems({ clip, refused }: { clip: TimelineElement; refused: 
   const elements = useStudio((studio) => studio.elements);
   const { isOn } = carveOf(clip);
   const isFixed = refused !== null || clip.timelineLocked === true;
+  const now = film.player.playhead.time();
+  const isInside = now >= clip.start && now < clip.start + clip.duration;
+  const changedBeat = isInside && changedBeats(film.id, clip, { to: now });
   return (
     <>
       <MenuItem
@@ -25,6 +30,17 @@ export function SoundItems({ clip, refused }: { clip: TimelineElement; refused: 
       >
         Audio Gain…
       </MenuItem>
+      {beatsOf(film.id, clip).length > 0 && (
+        <MenuItem
+          blocked={refused}
+          disabled={clip.timelineLocked || !changedBeat}
+          onClick={() =>
+            changedBeat && film.edits.onSetElementAttributeQuiet(clip, names.beats, changedBeat.value, 'Add a beat')
+          }
+        >
+          Add a beat at the playhead
+        </MenuItem>
+      )}
       {clip.tag === 'audio' && (isOn || voicesOver(clip, elements).length > 0) && (
         <MenuItem
           role="menuitemcheckbox"

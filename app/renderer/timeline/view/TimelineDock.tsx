@@ -35,6 +35,10 @@ export function TimelineDock({ open, height, onOpen }: TimelineDockProps) {
           <div className="group/rows relative flex min-w-0 flex-1 flex-col">
             <TrackView />
             <RangeEditHint />
+            <i
+              aria-hidden
+              className="pointer-events-none absolute inset-0 z-7 hidden rounded-control inset-ring-2 inset-ring-accent group-has-data-drop-over/rows:block"
+            />
           </div>
           {meters && <MeterStrip />}
         </div>

@@ -62,6 +62,7 @@ export function TrackView() {
   const razor = useStudio((studio) => studio.activeTool === 'razor');
   const selected = useStudio((studio) => studio.selectedElementId);
   const inScene = useFilmState((state) => state.scene !== null);
+  const locked = useFilmState(({ locks }) => locks.timelineLocked);
   const atWork = useFilmState((state) => state.atWork);
   const duration = usePlayer((player) => player.duration);
   const isWhole = useScale(({ zoom }) => zoom === 'fit');
@@ -118,7 +119,7 @@ export function TrackView() {
       onPointerLeave={razor ? endDrag : undefined}
       onPointerDown={press}
       onDoubleClick={({ target }) =>
-        inScene && !(target as Element).closest('[data-clip], button, .sticky') && film.leave()
+        inScene && !locked && !(target as Element).closest('[data-clip], button, .sticky') && film.leave()
       }
     >
       <div
@@ -135,7 +136,8 @@ export function TrackView() {
         <ClipMenu
           place={place}
           trigger={
-            <div className="relative" data-timeline-rows onContextMenu={openMenu}>
+            // Below the last row there is room for a new one.
+            <div className="relative pb-5" data-timeline-rows onContextMenu={openMenu}>
               {rows.map((row) => {
                 const head = groups.find((group) => group.rows[0] === row.index);
                 const height = geometry.getRowHeight(row.index);

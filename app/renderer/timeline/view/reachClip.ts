@@ -2,10 +2,15 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { KeyboardEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { trackLayout } from './timelineGeometry.ts';
+import { pageSize, trackLayout } from './timelineGeometry.ts';
 
-/** The arrows up and down reach the clip above or below that is nearest in time; Home and End the row's ends. */
-export function reachClip({ key, altKey }: Pick<KeyboardEvent, 'key' | 'altKey'>, clip: TimelineElement): boolean {
+type Press = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey'>;
+
+/**
+ * The arrows up and down reach the clip above or below that is nearest in time, Page Up and Page Down one that is as many rows
+ * away as are in sight. Home and End reach the row's ends, with the command key the first and the last row.
+ */
+export function reachClip({ key, altKey, ctrlKey, metaKey }: Press, clip: TimelineElement): boolean {
   // With Alt they take the clip along.
   if (altKey) return false;
   const { elements, select, focusOnTimeline } = useStudio.getState();
@@ -17,11 +22,16 @@ export function reachClip({ key, altKey }: Pick<KeyboardEvent, 'key' | 'altKey'>
   const rows = all.map(({ index }) => index).filter((row) => geometry.getRowHeight(row) > 0);
   const nearestIn = (row = -1) => inRow(row).sort((one, other) => distance(one) - distance(other))[0];
   const byStart = inRow(clip.track).sort((one, other) => one.start - other.start);
+  const at = rows.indexOf(clip.track);
+  const page = (sign: -1 | 1) => pageSize(rows.map(geometry.getRowTop), at, sign);
+  const isWhole = ctrlKey || metaKey;
   const places: Record<string, () => TimelineElement | undefined> = {
     ArrowUp: () => nearestIn(rows.toReversed().find((row) => row < clip.track)),
     ArrowDown: () => nearestIn(rows.find((row) => row > clip.track)),
-    Home: () => byStart[0],
-    End: () => byStart.at(-1),
+    PageUp: () => nearestIn(at > 0 ? rows[Math.max(0, at - page(-1))] : -1),
+    PageDown: () => nearestIn(at < rows.length - 1 ? rows[Math.min(rows.length - 1, at + page(1))] : -1),
+    Home: () => (isWhole ? nearestIn(rows[0]) : byStart[0]),
+    End: () => (isWhole ? nearestIn(rows.at(-1)) : byStart.at(-1)),
   };
   const reached = places[key]?.();
   if (!reached) return false;

@@ -18,6 +18,14 @@ export function trackLayout(): TrackLayout {
   return layOutTracks(elements, collapsedGroupIds, useOpenLanes.getState().lanes);
 }
 
+const RULER = 24;
+
+/** How many rows or lanes a page key passes: as many as are in sight from the one at `at` on. `sign`: -1 upwards. */
+export function pageSize(tops: readonly number[], at: number, sign: -1 | 1): number {
+  const room = (timelineViewport()?.clientHeight ?? 0) - RULER;
+  return tops.filter((top) => sign * (top - tops[at]!) >= 0 && sign * (top - tops[at]!) < room).length;
+}
+
 interface Origin {
   /** Of the film's beginning, however far the view is scrolled. */
   left: number;

@@ -22,18 +22,24 @@ export function useTimelineDrop() {
     return { start: snappedTimeAt(event, film), track: Math.floor(row), ...(insertRow !== null && { insertRow }) };
   };
 
+  const end = ({ currentTarget }: DragEvent) => {
+    currentTarget.removeAttribute('data-drop-over');
+    endDrag();
+  };
+
   return {
     onDragOver(event: DragEvent) {
       if (!takes(event)) return;
       event.preventDefault();
+      event.currentTarget.setAttribute('data-drop-over', '');
       const { start, track, insertRow = null } = placeOf(event);
       showDrag({ snapTime: start, row: insertRow === null ? track : null, insertRow });
     },
-    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
-      if (!currentTarget.contains(relatedTarget as Node | null)) endDrag();
+    onDragLeave(event: DragEvent) {
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null)) end(event);
     },
     onDrop(event: DragEvent) {
-      endDrag();
+      end(event);
       if (!takes(event)) return;
       event.preventDefault();
       const place = placeOf(event);

@@ -15,8 +15,8 @@ interface Parts {
 }
 
 const MOST_ELEMENTS = 2_000;
-/** A film written anew is looked at, not acted. */
-const MOST_ACTS = 24;
+/** Nobody could follow more. The others are as they are now at once. */
+const MOST_ACTS = 12;
 const SKIPPED = 'script, style, link, meta, template, noscript';
 /** Characters. What is larger just goes. */
 const LONGEST_REMAINS = 100_000;
@@ -60,8 +60,7 @@ export function actingRequests({ page, geometry, runtime }: Parts) {
     const { elements, shown } = look();
     const parents = new Map([...note.elements, ...elements].map(({ key, parent }) => [key, parent]));
     const changes = diffStageElements(note.elements, elements);
-    // Nobody could follow them all.
-    for (const change of changes.length > MOST_ACTS ? [] : changes) {
+    for (const change of changes.slice(0, MOST_ACTS)) {
       const element = change.kind === 'removed' ? undefined : shown.get(change.after.key);
       const show = showChange(page, change, element, note.remains, geometry.corner());
       if (show) running.push({ act: actOf(change, parents), show });

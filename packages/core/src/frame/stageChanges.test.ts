@@ -40,6 +40,11 @@ test.each<{ why: string; after: StageElement[]; changes: string[] }>([
     changes: ['retexted title'],
   },
   {
+    why: 'what is new pushes what stands below',
+    after: [card, title, element('new', 'card'), at(below, 0, 54)],
+    changes: ['added new'],
+  },
+  {
     why: 'what has its own place is never pushed',
     after: [card, { ...title, text: 'One and more', box: { ...title.box, height: 44 } }, at(below, 0, 54)],
     changes: ['retexted title', 'moved below'],

@@ -7,6 +7,8 @@ export type StageChange =
   | { kind: 'added'; after: StageElement }
   | { kind: 'removed'; before: StageElement };
 
+type Test = (element: StageElement) => boolean;
+
 interface Pair {
   before: StageElement;
   after: StageElement;
@@ -22,11 +24,14 @@ const REFLOW = 2;
  * ride along, colours that are inherited, neighbours that were pushed aside.
  */
 export function diffStageElements(before: readonly StageElement[], after: readonly StageElement[]): StageChange[] {
-  const pairs = matchElements(before, after);
+  // A place says who somebody is, and where, only while as many stand beside it as before.
+  const [countBefore, countAfter] = [siblings(before), siblings(after)];
+  const isSteady: Test = ({ parent }) => countBefore.get(parent) === countAfter.get(parent);
+  const pairs = matchElements(before, after, isSteady);
   const pairOf = new Map(pairs.map((pair) => [pair.after.key, pair]));
   const pushes = reflowIn(pairs);
   const changesOf = new Map(
-    pairs.map((pair) => [pair.after, changesIn(pair, pairOf.get(pair.after.parent ?? ''), pushes)]),
+    pairs.map((pair) => [pair.after, changesIn(pair, pairOf.get(pair.after.parent ?? ''), pushes, isSteady)]),
   );
 
   const kept = new Set(pairs.map((pair) => pair.before));
@@ -45,7 +50,7 @@ export function diffStageElements(before: readonly StageElement[], after: readon
 }
 
 /** By the surest sign first. What has been matched takes no further part. */
-function matchElements(before: readonly StageElement[], after: readonly StageElement[]): Pair[] {
+function matchElements(before: readonly StageElement[], after: readonly StageElement[], isSteady: Test): Pair[] {
   const [old, fresh] = [new Set(before), new Set(after)];
   const pairs: Pair[] = [];
   const pass = (sign: (element: StageElement) => string | null) => {
@@ -66,9 +71,6 @@ function matchElements(before: readonly StageElement[], after: readonly StageEle
   pass(({ vnaId }) => vnaId);
   pass(({ id, tag }) => (id === null ? null : `${tag}#${id}`));
   pass(({ tag, text }) => (text === '' ? null : `${tag}:${text}`));
-  // A place says who somebody is only where as many stand beside it as before.
-  const [countBefore, countAfter] = [before, after].map(siblings);
-  const isSteady = ({ parent }: StageElement) => countBefore!.get(parent) === countAfter!.get(parent);
   pass((element) => (element.vnaId === null && isSteady(element) ? element.key : null));
   pass((element) => (element.vnaId === null && !isSteady(element) ? shapeOf(element) : null));
   return pairs;
@@ -105,18 +107,21 @@ function reflowIn(pairs: readonly Pair[]): Map<string | null, Point> {
   return most;
 }
 
-function changesIn(pair: Pair, around: Pair | undefined, pushes: ReadonlyMap<string | null, Point>): StageChange[] {
+function changesIn(
+  pair: Pair,
+  around: Pair | undefined,
+  pushes: ReadonlyMap<string | null, Point>,
+  isSteady: Test,
+): StageChange[] {
   const { after, before } = pair;
   const way = displacement(pair);
   const others = around && displacement(around);
   const ridesAlong =
     others && isMore(others, STILL) && !isMore({ x: way.x - others.x, y: way.y - others.y }, 2 * STILL);
   const push = pushes.get(after.parent);
-  const isPushed =
-    !(before.placed && after.placed) &&
-    push !== undefined &&
-    Math.abs(way.x) <= push.x + REFLOW &&
-    Math.abs(way.y) <= push.y + REFLOW;
+  const isInReach = push && Math.abs(way.x) <= push.x + REFLOW && Math.abs(way.y) <= push.y + REFLOW;
+  // What comes or goes beside it pushes it too.
+  const isPushed = !(before.placed && after.placed) && (!isSteady(after) || isInReach);
   const isInherited =
     before.background === after.background &&
     around?.before.color === before.color &&
