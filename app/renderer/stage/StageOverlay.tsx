@@ -13,6 +13,8 @@ import { beginSweep, type MarqueeDrawing } from './marquee.ts';
 import { MarqueeLayer } from './MarqueeLayer.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { PassedFlash } from './PassedFlash.tsx';
+import { beginArrow } from './prompt/beginArrow.ts';
+import { useStagePrompt } from './prompt/stagePrompt.ts';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './SelectionTools.tsx';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
@@ -23,6 +25,7 @@ import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
 import { boundsOf, boxAround, isInside } from './turnedBox.ts';
 import { upright, usePlaces } from './usePlaces.ts';
+import { clicked, isNear, isPressedAgain, stepBack, type Press } from './walkDown.ts';
 import { useTextEditing } from './useTextEditing.ts';
 import { useWidth } from '../frame/useWidth.ts';
 
@@ -44,6 +47,7 @@ export function StageOverlay() {
   /** Grows with each press: what was asked before it is no answer after it. */
   const presses = useRef(0);
   const choosing = useRef<Promise<unknown>>(Promise.resolve());
+  const pressed = useRef<Press | null>(null);
   const [drawing, setDrawing] = useState<BoxDrawing | null>(null);
   const [marquee, setMarquee] = useState<MarqueeDrawing | null>(null);
   const [cropped, setCropped] = useState<string | null>(null);
@@ -56,6 +60,7 @@ export function StageOverlay() {
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
   const isHeld = useCanvasJobs((canvas) => isCanvasHeld(film.path, canvas));
+  const isPointing = useStagePrompt(({ drawn }) => drawn !== null);
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const { left, top } = area.current!.getBoundingClientRect();
@@ -67,14 +72,13 @@ export function StageOverlay() {
     kind: GestureKind,
     press: PointerEvent,
     target: Promise<GestureTarget | null>,
-    { grip, sweep }: { grip?: Grip; sweep?: ReturnType<typeof beginSweep> } = {},
+    more: Pick<Parameters<typeof beginGesture>[0], 'grip' | 'sweep' | 'point'> = {},
   ) {
     presses.current += 1;
     setHovered(null);
     beginGesture({
       kind,
-      ...(grip && { grip }),
-      ...(sweep && { sweep }),
+      ...more,
       press,
       film,
       target,
@@ -131,13 +135,30 @@ export function StageOverlay() {
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;
     film.player.pause();
-    const target =
-      selection && meansWholePath(event)
-        ? targetOf(selection).then((held) => ({ ...held, whole: true }))
-        : choose(event);
-    choosing.current = target;
+    const from = pointOf(event);
+    const isWhole = selection !== null && meansWholePath(event);
+    // What the press before it has chosen is known first.
+    const target = choosing.current.then(async () => {
+      const { stageSelection: chosen } = useStudio.getState();
+      pressed.current = { from, isSame: isPressedAgain(event, from, scale) };
+      if (!chosen || (!isWhole && !pressed.current.isSame)) return choose(event);
+      return { ...(await targetOf(chosen)), whole: isWhole };
+    });
+    choosing.current = target.catch(() => null);
     follow('move', event, target, {
       sweep: beginSweep({ press: event, link: film.player.link, film: size, pointOf, draw: setMarquee }),
+      point: (held) =>
+        fillsFilm(held.box) ? null : beginArrow({ film, selection: held.selection, size, scale, from, pointOf }),
+    });
+  }
+
+  function click(event: MouseEvent) {
+    const { detail: clicks } = event;
+    const at = pointOf(event);
+    choosing.current = choosing.current.then(() => {
+      const press = pressed.current;
+      pressed.current = null;
+      return press && isNear(press.from, at, scale) ? clicked(film, press, clicks) : undefined;
     });
   }
 
@@ -174,6 +195,7 @@ export function StageOverlay() {
   async function retype(event?: MouseEvent) {
     // A double press may be faster than the film tells what was pressed.
     await choosing.current;
+    if (event) stepBack();
     const { stageSelection, elements, selectOnStage } = useStudio.getState();
     if (!stageSelection) return;
     if (event && 'vna-group' in stageSelection.dataAttributes) {
@@ -233,6 +255,7 @@ export function StageOverlay() {
       onPointerDown={press}
       onPointerMove={(event) => void hover(event)}
       onPointerLeave={() => setHovered(null)}
+      onClick={click}
       onDoubleClick={(event) => void retype(event)}
     >
       {/* A picture that zooms is larger than the film: its frame ends with the room around that. */}
@@ -279,7 +302,7 @@ export function StageOverlay() {
           />
         ))}
       </div>
-      {selection && shown && idle && !drawing && !isHeld && (
+      {selection && shown && idle && !drawing && !isHeld && !isPointing && (
         <SelectionTools
           selection={selection}
           box={onScreen(boxAround(shown.box, shown.angle))}

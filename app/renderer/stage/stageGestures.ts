@@ -60,14 +60,32 @@ interface GestureParts {
   /** The film shows what the gesture has left. */
   onDone: () => void;
   /** What a hand does that has hold of nothing. */
-  sweep?: { move: (event: PointerEvent) => void; end: (kept: boolean) => void };
+  sweep?: Following;
+  /** What a hand does that has hold of something that cannot be moved. Null: it is told why. */
+  point?: (held: GestureTarget) => Following | null;
+}
+
+interface Following {
+  move: (event: PointerEvent) => void;
+  end: (kept: boolean) => void;
 }
 
 /**
  * The hand moves, sizes or turns something of the picture. Its box is drawn from the hand's own movement; the film
  * follows with the newest place alone, and the file is written at the end.
  */
-export function beginGesture({ kind, grip, press, film, target, scale, draw, onDone, sweep }: GestureParts): void {
+export function beginGesture({
+  kind,
+  grip,
+  press,
+  film,
+  target,
+  scale,
+  draw,
+  onDone,
+  sweep,
+  point,
+}: GestureParts): void {
   const { mode } = GESTURES[kind];
   let link: PreviewLink | undefined;
   let letGo: (() => void) | undefined;
@@ -81,6 +99,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
   let latest: { moved: Point; event: PointerEvent } | undefined;
   let change: GestureChange | undefined;
 
+  let pointing: Following | null = null;
   let isSweeping = false;
   let hasEnded = false;
 
@@ -111,7 +130,9 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
       reason = layers.refusal(isWhole());
     }
     if (reason === null) return start;
-    film.edits.onNotice(reason);
+    pointing = (reason !== blocked && point?.(wanted)) || null;
+    if (!pointing) film.edits.onNotice(reason);
+    else if (latest) pointing.move(latest.event);
     const token = start?.token;
     start = null;
     if (token) await link!.request('gesture-end', token, false);
@@ -124,6 +145,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     const { moved, event } = latest;
     if (isSweeping && Math.hypot(moved.x, moved.y) >= THRESHOLD) sweep?.move(event);
     if (!held) return;
+    if (pointing) return pointing.move(event);
     if (!begun && Math.hypot(moved.x, moved.y) < THRESHOLD) return;
     begun ??= begin(held);
     if (!start) return;
@@ -150,6 +172,7 @@ export function beginGesture({ kind, grip, press, film, target, scale, draw, onD
     // A quick hand lets go before the film has said what it had hold of.
     await target;
     const token = (await begun)?.token;
+    pointing?.end(kept);
     if (token === undefined || !held) return;
     const alt = isWhole();
     latest = undefined;

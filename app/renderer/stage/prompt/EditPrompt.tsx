@@ -17,7 +17,6 @@ import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { boundsOf } from '../turnedBox.ts';
 import { useThingBoxes } from '../useThingBoxes.ts';
-import type { Arrow } from './arrow.ts';
 import { BesideBox } from './BesideBox.tsx';
 import {
   promptDraftsOf,
@@ -26,6 +25,7 @@ import {
   leaveToAgent,
   sendPrompt,
   useStagePrompt,
+  type Arrow,
 } from './stagePrompt.ts';
 import { suggestionsFor } from './suggestions.ts';
 
@@ -44,7 +44,7 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
   const { path: project } = useFilm();
   const items = thingsOf(thing);
   const boxes = useThingBoxes(items.map(({ selector }) => selector));
-  const things = useMemo(() => Object.values(boxes), [boxes]);
+  const things = useMemo(() => [...Object.values(boxes), ...placesAlong(arrow)], [arrow, boxes]);
   const foot = useMemo(() => footOf(things), [things]);
   const selection = useStudio((studio) => studio.stageSelection);
   const pin = useStagePrompt((state) => (state.pin && state.pin.of === selection?.handle ? state.pin.at : undefined));
@@ -167,6 +167,17 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
     </BesideBox>
   );
 }
+
+/** An arrow is no box: what lies beside it may be covered. */
+const placesAlong = (arrow: Arrow | undefined): Box[] =>
+  arrow
+    ? [0, 0.2, 0.4, 0.6, 0.8, 1].map((share) => ({
+        x: arrow.from[0] + (arrow.to[0] - arrow.from[0]) * share,
+        y: arrow.from[1] + (arrow.to[1] - arrow.from[1]) * share,
+        width: 1,
+        height: 1,
+      }))
+    : [];
 
 /** The middle of their lower edge. */
 function footOf(things: readonly Box[]): Points[number] | undefined {

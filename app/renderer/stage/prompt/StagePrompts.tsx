@@ -7,6 +7,7 @@ import { useRuns } from '../../runs/runList.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useThingBoxes } from '../useThingBoxes.ts';
+import { ArrowGlyph } from './ArrowGlyph.tsx';
 import { EditPrompt } from './EditPrompt.tsx';
 import { BesideBox } from './BesideBox.tsx';
 import { SteerPrompt } from './SteerPrompt.tsx';
@@ -20,6 +21,8 @@ export function StagePrompts() {
   const width = useWidth(area);
   const scale = width / usePlayer((player) => player.size).width;
   const open = useStagePrompt((state) => state.open);
+  const drawn = useStagePrompt((state) => state.drawn);
+  const arrow = drawn ?? (open.at === 'asking' ? open.arrow : undefined);
   const thing = useStudio(useShallow(chosenThing));
   const job = useRuns(({ runs }) =>
     'jobId' in open ? [...runs.values()].find(({ id }) => id === open.jobId) : undefined,
@@ -43,6 +46,7 @@ export function StagePrompts() {
     <div ref={area} data-stage-prompts className="pointer-events-none absolute inset-0 z-2">
       {width > 0 && (
         <>
+          {arrow && <ArrowGlyph arrow={arrow} scale={scale} />}
           {open.at === 'asking' && thing && !('end' in thing) && (
             <EditPrompt thing={thing} scale={scale} arrow={open.arrow} />
           )}

@@ -11,7 +11,12 @@ import type { PathKeyed } from '../../frame/project/renames.ts';
 import { track } from '../../frame/reports.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import type { Arrow } from './arrow.ts';
+
+/** Where the person wants a thing that the hand cannot move: from where it was taken, in pixels of the film. */
+export interface Arrow {
+  from: Points[number];
+  to: Points[number];
+}
 
 type StagePrompt =
   | { at: 'rest' }
@@ -24,10 +29,12 @@ interface PromptState {
   open: StagePrompt;
   /** Where the chosen thing was pressed, in pixels of the film. */
   pin: { of: Handle; at: Points[number] } | null;
+  /** While the hand draws it. */
+  drawn: Arrow | null;
 }
 
 /** What the person does with the agent beside the things of the picture. */
-export const useStagePrompt = create<PromptState>(() => ({ open: { at: 'rest' }, pin: null }));
+export const useStagePrompt = create<PromptState>(() => ({ open: { at: 'rest' }, pin: null, drawn: null }));
 
 const turnTo = (open: StagePrompt) => useStagePrompt.setState({ open });
 

@@ -1,0 +1,72 @@
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Point } from '@vantora/studio-contracts/units.ts';
+import { keyOf } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { groupAround, readElement, type Found } from '../studio/layers/selectElement.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { useStagePrompt } from './prompt/stagePrompt.ts';
+
+/** Screen pixels: a hand that comes back to a spot is never quite there. */
+const SPOT = 4;
+
+export const isNear = (one: Point, other: Point, scale: number): boolean =>
+  Math.hypot(one.x - other.x, one.y - other.y) * scale <= SPOT;
+
+export interface Press {
+  from: Point;
+  isSame: boolean;
+}
+
+/** Whether a press is where the chosen thing was last pressed: it keeps hold of that, whatever lies above. */
+export function isPressedAgain(
+  { altKey, shiftKey }: Pick<PointerEvent, 'altKey' | 'shiftKey'>,
+  at: Point,
+  scale: number,
+): boolean {
+  const { stageOthers, stageSelection } = useStudio.getState();
+  const { pin } = useStagePrompt.getState();
+  if (!pin || pin.of !== stageSelection?.handle || stageOthers.length > 0 || altKey || shiftKey) return false;
+  return isNear({ x: pin.at[0], y: pin.at[1] }, at, scale);
+}
+
+/** What the last step has left: a second press in quick succession means that. */
+let above: Pick<ReturnType<typeof useStudio.getState>, 'stageSelection' | 'stageClip'> | null = null;
+
+/** A press that has moved nothing. Again at the same spot, it goes on to what lies below. */
+export async function clicked(film: Film, { from, isSame }: Press, clicks: number): Promise<void> {
+  if (clicks < 2) above = null;
+  if (clicks < 2 && isSame) await walkDown(film, from);
+  const { stageSelection: chosen } = useStudio.getState();
+  const at: Points[number] = [Math.round(from.x), Math.round(from.y)];
+  useStagePrompt.setState({ pin: chosen && { of: chosen.handle, at } });
+}
+
+/** Chooses what lies below the chosen thing at this point, and behind the lowest the topmost again. */
+async function walkDown({ player }: Film, at: Point): Promise<void> {
+  const link = player.link();
+  const { elements, selectOnStage, stageClip, stageSelection } = useStudio.getState();
+  if (!link || !stageSelection) return;
+  const [handles = []] = (await link.request('at', [[at.x, at.y]])) ?? [];
+  const found = (await Promise.all(handles.map((handle) => readElement(link, handle, elements)))).filter(
+    (one) => one !== null,
+  );
+  const stack = new Map<string, Found>();
+  // A press means the whole group first, then its parts.
+  const top = found[0] && (await groupAround(link, found[0], undefined, elements));
+  for (const one of top ? [top, ...found] : []) stack.set(one.selection.handle, one);
+  const all = [...stack.values()];
+  const { height, width } = player.store.getState().size;
+  const ground = all.at(-1)?.selection.boundingBox;
+  if (all.length > 1 && ground && ground.width >= width && ground.height >= height) all.pop();
+  const place = all.findIndex(({ selection }) => selection.handle === stageSelection.handle);
+  const next = all[(place + 1) % all.length];
+  if (!next || useStudio.getState().stageSelection !== stageSelection) return;
+  above = { stageSelection, stageClip };
+  selectOnStage(next.selection, next.clip ? keyOf(next.clip) : null);
+}
+
+/** The first press of two was no step. */
+export function stepBack(): void {
+  if (above) useStudio.getState().selectOnStage(above.stageSelection, above.stageClip);
+  above = null;
+}
