@@ -4,11 +4,12 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useState } from 'react';
 import { promptToEdit } from './prompt/stagePrompt.ts';
 import { copyRequest } from './copyRequest.ts';
+import { replaceMedia } from './strip/replaceMedia.ts';
 import { restackChosen } from './restack.ts';
+import type { ReplaceOptions } from '../studio/edits/mediaReplace.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
@@ -96,19 +97,18 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
 const MOST_OFFERED = 12;
 
 function Replace({ selection, disabled }: { selection: DomEditSelection; disabled: boolean }) {
-  const { replace } = useFilm();
-  const [options, setOptions] = useState<ListedMedia[]>([]);
-  useEffect(() => void replace.options(selection).then(setOptions), [replace, selection]);
-  // A browser tab has no picker that tells a file's place.
-  const picks = 'chooseFiles' in desktop.projects;
+  const film = useFilm();
+  const [options, setOptions] = useState<ReplaceOptions | null>(null);
+  useEffect(() => void film.replace.options(selection).then(setOptions), [film, selection]);
+  const others = options?.files.filter(({ path }) => path !== options.current) ?? [];
   return (
-    <Submenu icon={<Icon name="image" />} label="Replace with" disabled={disabled || (options.length === 0 && !picks)}>
-      {options.slice(0, MOST_OFFERED).map(({ path, name }) => (
-        <MenuItem key={path} onClick={() => replace.apply(selection, path)}>
-          {name}
+    <Submenu icon={<Icon name="image" />} label="Replace with" disabled={disabled}>
+      {others.slice(0, MOST_OFFERED).map((file) => (
+        <MenuItem key={file.path} onClick={() => replaceMedia(film, selection, file.path, file)}>
+          {file.name}
         </MenuItem>
       ))}
-      {picks && <MenuItem onClick={() => replace.apply(selection, 'disk')}>A file of this computer…</MenuItem>}
+      <MenuItem onClick={() => replaceMedia(film, selection, 'disk')}>A file of this computer…</MenuItem>
     </Submenu>
   );
 }

@@ -16,14 +16,14 @@ import { PassedFlash } from './PassedFlash.tsx';
 import { beginArrow } from './prompt/beginArrow.ts';
 import { useStagePrompt } from './prompt/stagePrompt.ts';
 import { SelectionBox } from './SelectionBox.tsx';
-import { SelectionTools } from './SelectionTools.tsx';
+import { SelectionTools } from './strip/SelectionTools.tsx';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { canRetype, elementAt, elementWithId, groupAround } from '../studio/layers/selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { StageMenu } from './StageMenu.tsx';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
-import { boundsOf, boxAround, isInside } from './turnedBox.ts';
+import { boundsOf, boxAround, isInside, scaled } from './turnedBox.ts';
 import { upright, usePlaces } from './usePlaces.ts';
 import { clicked, isNear, isPressedAgain, stepBack, type Press } from './walkDown.ts';
 import { useTextEditing } from './useTextEditing.ts';
@@ -305,8 +305,9 @@ export function StageOverlay() {
       {selection && shown && idle && !drawing && !isHeld && !isPointing && (
         <SelectionTools
           selection={selection}
-          box={onScreen(boxAround(shown.box, shown.angle))}
+          box={scaled(boxAround(shown.box, shown.angle), scale)}
           room={{ width, height: size.height * scale }}
+          scale={scale}
           cropTools={
             crop && (
               <CropPresets

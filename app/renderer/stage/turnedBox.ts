@@ -54,3 +54,10 @@ export function boundsOf(boxes: readonly (Box | undefined)[]): Box | null {
 
 export const isInside = ({ x, y }: Point, box: Box | null | undefined): boolean =>
   Boolean(box && x >= box.x && y >= box.y && x <= box.x + box.width && y <= box.y + box.height);
+
+export const scaled = ({ x, y, width, height }: Box, by: number): Box => ({
+  x: x * by,
+  y: y * by,
+  width: width * by,
+  height: height * by,
+});

@@ -13,6 +13,7 @@ import { mentionModel, scopeWords, type MentionModel, type Scope } from './menti
 import { MentionLine, MentionTile } from './MentionOption.tsx';
 import { mentionPeek, type MentionRow } from './mentionRows.ts';
 import { pickMention } from './pickMention.ts';
+import { ScopeChip } from './ScopeChip.tsx';
 import { useMentionSources } from './useMentionSources.ts';
 
 interface MentionMenuProps {
@@ -95,9 +96,9 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
         className={`flex flex-none flex-wrap items-center gap-0.5 ${parts.at.side === 'top' ? 'order-last mt-1 border-t border-line pt-1' : 'pb-1'}`}
       >
         {scopes.map((one) => (
-          <Chip key={one} on={one === scope} off={!isLive(one)} onPress={() => show(one)}>
+          <ScopeChip key={one} on={one === scope} off={!isLive(one)} onPress={() => show(one)}>
             {scopeWords[one].tab}
-          </Chip>
+          </ScopeChip>
         ))}
         {/* Shown where the scopes leave room for it: it gets no line of its own. */}
         <span aria-hidden className="@container flex-1 text-right">
@@ -107,9 +108,9 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
       {scope === 'media' && place.project === null && (
         <div className="flex flex-none gap-0.5 pb-1">
           {kinds.map(([one, name]) => (
-            <Chip key={name} on={one === kind} onPress={() => setShown({ scope, kind: one })}>
+            <ScopeChip key={name} on={one === kind} onPress={() => setShown({ scope, kind: one })}>
               {name}
-            </Chip>
+            </ScopeChip>
           ))}
         </div>
       )}
@@ -167,21 +168,6 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
         </HoverCard>
       )}
     </CaretMenu>
-  );
-}
-
-function Chip({ children, off, on, onPress }: { children: string; on: boolean; off?: boolean; onPress: () => void }) {
-  return (
-    <button
-      type="button"
-      // The Tab key reaches them from within the words.
-      tabIndex={-1}
-      aria-pressed={on}
-      onClick={onPress}
-      className={`h-tool rounded-control px-2 font-medium transition-colors hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink ${off ? 'text-ink-off' : 'text-ink-2'}`}
-    >
-      {children}
-    </button>
   );
 }
 

@@ -1,10 +1,10 @@
 import { parseCssColor } from '@vantora/kit/colour/cssColour.ts';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
 import { useLooks } from '../../stage/useLooks.ts';
+import { useStyles } from '../../stage/useStyles.ts';
 import { useChosen } from '../chosen.ts';
 import { FlatColor } from '../rows/FlatColor.tsx';
 import { FlatSegmented } from '../rows/FlatSegmented.tsx';
-import { useStyles } from '../useStyles.ts';
 import { formatGradient, normalizeGradientStops, parseGradient, type GradientValue } from './gradient.ts';
 import { GradientEditor } from './GradientEditor.tsx';
 
@@ -24,7 +24,7 @@ export function FillSection() {
   const { selection, refused } = useChosen();
   const looks = useLooks(selection);
   const styles: Readonly<Record<string, string | undefined>> = {
-    ...useStyles('background-color background-image'),
+    ...useStyles(selection, 'background-color background-image'),
     ...looks.tried,
   };
   if (FULL.has(selection.tagName)) return null;

@@ -5,7 +5,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FlatToggle } from '@vantora/kit/inspector/FlatToggle.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { useState, type KeyboardEvent, type PointerEvent } from 'react';
-import { ColorButton } from '../rows/FlatColor.tsx';
+import { ColorButton } from '../../stage/ColorButton.tsx';
 import { FlatSegmented } from '../rows/FlatSegmented.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';

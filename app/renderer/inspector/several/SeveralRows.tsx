@@ -8,7 +8,7 @@ import { canRetype } from '../../studio/layers/selectElement.ts';
 import { readTextStyle } from '../../studio/layers/textStyle.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useChosen } from '../chosen.ts';
-import { ColorButton } from '../rows/FlatColor.tsx';
+import { ColorButton } from '../../stage/ColorButton.tsx';
 import { AlignRow } from './AlignRow.tsx';
 
 /** Steps that follow one another are one, for as long as the same things are chosen. */

@@ -3,12 +3,12 @@ import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { useLooks } from '../../stage/useLooks.ts';
+import { useStyles } from '../../stage/useStyles.ts';
 import { useChosen } from '../chosen.ts';
 import { Addable } from '../rows/Addable.tsx';
-import { ColorButton } from '../rows/FlatColor.tsx';
+import { ColorButton } from '../../stage/ColorButton.tsx';
 import { FlatSelect } from '../rows/FlatSelect.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
-import { useStyles } from '../useStyles.ts';
 import { cornerNames, Corners } from './Corners.tsx';
 import {
   blurOf,
@@ -22,7 +22,7 @@ import {
   withBlur,
   type Mask,
   type Shadow,
-} from './layerStyle.ts';
+} from '../../studio/layers/layerStyle.ts';
 
 const NAMES =
   'border-width border-top-width border-style border-top-style border-color border-top-color ' +
@@ -42,7 +42,7 @@ const REPLACED = new Set(['img', 'video', 'canvas', 'svg', 'iframe']);
 export function StyleSection() {
   const { selection, refused } = useChosen();
   const looks = useLooks(selection);
-  const styles: Readonly<Record<string, string | undefined>> = { ...useStyles(NAMES), ...looks.tried };
+  const styles: Readonly<Record<string, string | undefined>> = { ...useStyles(selection, NAMES), ...looks.tried };
   const disabled = refused !== null || !selection.capabilities.canEditStyles;
   const own = { disabled };
 

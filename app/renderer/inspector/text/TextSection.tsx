@@ -1,9 +1,10 @@
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { FontField } from '../../stage/FontField.tsx';
+import { textSides, weightOptions } from '../../stage/textOptions.tsx';
 import { useLooks } from '../../stage/useLooks.ts';
+import { useStyles } from '../../stage/useStyles.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { readTextStyle } from '../../studio/layers/textStyle.ts';
 import { useChosen } from '../chosen.ts';
@@ -11,26 +12,9 @@ import { FlatColor } from '../rows/FlatColor.tsx';
 import { FlatSegmented } from '../rows/FlatSegmented.tsx';
 import { FlatSelect } from '../rows/FlatSelect.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
-import { useStyles } from '../useStyles.ts';
 
 const NAMES = 'font-family font-size font-weight line-height letter-spacing text-align color';
 
-const WEIGHTS: Readonly<Record<string, string>> = {
-  '100': 'Thin',
-  '200': 'Extra light',
-  '300': 'Light',
-  '400': 'Regular',
-  '500': 'Medium',
-  '600': 'Semibold',
-  '700': 'Bold',
-  '800': 'Extra bold',
-  '900': 'Black',
-};
-const sides = [
-  { value: 'left', label: 'Left', icon: <Icon name="alignLeft" size={15} /> },
-  { value: 'center', label: 'Centre', icon: <Icon name="alignCenter" size={15} /> },
-  { value: 'right', label: 'Right', icon: <Icon name="alignRight" size={15} /> },
-];
 /** Beyond these it is typed. */
 const SIZES = { min: 8, max: 320 };
 
@@ -39,14 +23,13 @@ export function TextSection() {
   const { picture } = useFilm();
   const { selection, refused } = useChosen();
   const looks = useLooks(selection);
-  const styles = useStyles(NAMES);
+  const styles = useStyles(selection, NAMES);
   const { family, size, weight, weights, align, lineHeight, letterSpacing, color } = readTextStyle(
     { ...styles, ...looks.tried },
     picture.pageKnown(),
   );
   const disabled = refused !== null;
   const isOwn = (name: string) => name in selection.inlineStyles;
-  const offered = weights.length > 0 ? weights.map(String) : Object.keys(WEIGHTS);
   return (
     <FoldingSection title="Text">
       <PropertyRow name="Font" own={isOwn('font-family')}>
@@ -71,7 +54,7 @@ export function TextSection() {
       <FlatSelect
         label="Weight"
         value={weight}
-        options={offered.map((value) => ({ value, label: WEIGHTS[value] ?? value }))}
+        options={weightOptions(weights)}
         own={isOwn('font-weight')}
         disabled={disabled}
         onChange={(chosen) => looks.write({ 'font-weight': chosen })}
@@ -104,8 +87,8 @@ export function TextSection() {
       </PropertyRow>
       <FlatSegmented
         label="Align"
-        value={{ start: 'left', end: 'right' }[align] ?? align}
-        options={sides}
+        value={align}
+        options={textSides}
         own={isOwn('text-align')}
         disabled={disabled}
         onChange={(side) => looks.write({ 'text-align': side })}

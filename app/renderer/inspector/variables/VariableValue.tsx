@@ -5,7 +5,7 @@ import { Select } from '@vantora/kit/controls/Select.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Switch } from '@vantora/kit/controls/Switch.tsx';
 import { useState } from 'react';
-import { ColorButton } from '../rows/FlatColor.tsx';
+import { ColorButton } from '../../stage/ColorButton.tsx';
 import { VariableFont } from './VariableFont.tsx';
 
 interface VariableValueProps {

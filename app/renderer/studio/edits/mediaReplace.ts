@@ -1,11 +1,14 @@
 import { openSource } from '@vantora/core/source/openSource.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { fileOf } from '../clipKey.ts';
 import { addressFrom, pathFrom } from '../saves/filmFiles.ts';
+import { importFiles } from '../saves/importFiles.ts';
 import { fail, type EditParts } from './editParts.ts';
 import { editOfLayers, type Layer } from './layerSteps.ts';
 
@@ -16,6 +19,11 @@ export type ReplaceChoice =
   | { kind: 'src'; src: string }
   | { kind: 'project'; path: string }
   | { kind: 'library'; sha: string };
+
+export interface ReplaceOptions {
+  current: ProjectPath;
+  files: ListedMedia[];
+}
 
 /** What the element has to show still; `changed` is told where it does not. */
 type Expected = string | { path: ProjectPath; changed: string };
@@ -32,9 +40,14 @@ const NOT_READY = {
 const FAILING = 'Could not replace it';
 
 /** Another picture or video in the place of one, with all else as it was. */
-export function createMediaReplace(parts: Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason' | 'tell'>) {
-  const { projectPath, edit, read, blockReason, tell } = parts;
-
+export function createMediaReplace({
+  projectId,
+  projectPath,
+  edit,
+  read,
+  blockReason,
+  tell,
+}: Pick<EditParts, 'projectId' | 'projectPath' | 'edit' | 'read' | 'blockReason' | 'tell'>) {
   async function findTarget(of: Layer) {
     const element = openSource(await read(fileOf(of))).find(of);
     const [kind, src] = [KINDS.get(element?.localName ?? ''), element && holderOf(element)?.getAttribute('src')];
@@ -70,31 +83,34 @@ export function createMediaReplace(parts: Pick<EditParts, 'projectPath' | 'edit'
     if (!target) throw new Refusal(`Couldn't find ${of.label} in the video to change`);
     const blocked = blockReason();
     if (blocked !== null) throw new Refusal(blocked);
+    const wrongKind = `Choose a ${target.kind === 'image' ? 'picture' : 'video'} to replace this one`;
+    const undo = { key: `replace:one-undo:${crypto.randomUUID()}`, label: `Replace ${of.label}` };
     if (choice === 'disk') {
-      const [path] = await desktop.projects.chooseFiles({ video: target.kind === 'video' });
-      return path === undefined ? null : replace(of, { kind: 'project', path }, expected);
+      const [chosen] = await chooseFiles({ accept: `${target.kind}/*`, multiple: false });
+      if (!chosen) return null;
+      if (kindOf(chosen.name) !== target.kind) throw new Refusal(wrongKind);
+      const { files, note } = await importFiles(projectId, [chosen], undo);
+      if (note) tell(note);
+      return files[0] === undefined ? null : write(of, addressFrom(fileOf(of), files[0]), expected, undo);
     }
     if (typeof choice === 'object' && choice.kind === 'src') return write(of, choice.src, expected);
     const state = await desktop.media.check(projectPath, choice, target.kind);
     if (state !== 'ready') throw new Refusal(NOT_READY[state]);
     if (typeof choice === 'string') return write(of, addressFrom(fileOf(of), choice), expected);
 
-    const undo = { key: `replace:one-undo:${crypto.randomUUID()}`, label: `Replace ${of.label}` };
     const { files } = await (choice.kind === 'library'
       ? desktop.media.libraryImport(projectPath, choice.sha, { undo })
       : desktop.assets.importDropped(projectPath, [choice.path], { undo, replacement: true }));
-    if (files[0]?.kind !== target.kind)
-      throw new Refusal(`Choose a ${target.kind === 'image' ? 'picture' : 'video'} to replace this one`);
+    if (files[0]?.kind !== target.kind) throw new Refusal(wrongKind);
     return write(of, addressFrom(fileOf(of), files[0].relPath), expected, undo);
   }
 
   return {
-    /** The project's other files of the element's kind; none where it shows no file. */
-    async options(of: Layer): Promise<ListedMedia[]> {
+    /** The project's files of the element's kind, and which it shows; null where it shows none, or nobody can tell. */
+    async options(of: Layer): Promise<ReplaceOptions | null> {
       const [target, media] = await Promise.all([findTarget(of), desktop.media.list(projectPath)]).catch(() => []);
-      return (
-        media?.filter(({ kind, path, missing }) => kind === target?.kind && path !== target.path && !missing) ?? []
-      );
+      if (!target || !media) return null;
+      return { current: target.path, files: media.filter(({ kind, missing }) => kind === target.kind && !missing) };
     },
     /** Answers the new address and the old one; null where nothing was replaced. */
     apply: (of: Layer, choice: ReplaceChoice, expected?: Expected) =>

@@ -3,6 +3,7 @@ import { parseCssColor } from '@vantora/kit/colour/cssColour.ts';
 type Styles = Readonly<Record<string, string>>;
 
 const WEIGHTS: Styles = { normal: '400', bold: '700' };
+const SIDES: Styles = { start: 'left', end: 'right' };
 
 /** What the tools for words show of an element, from its computed styles. `page` is the text that its typefaces stand in. */
 export function readTextStyle(styles: Styles, page = '') {
@@ -20,7 +21,7 @@ export function readTextStyle(styles: Styles, page = '') {
     colorHex: cssColorToHex(color) ?? '#000000',
     weight: WEIGHTS[weight] ?? (weight || '400'),
     weights: fontFacesOf(page).flatMap((face) => (face.family === family ? face.weights : [])),
-    align,
+    align: SIDES[align] ?? align,
     /** As a multiple of the size; null where the typeface decides. */
     lineHeight: Math.round((pixels('line-height') / pixels('font-size')) * 100) / 100 || null,
     letterSpacing: pixels('letter-spacing'),

@@ -20,6 +20,7 @@ import IconBookmark from '@tabler/icons-react/icons/IconBookmark';
 import IconBrandInstagram from '@tabler/icons-react/icons/IconBrandInstagram';
 import IconBrandLinkedin from '@tabler/icons-react/icons/IconBrandLinkedin';
 import IconBrandYoutube from '@tabler/icons-react/icons/IconBrandYoutube';
+import IconBrush from '@tabler/icons-react/icons/IconBrush';
 import IconBulb from '@tabler/icons-react/icons/IconBulb';
 import IconCamera from '@tabler/icons-react/icons/IconCamera';
 import IconCheck from '@tabler/icons-react/icons/IconCheck';
@@ -95,6 +96,7 @@ import IconPlayerStopFilled from '@tabler/icons-react/icons/IconPlayerStopFilled
 import IconPlus from '@tabler/icons-react/icons/IconPlus';
 import IconPointer from '@tabler/icons-react/icons/IconPointer';
 import IconRefresh from '@tabler/icons-react/icons/IconRefresh';
+import IconReplace from '@tabler/icons-react/icons/IconReplace';
 import IconRepeat from '@tabler/icons-react/icons/IconRepeat';
 import IconScissors from '@tabler/icons-react/icons/IconScissors';
 import IconScribble from '@tabler/icons-react/icons/IconScribble';
@@ -141,6 +143,7 @@ export const icons = {
   bell: IconBell,
   bookmark: IconBookmark,
   branch: IconGitBranch,
+  brush: IconBrush,
   camera: IconCamera,
   captions: IconBadgeCc,
   catalog: IconApps,
@@ -216,6 +219,7 @@ export const icons = {
   redo: IconArrowForwardUp,
   remix: IconArrowsShuffle,
   removeBackground: IconBackground,
+  replace: IconReplace,
   rerun: IconRefresh,
   scissors: IconScissors,
   script: IconAlignJustified,

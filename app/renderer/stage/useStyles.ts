@@ -1,11 +1,13 @@
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
-import { useChosen } from './chosen.ts';
 
-/** Looks of the chosen thing as the picture has them at this moment, whatever decides them. Names parted by spaces. */
-export function useStyles(names: string): Readonly<Record<string, string>> {
+/** Looks of a chosen thing as the picture has them at this moment, whatever decides them. Names parted by spaces. */
+export function useStyles(
+  { handle, computedStyles }: DomEditSelection,
+  names: string,
+): Readonly<Record<string, string>> {
   const { player, picture } = useFilm();
-  const { handle, computedStyles } = useChosen().selection;
   const [styles, setStyles] = useState(computedStyles);
   useEffect(() => {
     let late = false;

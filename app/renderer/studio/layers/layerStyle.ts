@@ -1,5 +1,6 @@
 /** What the rows of the style section read out of styles, and what they write. */
 import { insetClipPath, parseInsetClipPath, type Insets } from '@vantora/core/contract/crop.ts';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 
 /** Null for what is no length in pixels. */
@@ -64,4 +65,31 @@ export function maskStyle(mask: Exclude<Mask, 'custom'>, clipPath: string | unde
 
 export function insetStyle(insets: Insets & { round?: string }, radius: number): string {
   return insetClipPath(insets, insets.round ?? inPixels(radius)) ?? 'none';
+}
+
+/** The whole look of a box, from its computed styles. */
+export function boxLookOf(
+  styles: Readonly<Record<string, string | undefined>>,
+  { tagName, boundingBox }: Pick<DomEditSelection, 'tagName' | 'boundingBox'>,
+) {
+  const [width, height] = [pixelsOf(styles.width) ?? boundingBox.width, pixelsOf(styles.height) ?? boundingBox.height];
+  const smaller = Math.min(width, height);
+  const corner = (styles['border-radius'] ?? styles['border-top-left-radius'] ?? '').split(' ')[0]!;
+  const style = styles['border-style'] ?? styles['border-top-style'] ?? 'none';
+  return {
+    fill: styles['background-color'] || 'rgba(0, 0, 0, 0)',
+    strokeWidth: style === 'none' ? 0 : (pixelsOf(styles['border-width'] ?? styles['border-top-width']) ?? 0),
+    /** What a width needs to be seen. */
+    strokeStyle: style === 'none' ? 'solid' : style,
+    strokeColor: styles['border-color'] || styles['border-top-color'] || '#000000',
+    /** Pixels; null: the corners of a picture are cut in its own way. */
+    radius:
+      tagName === 'img' || tagName === 'video'
+        ? null
+        : corner.endsWith('%')
+          ? (Number.parseFloat(corner) / 100) * smaller
+          : (pixelsOf(corner) ?? 0),
+    radiusMax: Math.max(1, Math.round(smaller / 2)),
+    shadow: shadowOf(styles['box-shadow']),
+  };
 }

@@ -1,0 +1,23 @@
+interface ScopeChipProps {
+  children: string;
+  on: boolean;
+  /** It has nothing to show. */
+  off?: boolean;
+  onPress: () => void;
+}
+
+/** What a list of references is narrowed down to. */
+export function ScopeChip({ children, off, on, onPress }: ScopeChipProps) {
+  return (
+    <button
+      type="button"
+      // The Tab key reaches them from within the words.
+      tabIndex={-1}
+      aria-pressed={on}
+      onClick={onPress}
+      className={`h-tool rounded-control px-2 font-medium transition-colors hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink ${off ? 'text-ink-off' : 'text-ink-2'}`}
+    >
+      {children}
+    </button>
+  );
+}
