@@ -41,6 +41,36 @@ test('an element follows the hand, tells what to write, and goes back when the g
   });
 });
 
+test('in a parent that is turned, scaled or mirrored a thing is seen, sized and turned as the hand wants it', async () => {
+  const parents = ['rotate(20deg) scale(0.5)', 'scaleX(-1)', 'scaleY(-1) rotate(30deg)'];
+  const inside = '<p style="position:absolute;margin:0;left:40px;top:30px;width:60px;height:40px">In</p>';
+  const rooms = parents.map(
+    (transform) =>
+      `<div style="position:absolute;left:150px;top:100px;width:200px;height:100px;transform:${transform}">${inside}</div>`,
+  );
+  const tab = await openPlayer(await film(rooms.join('')));
+  const seen = await tab.evaluate(async () => {
+    const link = player.link()!;
+    const round = ({ angle = 0, size, layout }: Awaited<ReturnType<typeof placeOf>>) =>
+      [angle, (size ?? layout).width, (size ?? layout).height].map((value) => Math.round(value) || 0);
+    const placeOf = async (handle: string) => (await link.request('probe', [handle]))!.elements[0]!;
+    const all = [];
+    for (const { handle } of (await link.request('query', 'p'))!.matches) {
+      const was = await placeOf(handle);
+      const { token } = (await link.request('gesture-begin', [handle], 'rotation'))!;
+      await link.request('gesture-move', token, { angle: 45, width: 50, height: 30 });
+      all.push([round(was), round(await placeOf(handle))]);
+    }
+    return all;
+  });
+  const wanted = [45, 50, 30];
+  expect(seen).toEqual([
+    [[20, 30, 20], wanted],
+    [[0, 60, 40], wanted],
+    [[-30, 60, 40], wanted],
+  ]);
+});
+
 test('a changed animation script takes over at the same moment, and leaves nothing of the old one', async () => {
   const tab = await openPlayer(await film(scene, animation('x: 100')));
   const changed = await film(scene, animation('y: -60'));

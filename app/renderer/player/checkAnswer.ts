@@ -8,13 +8,15 @@ const box = z.object({ x: z.number(), y: z.number(), width: z.number(), height: 
 const texts = z.record(z.string(), z.string());
 const numbers = z.record(z.string(), z.number());
 const record = z.record(z.string(), z.unknown());
+const size = box.pick({ width: true, height: true });
 const place = z.object({
   handle,
   rect: box,
-  layout: box.pick({ width: true, height: true }),
+  layout: size,
   visible: z.boolean(),
   clipPath: z.string().optional(),
   angle: z.number().optional(),
+  size: size.optional(),
 });
 const places = z.array(place).max(MOST_HANDLES);
 const yes = z.literal(true);
@@ -95,7 +97,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
       }),
     ),
     values: numbers,
-    size: place.shape.layout,
+    size,
     ownsTransform: z.boolean(),
   }),
   'path-frame': z.object({ a: z.number(), b: z.number(), c: z.number(), d: z.number(), e: z.number(), f: z.number() }),

@@ -122,9 +122,19 @@ export function StageOverlay() {
 
   async function targetOf(chosen: DomEditSelection, others: readonly DomEditSelection[] = []): Promise<GestureTarget> {
     const link = film.player.link();
-    const seen = (await link?.request('probe', [chosen.handle]))?.elements[0];
-    const own = seen && upright(seen);
-    return { selection: chosen, others, box: own?.rect ?? chosen.boundingBox, angle: own?.angle ?? 0 };
+    const seen = await link?.request(
+      'probe',
+      [chosen, ...others].map(({ handle }) => handle),
+    );
+    const own = seen?.elements[0] && upright(seen.elements[0]);
+    const around = boundsOf(seen?.elements.map(({ rect }) => rect) ?? []);
+    return {
+      selection: chosen,
+      others,
+      box: own?.rect ?? chosen.boundingBox,
+      angle: own?.angle ?? 0,
+      ...(around && { around }),
+    };
   }
 
   /** A path runs through the middle of its layer; there a press means the layer. */

@@ -30,6 +30,8 @@ export interface GestureTarget {
   /** Where it is now, in composition pixels and degrees. */
   box: Box;
   angle: number;
+  /** Around all that moves: this is brought into line with other things. */
+  around?: Box;
   /** Its whole animation is meant, as with Alt held. */
   whole?: boolean;
   /** For a crop: what is cut off now, of a box of this size. */
@@ -190,14 +192,14 @@ export function beginGesture({
   }
 
   function planMove(
-    { box }: GestureTarget,
+    { box, around = box }: GestureTarget,
     moved: Point,
     { shiftKey, altKey }: PointerEvent,
     { snap }: GestureStart,
   ): Plan {
     const along = { x: moved.x / scale, y: moved.y / scale };
     if (shiftKey) along[Math.abs(along.x) > Math.abs(along.y) ? 'y' : 'x'] = 0;
-    const wanted = { ...box, x: box.x + along.x, y: box.y + along.y };
+    const wanted = { ...around, x: around.x + along.x, y: around.y + along.y };
     const { by, lines } = snapBox(wanted, altKey ? [] : snap, SNAP_REACH / scale);
     const to = { x: along.x + by.x, y: along.y + by.y };
     return { change: to, drawing: { box: { ...box, x: box.x + to.x, y: box.y + to.y }, lines } };

@@ -6,28 +6,24 @@ export function turn({ x, y }: Point, degrees: number): Point {
 }
 
 /** The upright box that holds a box turned about its middle. */
-export function boxAround({ x, y, width, height }: Box, degrees: number): Box {
+export function boxAround(box: Box, degrees: number): Box {
+  const { width, height } = box;
   const across = turn({ x: 1, y: 0 }, degrees);
   const [cos, sin] = [Math.abs(across.x), Math.abs(across.y)];
-  const [wide, high] = [width * cos + height * sin, width * sin + height * cos];
-  return { x: x + (width - wide) / 2, y: y + (height - high) / 2, width: wide, height: high };
+  return boxAbout(middleOf(box), {
+    width: width * cos + height * sin,
+    height: width * sin + height * cos,
+  });
 }
 
-/**
- * The box of a turned element before it was turned, about the same middle. `around` is the upright box that holds it,
- * `own` its size as the layout has it, which its parents may scale.
- */
-export function uprightBox(around: Box, own: Size, degrees: number): Box {
-  const reach = boxAround({ x: 0, y: 0, ...own }, degrees).width;
-  const scale = reach > 0 ? around.width / reach : 1;
-  const [width, height] = [own.width * scale, own.height * scale];
-  return {
-    x: around.x + (around.width - width) / 2,
-    y: around.y + (around.height - height) / 2,
-    width,
-    height,
-  };
-}
+export const middleOf = ({ x, y, width, height }: Box): Point => ({ x: x + width / 2, y: y + height / 2 });
+
+export const boxAbout = ({ x, y }: Point, { width, height }: Size): Box => ({
+  x: x - width / 2,
+  y: y - height / 2,
+  width,
+  height,
+});
 
 /**
  * What a corner drawn by `by` makes of a turned box. The corner across stays where it is: `shift` is what the element has

@@ -3,7 +3,7 @@ import type { Place } from '@vantora/studio-contracts/preview/requests.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { uprightBox } from './turnedBox.ts';
+import { boxAbout, middleOf } from './turnedBox.ts';
 
 /** Where the chosen things are on the picture; asked again whenever that may have changed. */
 export function usePlaces(): [placeOf: (handle: Handle) => Place | undefined, refresh: () => Promise<unknown>] {
@@ -32,6 +32,6 @@ export function usePlaces(): [placeOf: (handle: Handle) => Place | undefined, re
 
 /** The frame measures what the eye sees; the box of a turned thing is drawn turned, so it is needed as it was before. */
 export function upright(place: Place): Place {
-  const { angle, rect, layout } = place;
-  return angle && layout.width > 0 && layout.height > 0 ? { ...place, rect: uprightBox(rect, layout, angle) } : place;
+  const { rect, size } = place;
+  return size ? { ...place, rect: boxAbout(middleOf(rect), size) } : place;
 }

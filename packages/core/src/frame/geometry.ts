@@ -52,14 +52,26 @@ export function readRotateDegrees(rotate: string): number {
   return Number(z) * Number(degrees) || 0;
 }
 
-/** Degrees clockwise by which the element itself is turned. */
-export function angleOf(element: Element): number {
-  const { a, b } = ownMatrix(element);
-  return (Math.atan2(b, a) * 180) / Math.PI;
+/** How an element's box is seen: its size, and by how many degrees it is turned, clockwise. Its parents have a part in both. */
+export function seenBox(element: Element): { size: Size; angle: number } {
+  let { a, b, c, d } = ownMatrix(element);
+  for (let around = element.parentElement; around; around = around.parentElement)
+    ({ a, b, c, d } = ownMatrix(around).multiply(new DOMMatrix([a, b, c, d, 0, 0])));
+  const { width, height } = layoutOf(element);
+  const [across, down] = [Math.atan2(b, a), Math.atan2(-c, d)].map((angle) => (angle * 180) / Math.PI) as [
+    number,
+    number,
+  ];
+  const isMirrored = a * d < b * c;
+  return {
+    size: { width: width * Math.hypot(a, b), height: height * Math.hypot(c, d) },
+    // Mirrored a box looks as before: of its two angles the one that is nearer to upright is told.
+    angle: isMirrored && Math.abs(down) < Math.abs(across) ? down : across,
+  };
 }
 
 /** What the element's own styles make of it, without its place. */
-export function ownMatrix(element: Element): DOMMatrix {
+function ownMatrix(element: Element): DOMMatrix {
   const { rotate, scale, transform } = getComputedStyle(element);
   const parts = [
     `rotate(${readRotateDegrees(rotate)}deg)`,

@@ -3,7 +3,7 @@ import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/previe
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { insetClipPath, parseInsetClipPath } from '../contract/crop.ts';
 import type { Runtime } from '../runtime/runtime.ts';
-import { angleOf, isVisible, layoutOf, ownMatrix, readRotateDegrees, type Geometry } from './geometry.ts';
+import { isVisible, layoutOf, readRotateDegrees, seenBox, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 import { animatedProperties, libraryOf, ownsTransform, valuesOf } from './library.ts';
@@ -37,11 +37,11 @@ interface Held {
   /** Degrees by which the animation's own transform turns it, where it has one. */
   turn?: number;
   scale: number;
-  angle: number;
-  /** Where its middle was, how large the layout has it, and how large it looks, were it not turned. */
+  /** Where its middle was, how large the layout has it, and how large it is seen, at which angle. */
   middle: Point;
   layout: Size;
   size: Size;
+  angle: number;
   /** What `rotate` says now; the element's parents and transform may turn it further. */
   rotate: number;
   crop: ReturnType<typeof parseInsetClipPath>;
@@ -74,7 +74,6 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
     const translate = readTranslate(styles.translate);
     const perPixel = measureMovement(element, geometry, translate);
     if (!perPixel) return 'Element movement response is too small to measure.';
-    const { a, b, c, d } = perPixel.multiply(ownMatrix(element));
     const { width, height } = layoutOf(element);
     return {
       element,
@@ -87,9 +86,8 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       }),
       middle: middleOf(element),
       layout: { width, height },
-      size: { width: width * Math.hypot(a, b), height: height * Math.hypot(c, d) },
+      ...seenBox(element),
       scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
-      angle: angleOf(element),
       rotate: readRotateDegrees(styles.rotate),
       crop: parseInsetClipPath(styles.clipPath, { width, height }),
       isInline: styles.display === 'inline',
@@ -180,7 +178,7 @@ function follow(held: Held, to: GestureChange) {
     styles.push(...movedBy(held, own));
   }
   if (to.angle !== undefined) {
-    held.by = { ...held.by, angle: to.angle - held.angle };
+    held.by = { ...held.by, angle: ownTurn(held, to.angle) };
     if (held.turn === undefined) styles.push(['rotate', `${round(held.rotate + held.by.angle)}deg`]);
   }
   if (to.scale !== undefined) styles.push(['scale', String(round(held.scale * Math.max(0.01, to.scale)))]);
@@ -194,6 +192,19 @@ function follow(held: Held, to: GestureChange) {
   }
   styles.push(...cropped(held, to));
   writeInline(element, styles);
+}
+
+/** Degrees of its own that turn it to an angle at which it is seen: its parents may be mirrored, or squeezed. */
+function ownTurn({ perPixel, angle }: Held, wanted: number): number {
+  const within = perPixel.inverse();
+  const own = (degrees: number) => {
+    const radians = (degrees * Math.PI) / 180;
+    const { x, y } = within.transformPoint({ x: Math.cos(radians), y: Math.sin(radians) });
+    return (Math.atan2(y, x) * 180) / Math.PI;
+  };
+  const isMirrored = perPixel.a * perPixel.d < perPixel.b * perPixel.c;
+  const [about, exact] = [isMirrored ? angle - wanted : wanted - angle, own(wanted) - own(angle)];
+  return exact + Math.round((about - exact) / 360) * 360;
 }
 
 /** A crop in pixels grows with its element, so that it goes on cutting off the same part. */

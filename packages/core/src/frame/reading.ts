@@ -10,7 +10,7 @@ import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/na
 import type { Runtime } from '../runtime/runtime.ts';
 import { ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { withRoomForAll } from '../runtime/rooms.ts';
-import { angleOf, isVisible, layoutOf, paintsItself, type Geometry } from './geometry.ts';
+import { isVisible, layoutOf, paintsItself, seenBox, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { zIndexOf } from './zIndex.ts';
 import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './sources.ts';
@@ -54,7 +54,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
 
   const place = (element: HTMLElement): Place => {
     const { clipPath } = getComputedStyle(element);
-    const angle = angleOf(element);
+    const seen = seenBox(element);
     const rect = geometry.boxOf(element);
     return {
       handle: handles.of(element),
@@ -62,7 +62,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       layout: layoutOf(element),
       visible: isVisible(element),
       ...(clipPath !== 'none' && { clipPath }),
-      ...(Math.abs(angle) > 0.01 && { angle }),
+      ...(Math.abs(seen.angle) > 0.01 && seen),
     };
   };
 

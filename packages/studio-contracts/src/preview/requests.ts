@@ -11,8 +11,9 @@ export interface Place {
   layout: Size;
   visible: boolean;
   clipPath?: string;
-  /** Degrees, clockwise. */
+  /** Of a box that does not stand upright: its degrees, clockwise, and how large it is seen. */
   angle?: number;
+  size?: Size;
 }
 
 export interface ElementDescription {
