@@ -89,7 +89,7 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   const { prompt } = (await readStandInLog(app.agentLog)).find((asked) => asked.prompt)!;
   expect(prompt).toMatch(/^1\. a little smaller\n2\. further left\n/);
   expect(prompt).toMatch(/\d\. "First boat"; at 2\.\d+s in the video; on the still .*; a pin at .*picked the element/);
-  const [, still] = /\d\. .*on the still "([^"]+)"; drawn over the area x 1\d{3}-17\d\d/.exec(prompt)!;
+  const [, still] = /\d\. .*on the still "([^"]+)"; a circle drawn around the area x 1\d{3}-17\d\d/.exec(prompt)!;
   const threads = await page.evaluate(
     `desktop.projects.list().then(async (all) => (await desktop.comments.list(all.find(({ path }) => path.endsWith('Ferry')).path)).threads.length)`,
   );
@@ -104,7 +104,7 @@ test('a press and a drawing, with two words each, outlive all that can happen an
   };
   expect(greenAt(0.9, 0.6)).toBeGreaterThan(60);
   expect(greenAt(0.95, 0.6)).toBeLessThan(30);
-  await expect.poll(() => page.locator('[data-scrubber-fold], [data-scrubber-marker]').count()).toBeGreaterThan(0);
+  await expect.poll(() => page.locator('[data-mark-place=bar]').count()).toBeGreaterThan(0);
 });
 
 test('a comment that a page has forgotten is staged again by its number, and leaves behind a pick and before the words', async () => {

@@ -7,14 +7,18 @@ import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
 import { isEmptyComment, type CommentDraft } from '../composer/comments/commentDraft.ts';
 import { flyToRow } from '../composer/comments/flyToRow.ts';
+import { letFall } from './pen/letFall.ts';
+import { PenChoosers } from './pen/PenChoosers.tsx';
 import { changeDraft, dropDraft, dropEmptyDraft } from './pointAt.ts';
 import { stageComment } from '../composer/comments/stageComment.ts';
 import { useBoxPlace } from './useBoxPlace.ts';
 
+const heldStrokes = () => [...document.querySelectorAll('[data-held-stroke]')];
+
 /** Two words about what was pointed at. It stands beside it, never on it where there is room. */
 export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: number }) {
   const film = useFilm();
-  const { element, end, id, strokes, time, words } = draft;
+  const { around, element, end, id, strokes, time, words } = draft;
   const things = useMemo(() => (element?.box ? [element.box] : []), [element]);
   const { box, drag } = useBoxPlace({ ...draft, things }, scale);
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
@@ -52,7 +56,10 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
       return true;
     }
     if (words !== '') return false;
-    if (key === 'Backspace' && strokes.length > 0) changeDraft(film, id, { strokes: strokes.slice(0, -1) });
+    if (key === 'Backspace' && strokes.length > 0) {
+      letFall(heldStrokes().slice(-1));
+      changeDraft(film, id, { strokes: strokes.slice(0, -1) });
+    }
     // The key of the pen is still held.
     return key === 'Backspace' || (repeat && key.length === 1);
   }
@@ -70,11 +77,17 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
         <span className="figures flex-none">
           {end === undefined ? filmTime(time) : `${filmTime(time)} to ${filmTime(end)}`}
         </span>
-        <span className="min-w-0 flex-1 truncate text-ink-2">{element?.label}</span>
+        <span className="min-w-0 flex-1 truncate text-ink-2">
+          {element?.label ?? around?.map(({ label }) => label).join(', ')}
+        </span>
+        {strokes.length > 0 && (
+          <PenChoosers writing={() => box.current?.querySelector<HTMLElement>('[role="textbox"]') ?? null} />
+        )}
         <IconButton
           size="tool"
           label="Discard"
           onClick={() => {
+            letFall(heldStrokes());
             dropDraft(film);
             leave();
           }}

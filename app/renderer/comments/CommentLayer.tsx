@@ -1,6 +1,6 @@
-import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { CommentPin } from '@vantora/kit/pieces/CommentPin.tsx';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Box } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type PointerEvent } from 'react';
 import { useStore } from 'zustand';
 import { useWidth } from '../frame/useWidth.ts';
@@ -9,10 +9,16 @@ import { useStudio } from '../studio/store/studioStore.ts';
 import { CommentBox } from './CommentBox.tsx';
 import { commentDraftOf } from '../composer/comments/commentDraft.ts';
 import type { CommentMark } from '../composer/comments/commentMarks.ts';
-import { openComment, useComments } from '../composer/comments/commentThreads.ts';
+import { useComments } from '../composer/comments/commentThreads.ts';
+import type { PenStroke } from '../composer/comments/penStroke.ts';
+import { CommentBurst } from './CommentBurst.tsx';
 import { DrawnLines } from './DrawnLines.tsx';
+import { drawLine, type DrawnLine } from './pen/drawLine.ts';
+import { usePen } from './pen/usePen.ts';
 import { addStroke, commentAtPoint, fillsFilm, holdFilm } from './pointAt.ts';
+import { MarkGroup } from './MarkGroup.tsx';
 import { useCommentMarks } from './useCommentMarks.ts';
+import { useLeaving } from './useLeaving.ts';
 
 /** Screen pixels: a hand that moves less has pressed. */
 const THRESHOLD = 4;
@@ -29,8 +35,9 @@ export function CommentLayer() {
   const tool = useStudio(({ previewTool }) => previewTool);
   const draft = useStore(commentDraftOf(film.path), (state) => state.draft);
   const inScene = useFilmState(({ scene }) => scene !== null);
-  const near = useMarksNearby();
-  const [line, setLine] = useState<Points>([]);
+  const near = useLeaving(useMarksNearby());
+  const [line, setLine] = useState<PenStroke | null>(null);
+  const [burst, setBurst] = useState<Point | null>(null);
   const [hovered, hover] = useThingUnder();
   const points = tool !== 'select';
 
@@ -38,24 +45,26 @@ export function CommentLayer() {
     if (event.button !== 0) return;
     holdFilm(film);
     const { left, top } = event.currentTarget.getBoundingClientRect();
-    const at = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): Points[number] => [
-      (clientX - left) / scale,
-      (clientY - top) / scale,
-    ];
-    const stroke: Points = [at(event)];
-    let drawn = tool === 'draw';
-    followPointer(event, {
-      onMove({ x, y }, moved) {
-        drawn ||= Math.hypot(x, y) > THRESHOLD;
-        // The system tells of several steps of the hand at once.
-        const steps = moved.getCoalescedEvents?.() ?? [];
-        stroke.push(...(steps.length > 0 ? steps : [moved]).map(at));
-        if (drawn) setLine([...stroke]);
-      },
-      onEnd(kept) {
-        setLine([]);
-        if (!kept) return;
-        void (drawn ? addStroke(film, stroke) : commentAtPoint(film, stroke[0]!));
+    const { ink, tip } = usePen.getState();
+    const onFilm = ({ points, widths }: DrawnLine): PenStroke => ({
+      points: points.map(([x, y]) => [(x - left) / scale, (y - top) / scale]),
+      widths,
+      ink,
+      tip,
+    });
+    const isPen = tool === 'draw';
+    const isDrawn = ({ points }: DrawnLine) =>
+      isPen || points.some(([x, y]) => Math.hypot(x - event.clientX, y - event.clientY) > THRESHOLD);
+    drawLine(event, {
+      draw: (drawn) => setLine(isDrawn(drawn) ? onFilm(drawn) : null),
+      onEnd(drawn, shape) {
+        setLine(null);
+        if (!drawn) return;
+        const stroke = onFilm(drawn);
+        if (!isDrawn(drawn)) return void commentAtPoint(film, stroke.points[0]!);
+        const loop = shape.kind === 'loop';
+        if (loop) setBurst({ x: shape.middle.x - left, y: shape.middle.y - top });
+        void addStroke(film, { ...stroke, ...(loop && { loop }) });
       },
     });
   }
@@ -78,16 +87,35 @@ export function CommentLayer() {
       {points && hovered && <Outline box={hovered} scale={scale} />}
       {draft?.element?.box && draft.strokes.length === 0 && <Outline box={draft.element.box} scale={scale} />}
       {!inScene &&
-        near.map(({ live, number, point, strokes, ...mark }) => (
-          <div key={mark.key}>
-            {strokes.length > 0 && <DrawnLines film={size} strokes={strokes} quiet={!live} />}
-            {point && (
-              <Pin at={point} scale={scale} number={number} live={live} onOpen={() => openComment(film, mark)} />
-            )}
-          </div>
-        ))}
-      {draft && draft.strokes.length > 0 && <DrawnLines film={size} strokes={draft.strokes} />}
-      {line.length > 0 && <DrawnLines film={size} strokes={[line]} />}
+        near.map((mark) => {
+          const { key, leaving, point, status, strokes } = mark;
+          return (
+            <div key={key}>
+              {strokes.length > 0 && (
+                <DrawnLines film={size} strokes={strokes} quiet={status !== 'in_progress'} leaving={leaving} />
+              )}
+              {point && (
+                <MarkGroup
+                  marks={[mark]}
+                  place="picture"
+                  shape="large"
+                  // The same comment stands on the bar, where the keys reach it.
+                  tabIndex={-1}
+                  side={point[1] < size.height / 2 ? 'bottom' : 'top'}
+                  className="pointer-events-auto -translate-y-full"
+                  style={{ left: point[0] * scale, top: point[1] * scale }}
+                />
+              )}
+            </div>
+          );
+        })}
+      {draft?.strokes.map((stroke, place) => (
+        <div key={place} data-held-stroke={place}>
+          <DrawnLines film={size} strokes={[stroke]} />
+        </div>
+      ))}
+      {line && <DrawnLines film={size} strokes={[line]} />}
+      {burst && <CommentBurst key={`${burst.x} ${burst.y}`} {...burst} />}
       {draft?.point && draft.strokes.length === 0 && <DraftPin key={draft.id} at={draft.point} scale={scale} />}
       {draft && width > 0 && <CommentBox key={`box ${draft.id}`} draft={draft} scale={scale} />}
     </div>
@@ -104,46 +132,22 @@ function Outline({ box, scale }: { box: Box; scale: number }) {
   );
 }
 
-interface PinProps {
-  at: Points[number];
-  scale: number;
-  /** Absent while it is being written. */
-  number?: number;
-  live?: boolean;
-  onOpen?: () => void;
-}
-
-function Pin({ at: [x, y], live, number, onOpen, scale }: PinProps) {
-  return (
-    <button
-      type="button"
-      // The same comment stands on the bar, where the keys reach it.
-      tabIndex={-1}
-      aria-hidden
-      data-comment-pin={number ?? 'new'}
-      onClick={onOpen}
-      className={`figures absolute grid size-5 -translate-y-full place-items-center rounded-full rounded-bl-[3px] text-[11px] leading-none font-title shadow-pop ${onOpen ? 'pointer-events-auto' : ''} ${live || number === undefined ? 'bg-accent text-on-accent' : 'bg-solid text-on-solid'}`}
-      style={{ left: x * scale, top: y * scale }}
-    >
-      {number}
-    </button>
-  );
-}
-
 /** It drops onto the place that was pressed. */
-function DraftPin({ at, scale }: Pick<PinProps, 'at' | 'scale'>) {
+function DraftPin({ at, scale }: { at: Points[number]; scale: number }) {
   return (
     <>
-      <i
-        data-draft-burst
-        className="absolute size-9 -translate-1/2 rounded-full border-[1.5px] border-accent opacity-0 transition-[opacity,scale] duration-500 motion-reduce:hidden starting:scale-20 starting:opacity-100"
-        style={{ left: at[0] * scale, top: at[1] * scale }}
-      />
+      <CommentBurst x={at[0] * scale} y={at[1] * scale} />
       <div
         data-draft-pin
         className="absolute inset-0 transition-[translate,opacity] duration-(--time-move) ease-glide starting:-translate-y-2.5 starting:opacity-0"
       >
-        <Pin at={at} scale={scale} />
+        <CommentPin
+          aria-hidden
+          tabIndex={-1}
+          shape="large"
+          className="-translate-y-full bg-accent!"
+          style={{ left: at[0] * scale, top: at[1] * scale }}
+        />
       </div>
     </>
   );

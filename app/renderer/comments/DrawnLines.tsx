@@ -1,24 +1,41 @@
-import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
+import { inkPieces, inks, tips, type PenStroke } from '../composer/comments/penStroke.ts';
 
-const pathOf = (stroke: Points): string =>
-  stroke.length === 1
-    ? `M${stroke[0]!.join(' ')}h0.01`
-    : `M${stroke.map(([x, y]) => `${Math.round(x * 10) / 10} ${Math.round(y * 10) / 10}`).join('L')}`;
+interface DrawnLinesProps {
+  film: Size;
+  strokes: readonly PenStroke[];
+  /** Said before, and no agent is on it. */
+  quiet?: boolean;
+  leaving?: boolean | undefined;
+}
 
 /** Lines over the picture, in the film's own pixels: bright between two dark hairlines, to be seen on anything. */
-export function DrawnLines({ film, strokes, quiet }: { film: Size; strokes: readonly Points[]; quiet?: boolean }) {
-  const d = strokes.map(pathOf).join('');
+export function DrawnLines({ film, strokes, quiet, leaving }: DrawnLinesProps) {
+  const pieces = strokes.flatMap((stroke) =>
+    inkPieces(stroke).map(({ d, width }) => ({
+      d,
+      stroke: inks[stroke.ink ?? 'green'],
+      strokeWidth: width * tips[stroke.tip ?? 'medium'],
+    })),
+  );
   return (
     <svg
       aria-hidden
       data-comment-strokes
+      data-leaving={leaving}
       viewBox={`0 0 ${film.width} ${film.height}`}
       preserveAspectRatio="none"
-      className={`pointer-events-none absolute inset-0 size-full overflow-visible fill-none transition-opacity duration-150 [&_path]:[stroke-linecap:round] [&_path]:[stroke-linejoin:round] [&_path]:[vector-effect:non-scaling-stroke] ${quiet ? 'opacity-60' : ''}`}
+      className={`pointer-events-none absolute inset-0 size-full overflow-visible fill-none transition-opacity duration-160 ease-out data-leaving:opacity-0 [&_path]:[stroke-linecap:round] [&_path]:[stroke-linejoin:round] [&_path]:[vector-effect:non-scaling-stroke] ${quiet ? 'opacity-60' : ''}`}
     >
-      <path d={d} className="stroke-black/45 stroke-[3.5px]" />
-      <path d={d} className="stroke-accent stroke-[1.5px]" />
+      {/* One shadow: its pieces would be darker where they meet. */}
+      <g className="stroke-black opacity-45">
+        {pieces.map(({ d, strokeWidth }, place) => (
+          <path key={place} d={d} strokeWidth={strokeWidth + 2} />
+        ))}
+      </g>
+      {pieces.map((piece, place) => (
+        <path key={place} {...piece} />
+      ))}
     </svg>
   );
 }

@@ -95,7 +95,7 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
         <b className="figures text-ink">#{number}</b>
         <span className="figures">{filmTime(mark.at)}</span>
         <span className="flex min-w-0 flex-1 items-center gap-1.5 truncate" data-thread-status>
-          {mark.live && <LiveDiamond beats />}
+          {mark.status === 'in_progress' && <LiveDiamond beats />}
           {row || !thread ? 'Goes with your next message' : statusWords[thread.status]}
         </span>
         <IconButton size="tool" label="Close" hint={false} onClick={onDone}>
@@ -138,9 +138,24 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
           }
         />
       ) : (
-        <p className="px-1.5 text-read break-words whitespace-pre-wrap select-text">{mark.words || 'A drawing'}</p>
+        <p className="px-1.5 text-read break-words whitespace-pre-wrap select-text">
+          {(thread?.body ?? mark.words) || 'A drawing'}
+        </p>
       )}
-      {thread?.reply && <p className="px-1.5 break-words text-ink-2 select-text">{thread.reply}</p>}
+      {thread?.reply && (
+        <p
+          data-thread-reply
+          className="rounded-control bg-sunk px-2 py-1.5 break-words whitespace-pre-wrap text-ink-2 select-text"
+        >
+          {thread.reply}
+        </p>
+      )}
+      {thread?.followUps.map(({ at, body, received }) => (
+        <p key={at} data-follow-up className="px-1.5 break-words whitespace-pre-wrap select-text">
+          <b className="font-medium">{received ? 'The sender' : 'You'}: </b>
+          {body}
+        </p>
+      ))}
       {isIdle && !isEdited && (
         <Field
           autoFocus

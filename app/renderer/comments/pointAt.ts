@@ -4,15 +4,24 @@ import type { Point, Seconds, Size, Span } from '@vantora/studio-contracts/units
 import { elementAt, type Found } from '../studio/layers/selectElement.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import type { TrackRow } from '../studio/tracks/trackRows.ts';
+import { selectorOf } from '../composer/staged/chosenThing.ts';
 import {
   commentDraftOf,
   isEmptyComment,
   type CommentDraft,
   type PointedElement,
 } from '../composer/comments/commentDraft.ts';
+import type { PenStroke } from '../composer/comments/penStroke.ts';
 import { stageComment } from '../composer/comments/stageComment.ts';
+import type { PreviewLink } from '../player/previewLink.ts';
+import { boundsOf } from './pen/strokeShape.ts';
+import { thingsInLoop } from './pen/thingsInLoop.ts';
 
-type Place = Pick<CommentDraft, 'point' | 'end'> & { time?: Seconds; strokes?: Points[] };
+type Place = Pick<CommentDraft, 'point' | 'end' | 'track'> & { time?: Seconds; strokes?: PenStroke[] };
+
+/** More lines at once are no drawing any more. */
+const MOST_STROKES = 200;
 
 /** Begins a comment. What was said elsewhere before goes into the list of the next request first. */
 function beginComment(film: Film, { time = film.player.playhead.time(), strokes = [], ...place }: Place): string {
@@ -41,25 +50,47 @@ export async function commentAtPoint(film: Film, [x, y]: Points[number]): Promis
 }
 
 /** Strokes that follow one another at the same moment are one drawing. */
-export async function addStroke(film: Film, stroke: Points): Promise<void> {
+export async function addStroke(film: Film, stroke: PenStroke): Promise<void> {
   const { draft } = commentDraftOf(film.path).getState();
   const isSame = draft && draft.strokes.length > 0 && Math.abs(draft.time - film.player.playhead.time()) < 0.01;
+  if (isSame && draft.strokes.length >= MOST_STROKES) return;
   const id = isSame ? draft.id : beginComment(film, { strokes: [stroke] });
   if (isSame) changeDraft(film, id, { strokes: [...draft.strokes, stroke] });
-  if (isSame && draft.element) return;
-  const [xs, ys] = [stroke.map(([x]) => x), stroke.map(([, y]) => y)];
-  const middle = { x: (Math.min(...xs) + Math.max(...xs)) / 2, y: (Math.min(...ys) + Math.max(...ys)) / 2 };
-  const found = await thingAt(film, middle);
-  if (!found) return;
+  if (isSame && (draft.element ?? draft.around)) return;
+  const found = stroke.loop
+    ? ((await askFilm(film, (link) => thingsInLoop(link, stroke.points, useStudio.getState().elements))) ?? [])
+    : [];
+  const [first, second] = found;
+  if (first && second) {
+    const around = found.map(pointed).map(({ label, selector }) => ({ label, selector }));
+    return changeDraft(film, id, { around });
+  }
+  const { height, width, x, y } = boundsOf(stroke.points);
+  const thing = first ?? (await thingAt(film, { x: x + width / 2, y: y + height / 2 }));
+  if (!thing) return;
   // A line over the picture's ground is about a place rather than about the ground.
-  if (!fillsFilm(found.selection.boundingBox, film.player.store.getState().size))
-    changeDraft(film, id, { element: pointed(found) });
+  if (!fillsFilm(thing.selection.boundingBox, film.player.store.getState().size))
+    changeDraft(film, id, { element: pointed(thing) });
 }
 
 export function commentAtTime(film: Film, time: Seconds): void {
   holdFilm(film);
   film.player.seek(time);
   beginComment(film, { time });
+}
+
+/** About one row of the timeline, and the clip that it shows then; beside the rows, about that moment. */
+export function commentOnTrack(film: Film, time: Seconds, row: TrackRow | undefined): void {
+  holdFilm(film);
+  film.player.seek(time);
+  const id = beginComment(film, { time, ...(row && { track: row.authored }) });
+  const clip = row?.clips.find(({ duration, start }) => time >= start && time < start + duration);
+  const selector = clip && selectorOf({ ...clip, id: clip.domId });
+  if (!selector) return;
+  const { domId, label, sourceFile = FILM_PAGE, start, vnaId } = clip;
+  changeDraft(film, id, {
+    element: { label, selector, ...(domId && { id: domId }), ...(vnaId && { vnaId }), sourceFile, start },
+  });
 }
 
 /** `words`: what the comment begins with. */
@@ -97,8 +128,15 @@ export function dropEmptyDraft(film: Pick<Film, 'path'>): boolean {
   return true;
 }
 
-/** What lies there at the playhead: a film that is still on its way there would answer for another moment. */
-async function thingAt({ player }: Film, point: Point): Promise<Found | null> {
+/** What lies there at the playhead. */
+const thingAt = (film: Film, point: Point): Promise<Found | null> =>
+  askFilm(film, (link) => elementAt(link, point, useStudio.getState().elements));
+
+/** A film that is still on its way to the playhead would answer for another moment. */
+async function askFilm<Answer>(
+  { player }: Film,
+  ask: (link: PreviewLink) => Promise<Answer | null>,
+): Promise<Answer | null> {
   const { store } = player;
   if (store.getState().at !== 'painted') {
     await new Promise<void>((resolve) => {
@@ -113,8 +151,8 @@ async function thingAt({ player }: Film, point: Point): Promise<Found | null> {
   for (let tries = 0; tries < 4; tries += 1) {
     const link = player.link();
     await link?.request('presented');
-    const found = link ? await elementAt(link, point, useStudio.getState().elements) : null;
-    if (found) return found;
+    const answer = link ? await ask(link) : null;
+    if (answer) return answer;
   }
   return null;
 }

@@ -4,6 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useState, type PointerEvent } from 
 import type { Film } from '../studio/film.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import type { CommentDraft } from '../composer/comments/commentDraft.ts';
+import { boundsOf } from './pen/strokeShape.ts';
 import { placeNearSpot } from './placeNearSpot.ts';
 
 /** Screen pixels. */
@@ -55,8 +56,8 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
       if (at.current?.byHand) return moveTo(at.current);
       const { clientHeight: height, clientWidth: width } = own.offsetParent!;
       const [room, size] = [roomOf(own), { width: own.offsetWidth, height: own.offsetHeight }];
-      const about = [...strokes.map(boundsOf), ...things].map(onScreen);
-      const [x, y] = point ?? strokes.at(-1)?.at(-1) ?? [];
+      const about = [...strokes.map(({ points }) => boundsOf(points)), ...things].map(onScreen);
+      const [x, y] = point ?? strokes.at(-1)?.points.at(-1) ?? [];
       // A moment or a stretch stands at the picture's foot.
       const along = duration > 0 ? (time + (end ?? time)) / 2 / duration : 0.5;
       const spot =
@@ -109,12 +110,6 @@ const withAir = ({ height, width, x, y }: Box): Box => ({
   width: width + 2 * AIR,
   height: height + 2 * AIR,
 });
-
-function boundsOf(stroke: CommentDraft['strokes'][number]): Box {
-  const [xs, ys] = [stroke.map(([x]) => x), stroke.map(([, y]) => y)];
-  const [x, y] = [Math.min(...xs), Math.min(...ys)];
-  return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y };
-}
 
 /** Where the film shows words and things now, in its own pixels. */
 async function previewContentBoxes({ player }: Pick<Film, 'player'>): Promise<Box[]> {

@@ -15,6 +15,7 @@ import { StatusCard } from '@vantora/kit/panels/StatusCard.tsx';
 import { BrokenPart } from '@vantora/kit/pieces/BrokenPart.tsx';
 import { ChangeRow } from '@vantora/kit/pieces/ChangeRow.tsx';
 import { ClipBody } from '@vantora/kit/pieces/ClipBody.tsx';
+import { CommentPin } from '@vantora/kit/pieces/CommentPin.tsx';
 import { ComposerBox } from '@vantora/kit/pieces/ComposerBox.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { ListRow } from '@vantora/kit/pieces/ListRow.tsx';
@@ -22,7 +23,6 @@ import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { RunStep } from '@vantora/kit/pieces/RunStep.tsx';
 import { RunThread } from '@vantora/kit/pieces/RunThread.tsx';
 import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
-import { ScrubPin } from '@vantora/kit/pieces/ScrubPin.tsx';
 import { Thumb } from '@vantora/kit/pieces/Thumb.tsx';
 import { TreeRow } from '@vantora/kit/pieces/TreeRow.tsx';
 import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
@@ -214,12 +214,12 @@ function Clips() {
       <ChromeIsland chrome="night" className="rounded-panel bg-stage px-4 py-2.5 text-ink">
         <ScrubBar style={{ '--at': '34%' } as object}>
           <i className="absolute top-[5px] left-[52%] h-2 w-[14%] rounded-[3px] bg-accent/40" />
-          <ScrubPin at={0.72} aria-label="Comment 1">
+          <CommentPin className="top-px left-[72%]" aria-label="Comment 1">
             1
-          </ScrubPin>
-          <ScrubPin at={0.86} live aria-label="Comment 2">
+          </CommentPin>
+          <CommentPin status="in_progress" className="top-px left-[86%]" aria-label="Comment 2">
             2
-          </ScrubPin>
+          </CommentPin>
         </ScrubBar>
       </ChromeIsland>
     </Section>

@@ -4,6 +4,7 @@ import { updateCopies } from '../draft/fileCopies.ts';
 import { storedByPath } from '../draft/storedByPath.ts';
 import { hasWords } from '../references/wordsAndTools.ts';
 import type { PathKeyed } from '../../frame/project/renames.ts';
+import type { PenStroke } from './penStroke.ts';
 
 /** The thing that was pressed, as it is found again in its file. */
 export interface PointedElement {
@@ -29,8 +30,12 @@ export interface CommentDraft {
   scene?: { path: ProjectPath; start: Seconds };
   /** Pixels of the film. */
   point?: Points[number];
-  strokes: Points[];
+  strokes: PenStroke[];
+  /** The number of the timeline's row that it is about, as clips' files say it. */
+  track?: number;
   element?: PointedElement;
+  /** What a loop was drawn around, where that is more than one thing. */
+  around?: { selector: string; label: string }[];
   /** As typed; files, people and moments in it are tokens. */
   words: string;
 }
@@ -60,4 +65,7 @@ export const isEmptyComment = ({ strokes, words }: CommentDraft): boolean => !ha
 export const commentDraftByPath: PathKeyed = { move: (from, { path }) => drafts.move(from, path), free: drafts.forget };
 
 const isWhole = (draft: CommentDraft | null): draft is CommentDraft =>
-  typeof draft?.time === 'number' && typeof draft.words === 'string' && Array.isArray(draft.strokes);
+  typeof draft?.time === 'number' &&
+  typeof draft.words === 'string' &&
+  Array.isArray(draft.strokes) &&
+  draft.strokes.every(({ points }) => Array.isArray(points));

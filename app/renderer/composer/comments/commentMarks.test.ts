@@ -31,7 +31,7 @@ test('what still asks for something is shown, and what was just settled; the new
   ];
   const marks = commentMarks(threads, rows, now - 9);
   expect(numbers(marks)).toEqual([6, 1, 5, 3]);
-  expect(marks.filter(({ live }) => live).map(({ key }) => key)).toEqual(['t1']);
+  expect(marks.filter(({ status }) => status === 'in_progress').map(({ key }) => key)).toEqual(['t1']);
 });
 
 test('marks that would hide one another share a place, and never reach on and on', () => {

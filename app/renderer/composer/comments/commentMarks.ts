@@ -1,8 +1,9 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import type { CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
+import type { CommentStatus, CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
 import { plainWords } from '../references/promptReference.ts';
+import type { PenStroke } from './penStroke.ts';
 import { endOf, pointOf, strokesOf, timeOf } from './commentRows.ts';
 
 /** A comment as it stands on the film's length, and on its picture. */
@@ -12,13 +13,16 @@ export interface CommentMark {
   at: Seconds;
   end?: Seconds;
   words: string;
-  /** An agent works on it. */
-  live: boolean;
+  status: CommentStatus;
+  /** The number of the timeline's row that it is about, as clips' files say it. */
+  track?: number;
   /** Pixels of the film. */
   point?: Points[number] | undefined;
-  strokes: readonly Points[];
+  strokes: readonly PenStroke[];
   /** Absent for one that has no place in the project's comments yet. */
   threadId?: string;
+  /** Gone from the list, and still to be seen for a moment. */
+  leaving?: true;
 }
 
 /** So long the person can see what an agent has just settled. Milliseconds. */
@@ -34,11 +38,12 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
     if (at === undefined || number === undefined || isOver) return [];
     const end = endOf(anchor);
     const words = followUps.at(-1)?.body ?? body;
-    const live = status === 'in_progress';
-    // The log keeps a drawing as one line.
-    const strokes = rowOf.get(id)?.mark?.strokes ?? strokesOf(anchor);
+    const strokes = strokesOf(anchor, rowOf.get(id)?.mark);
     const point = pointOf(anchor);
-    return [{ key: id, threadId: id, number, at, words, live, point, strokes, ...(end !== undefined && { end }) }];
+    const track = anchor.kind === 'track' && { track: anchor.track };
+    return [
+      { key: id, threadId: id, number, at, words, status, point, strokes, ...(end !== undefined && { end }), ...track },
+    ];
   });
   const next = 1 + Math.max(0, ...threads.map(({ number = 0 }) => number));
   const fresh = rows
@@ -47,13 +52,13 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
     .filter((row) => !threads.some(({ id }) => id === row.id))
     .map(({ id, instruction, mark, moment, target }, place): CommentMark => {
       const end = target?.kind === 'range' ? { end: target.end } : {};
-      const drawn = { point: mark?.points[0], strokes: mark?.strokes ?? [] };
+      const drawn = { point: mark?.points[0], strokes: strokesOf({ kind: 'moment', time: moment! }, mark) };
       return {
         key: id,
         number: next + place,
         at: moment!,
         words: plainWords(instruction),
-        live: false,
+        status: 'open',
         ...drawn,
         ...end,
       };
@@ -61,12 +66,12 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
   return [...shown, ...fresh].toSorted((one, other) => one.at - other.at || one.number - other.number);
 }
 
-/** Marks that would lie on one another share a place; the first of each group gives it. */
+/** Marks that would lie on one another share a place; the first of each group gives it. Those that leave stand alone. */
 export function foldMarks(marks: readonly CommentMark[], nearest: Seconds): CommentMark[][] {
   const groups: CommentMark[][] = [];
   for (const mark of marks) {
     const last = groups.at(-1);
-    if (last && mark.at - last[0]!.at < nearest) last.push(mark);
+    if (last && !mark.leaving && mark.at - last[0]!.at < nearest) last.push(mark);
     else groups.push([mark]);
   }
   return groups;

@@ -9,16 +9,19 @@ import { joinAbilities } from '../references/wordsAndTools.ts';
 import { abilityById } from '../tools/abilities.data.ts';
 import { abilityToken } from '../tools/composerTools.ts';
 import type { CommentDraft } from './commentDraft.ts';
+import type { Ink, PenStroke, Tip } from './penStroke.ts';
 
 /** The comments log takes no more points of one stroke. */
 const MOST_POINTS = 1_500;
 
 /** Where in the film a comment stands. What a scene's own clock says is told in the film's time. */
-export function anchorOf({ element, end, point, scene, strokes, time }: CommentDraft): CommentAnchor {
+export function anchorOf({ element, end, point, scene, strokes, around, time, track }: CommentDraft): CommentAnchor {
   const at = time + (scene?.start ?? 0);
   if (end !== undefined) return { kind: 'range', start: at, end: end + (scene?.start ?? 0) };
-  const stroke = thin(strokes.flat());
-  if (!element && strokes.length > 0) return { kind: 'region', points: stroke, at };
+  if (track !== undefined) return { kind: 'track', time: at, track };
+  const stroke = thin(strokes.flatMap(({ points }) => points));
+  const elements = around && { elements: around.map(({ selector }) => selector) };
+  if (!element && strokes.length > 0) return { kind: 'region', points: stroke, at, ...elements };
   if (!element && !point) return { kind: 'moment', time: at };
   const { box: _box, start: _start, text: _text, ...found } = element ?? { label: 'The picture' };
   return { kind: 'element', time: at, ...found, ...(point && { point }), ...(strokes.length > 0 && { stroke }) };
@@ -26,7 +29,7 @@ export function anchorOf({ element, end, point, scene, strokes, time }: CommentD
 
 /** What the person pointed at, as a line of the next request. */
 export function rowOf(draft: CommentDraft): EditRow {
-  const { element, end, id, scene, time, words } = draft;
+  const { element, end, id, scene, around, time, track, words } = draft;
   const at = time + (scene?.start ?? 0);
   const range = end === undefined ? undefined : { start: at, end: end + (scene?.start ?? 0) };
   const target: RequestTarget | null = range
@@ -38,11 +41,15 @@ export function rowOf(draft: CommentDraft): EditRow {
           selector: element.selector,
           ...(element.start !== undefined && { start: element.start }),
         }
-      : null;
+      : around
+        ? { kind: 'elements', items: around }
+        : track !== undefined
+          ? { kind: 'slot', track, start: at }
+          : null;
   const mark = markOf(draft);
   return {
     id,
-    label: labelOf(range?.start ?? at, range?.end, element?.label),
+    label: labelOf(range?.start ?? at, range?.end, element?.label ?? around?.map(({ label }) => label).join(', ')),
     instruction: words.trim(),
     target,
     moment: at,
@@ -98,16 +105,34 @@ export function pointOf(anchor: CommentAnchor): Points[number] | undefined {
   return anchor.kind === 'region' ? anchor.points[0] : undefined;
 }
 
-export function strokesOf(anchor: CommentAnchor): Points[] {
-  if (anchor.kind === 'region') return [anchor.points];
-  return anchor.kind === 'element' && anchor.stroke ? [anchor.stroke] : [];
+/** The log keeps a drawing as one line; the row that it came from knows better. */
+export function strokesOf(anchor: CommentAnchor, mark?: StageMark): PenStroke[] {
+  if (mark?.strokes)
+    return mark.strokes.map((points, place) => ({
+      points,
+      ink: mark.colors?.[place] as Ink | undefined,
+      tip: mark.sizes?.[place] as Tip | undefined,
+    }));
+  if (anchor.kind === 'region') return [{ points: anchor.points }];
+  return anchor.kind === 'element' && anchor.stroke ? [{ points: anchor.stroke }] : [];
 }
 
 const labelOf = (start: Seconds, end: Seconds | undefined, name: string | undefined) =>
   end === undefined ? (name ?? filmTime(start)) : `${filmTime(start)} to ${filmTime(end)}`;
 
 function markOf({ point, strokes }: CommentDraft): StageMark | undefined {
-  if (strokes.length > 0) return { kind: 'drawing', points: strokes.flat(), strokes };
+  if (strokes.length > 0) {
+    const isPlain = strokes.every(({ ink = 'green', tip = 'medium' }) => ink === 'green' && tip === 'medium');
+    return {
+      kind: strokes.length === 1 && strokes[0]!.loop ? 'circle' : 'drawing',
+      points: strokes.flatMap(({ points }) => points),
+      strokes: strokes.map(({ points }) => points),
+      ...(!isPlain && {
+        colors: strokes.map(({ ink = 'green' }) => ink),
+        sizes: strokes.map(({ tip = 'medium' }) => tip),
+      }),
+    };
+  }
   return point && { kind: 'pin', points: [point] };
 }
 

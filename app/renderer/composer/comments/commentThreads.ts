@@ -8,17 +8,22 @@ import type { CommentMark } from './commentMarks.ts';
 import { rowOfThread } from './commentRows.ts';
 import { finishComments } from './stageComment.ts';
 
+/** Where a comment has a mark of its own. */
+export type MarkPlace = 'bar' | 'ruler' | 'track' | 'picture';
+
 interface CommentList {
   threads: readonly CommentThread[];
   /** Why there are none, in a sentence. */
   failed: string | null;
   /** The one whose card is open. */
   open: string | null;
+  /** At which of its marks. */
+  openAt: MarkPlace;
   /** The one under the pointer in a list: the picture shows where it is. */
   hovered: string | null;
 }
 
-const none: CommentList = { threads: [], failed: null, open: null, hovered: null };
+const none: CommentList = { threads: [], failed: null, open: null, openAt: 'bar', hovered: null };
 
 /** The comments of the open project. */
 export const useComments = create<CommentList>(() => none);
@@ -26,12 +31,13 @@ export const useComments = create<CommentList>(() => none);
 export function openComment(
   { player, show }: Pick<Film, 'player' | 'show'>,
   { at, key }: Pick<CommentMark, 'at' | 'key'>,
+  openAt: MarkPlace = 'bar',
 ): void {
   // Its moment is one of the whole film.
   show(null);
   player.pause();
   player.seek(at);
-  useComments.setState({ open: key });
+  useComments.setState({ open: key, openAt });
 }
 
 /** Projects whose unsent comments this page has looked for: once, or a line taken back would return. */

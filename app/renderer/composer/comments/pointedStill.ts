@@ -3,6 +3,7 @@ import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/pr
 import type { Points, Still } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { CommentDraft } from './commentDraft.ts';
+import { inkPieces, inks, tips, type PenStroke } from './penStroke.ts';
 
 /** Pixels; an agent sees no more in a larger one. */
 const LONGEST_SIDE = 1280;
@@ -41,22 +42,33 @@ export async function takePointedStill(projectId: string, film: Size, draft: Com
 function draw(
   context: OffscreenCanvasRenderingContext2D,
   { width }: Size,
-  strokes: readonly Points[],
+  strokes: readonly PenStroke[],
   point: Points[number] | undefined,
 ) {
-  const unit = width / 320;
-  const accent = getComputedStyle(document.documentElement).getPropertyValue('--accent').trim() || 'lime';
-  const lines = new Path2D();
-  for (const stroke of strokes) stroke.forEach(([x, y], place) => (place ? lines.lineTo(x, y) : lines.moveTo(x, y)));
-  if (point) lines.ellipse(point[0], point[1], unit * 5, unit * 5, 0, 0, 2 * Math.PI);
+  // As on a stage of usual size.
+  const unit = width / 800;
+  const lines = strokes.flatMap((stroke) =>
+    inkPieces(stroke).map((piece) => ({
+      path: new Path2D(piece.d),
+      colour: inks[stroke.ink ?? 'green'],
+      width: Math.max(tips[stroke.tip ?? 'medium'] * piece.width, 2) * unit,
+    })),
+  );
+  if (point) {
+    const ring = new Path2D();
+    ring.ellipse(point[0], point[1], unit * 12, unit * 12, 0, 0, 2 * Math.PI);
+    lines.push({ path: ring, colour: inks.green, width: unit * 3 });
+  }
   context.lineCap = context.lineJoin = 'round';
   // Dark on both sides, so that it shows on any picture.
-  for (const [colour, lineWidth] of [
-    ['rgb(0 0 0 / 0.55)', unit * 2],
-    [accent, unit * 1.2],
-  ] as const) {
+  for (const { path, width: own } of lines) {
+    context.strokeStyle = 'rgb(0 0 0 / 0.55)';
+    context.lineWidth = own + 2 * unit;
+    context.stroke(path);
+  }
+  for (const { colour, path, width: own } of lines) {
     context.strokeStyle = colour;
-    context.lineWidth = lineWidth;
-    context.stroke(lines);
+    context.lineWidth = own;
+    context.stroke(path);
   }
 }

@@ -47,7 +47,7 @@ function lineOf({ file, instruction, label, mark, note, target, words: edit }: E
   const spoken = edit && target?.kind === 'words' && wordEditInstruction(edit, target);
   const words = spoken || instruction || (file && `Use the file ${file.path}`);
   if (words) return note ? `${words} (${note})` : words;
-  return note ? `${label}: ${note}` : mark?.kind === 'drawing' ? `See what I drew (${label})` : label;
+  return note ? `${label}: ${note}` : mark?.strokes ? `See what I drew (${label})` : label;
 }
 
 function shownOf({ mark, moment, still }: Shown): Shown {

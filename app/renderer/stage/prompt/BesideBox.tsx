@@ -3,6 +3,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState, type ReactNode } from 'react';
+import type { PenStroke } from '../../composer/comments/penStroke.ts';
 import { useBoxPlace } from '../../comments/useBoxPlace.ts';
 import { claimComposer } from '../../composer/draft/inlineComposer.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -21,7 +22,7 @@ interface BesideBoxProps {
   onClose: () => void;
 }
 
-const noStrokes: Points[] = [];
+const noStrokes: PenStroke[] = [];
 
 /** A small box with words beside things of the picture. One is open at a time. */
 export function BesideBox({ children, head, label, onClose, point, scale, things }: BesideBoxProps) {

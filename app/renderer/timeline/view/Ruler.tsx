@@ -1,7 +1,7 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { memo } from 'react';
 import { drawStretch } from '../../comments/drawStretch.ts';
-import { RulerPins } from '../../comments/RulerPins.tsx';
+import { RulerComments } from '../../comments/RulerComments.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
@@ -51,7 +51,7 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
       <PlayedRange />
       <SnapFlag />
       <ScrubHover />
-      <RulerPins />
+      <RulerComments />
       <BlendedCuts />
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />

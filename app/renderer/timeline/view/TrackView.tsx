@@ -10,6 +10,7 @@ import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
 import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ImportFilesButton } from '../dock/ImportFilesButton.tsx';
+import { TimelinePointing } from '../pointing/TimelinePointing.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
 import { snappedTimeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
@@ -69,7 +70,8 @@ export function TrackView() {
   const folded = useStudio((studio) => studio.collapsedGroupIds);
   const headers = headerWidth();
   const open = useOpenLanes(({ lanes }) => lanes);
-  const { rows, groups, lanes, geometry } = layOutTracks(elements, folded, open);
+  const layout = layOutTracks(elements, folded, open);
+  const { rows, groups, lanes, geometry } = layout;
   const drawn = useDrawnTime(viewport, headers);
   const reachable = selected ?? (elements[0] && keyOf(elements[0]));
   const drop = useTimelineDrop();
@@ -154,6 +156,7 @@ export function TrackView() {
                 );
               })}
               <DragMarks geometry={geometry} />
+              <TimelinePointing layout={layout} scale={drawn.scale} />
             </div>
           }
         />
