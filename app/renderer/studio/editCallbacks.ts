@@ -12,6 +12,7 @@ import { createDropEdits } from './edits/dropEdits.ts';
 import type { EditParts } from './edits/editParts.ts';
 import { createFontEdits } from './edits/fontEdits.ts';
 import { createFreezeEdit } from './edits/freezeEdit.ts';
+import { createGradeEdits } from './edits/gradeEdits.ts';
 import { createLinkEdits } from './edits/linkEdits.ts';
 import { createMediaReplace } from './edits/mediaReplace.ts';
 import { createSceneEdits } from './edits/sceneEdits.ts';
@@ -52,6 +53,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     ...stage,
     ...createArrangeEdits(parts),
     ...createFontEdits(parts),
+    ...createGradeEdits(parts),
     ...createLayerCallbacks({ ...parts, animation, hold }),
     words: createWordEdits({
       ...parts,

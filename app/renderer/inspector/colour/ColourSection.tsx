@@ -1,11 +1,7 @@
-import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { ADJUST_RANGES, type AdjustKey } from '@vantora/core/grading/gradingKeys.data.ts';
 import { VNA_COLOR_GRADING_PRESETS } from '@vantora/core/grading/gradingPresets.data.ts';
 import { normalizeVnaColorGrading } from '@vantora/core/grading/normalizeGrading.ts';
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
-import { useFilm } from '../../studio/FilmContext.ts';
-import { useStudio } from '../../studio/store/studioStore.ts';
 import { useChosen } from '../chosen.ts';
 import { Addable } from '../rows/Addable.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
@@ -13,9 +9,13 @@ import { trackPanelControl } from '../trackPanelControl.ts';
 import { ColorWheels } from './ColorWheels.tsx';
 import { CurveEditor } from './CurveEditor.tsx';
 import { EffectRows } from './EffectRows.tsx';
+import { GradeOthers } from './GradeOthers.tsx';
+import { HdrNote } from './HdrNote.tsx';
 import { LookTile } from './LookTile.tsx';
+import { LutRows } from './LutRows.tsx';
+import { OneColour } from './OneColour.tsx';
 import { Scopes } from './Scopes.tsx';
-import { recordOf, useGrade } from './useGrade.ts';
+import { useGrade } from './useGrade.ts';
 import { useFrameStill } from './useFrameStill.ts';
 
 const PICTURES = new Set(['video', 'img', 'canvas']);
@@ -47,7 +47,7 @@ function Grading() {
   const { clip, refused } = useChosen();
   const look = useGrade();
   const still = useFrameStill();
-  const { grade, isGraded, saved } = look;
+  const { grade, isGraded, isOff, saved } = look;
   const disabled = refused !== null || clip?.timelineLocked === true;
 
   const rows = (Object.keys(light) as AdjustKey[]).map((key) => {
@@ -78,7 +78,9 @@ function Grading() {
   return (
     <FoldingSection
       title="Colour"
-      summary={isGraded ? (looks.find(({ id }) => id === saved.preset)?.label ?? 'Graded') : 'As it was taken'}
+      summary={
+        isOff ? 'Off' : isGraded ? (looks.find(({ id }) => id === saved.preset)?.label ?? 'Graded') : 'As it was taken'
+      }
       accessory={
         isGraded && (
           <button
@@ -96,6 +98,7 @@ function Grading() {
         )
       }
     >
+      <HdrNote />
       <div role="group" aria-label="Looks" className="-mx-1 flex [scrollbar-width:none] gap-2 overflow-x-auto p-1">
         {looks.map(({ id, label, grade: own }) => (
           <LookTile
@@ -134,35 +137,10 @@ function Grading() {
       <Addable disabled={disabled} rows={rows.filter(({ isRare }) => isRare)} />
       <ColorWheels look={look} disabled={disabled} />
       <CurveEditor look={look} still={still} disabled={disabled} />
+      <OneColour look={look} still={still} disabled={disabled} />
       <EffectRows look={look} still={still} disabled={disabled} />
-      {isGraded && <UseOnAll grade={recordOf(saved)} disabled={disabled} />}
+      <LutRows look={look} disabled={disabled} />
+      {isGraded && <GradeOthers look={look} disabled={disabled} />}
     </FoldingSection>
-  );
-}
-
-/** The same grade on every picture of the film, as one step. */
-function UseOnAll({ grade, disabled }: { grade: Record<string, unknown>; disabled: boolean }) {
-  const { edits } = useFilm();
-  const elements = useStudio((studio) => studio.elements);
-  const clips = elements.filter((clip) => PICTURES.has(clip.tag) && !clip.timelineLocked);
-  const text = JSON.stringify(grade);
-  if (clips.length < 2) return null;
-
-  async function apply() {
-    trackPanelControl('button', 'Use on all clips');
-    const others = clips.filter((clip) => clip.colorGrading !== text);
-    if (others.length === 0) return edits.onNotice('No color grading changed');
-    const writes = { [names.colorGrading]: text };
-    const { status } = await edits.onSetElementsAttributeQuiet(
-      others.map((clip) => ({ clip, writes })),
-      'Apply color grading',
-    );
-    if (status === 'saved')
-      edits.onNotice(`Applied color grading on ${others.length} media item${others.length === 1 ? '' : 's'}`);
-  }
-  return (
-    <Button disabled={disabled} className="mt-2" onClick={() => void apply()}>
-      Use on all {clips.length} clips
-    </Button>
   );
 }

@@ -6,6 +6,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';
 import { LookTile } from './LookTile.tsx';
+import { PaletteRows } from './PaletteRows.tsx';
 import type { Grade } from './useGrade.ts';
 
 const effects: Record<EffectKey, string> = {
@@ -27,6 +28,8 @@ const details: Record<DetailKey, { label: string; of?: 'vignette' | 'grain' }> =
   grainSize: { label: 'Its size', of: 'grain' },
 };
 const usual = normalizeVnaColorGrading({})!;
+/** Those that can draw with a palette. */
+const FEW_COLOURS = new Set<EffectKey>(['dither', 'halftone', 'posterize']);
 const isActive = (value: number) => value > 0.0001;
 
 interface EffectRowsProps {
@@ -118,6 +121,7 @@ export function EffectRows({ look, still, disabled }: EffectRowsProps) {
           onReset={() => void look.commit(withEffect(key, 0))}
         />
       ))}
+      {(saved.palette || active.some((key) => FEW_COLOURS.has(key))) && <PaletteRows look={look} disabled={disabled} />}
     </FoldingSection>
   );
 }

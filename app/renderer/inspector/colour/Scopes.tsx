@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { trackPanelControl } from '../trackPanelControl.ts';
 import { analyseScopes, drawScope, type ScopeMode } from './scopes.ts';
 import { gradedStill } from './useFrameStill.ts';
+import { useLut } from './useLut.ts';
 
 const modes: Record<ScopeMode, string> = {
   waveform: 'Brightness',
@@ -16,13 +17,18 @@ const order = Object.keys(modes) as ScopeMode[];
 export function Scopes({ still, grade }: { still: ImageData; grade: ColorGrading }) {
   const [mode, setMode] = useState<ScopeMode>('waveform');
   const canvas = useRef<HTMLCanvasElement>(null);
+  const lut = useLut(grade.lut?.src);
   useEffect(() => {
-    const drawing = requestAnimationFrame(() => {
-      const { data, width, height } = gradedStill(still, grade);
-      drawScope(canvas.current!, mode, analyseScopes(data, width, height));
-    });
-    return () => cancelAnimationFrame(drawing);
-  }, [still, grade, mode]);
+    // After the film, which shows the same change: it keeps up with the hand, and this where there is time.
+    const drawing = requestIdleCallback(
+      () => {
+        const { data, width, height } = gradedStill(still, grade, lut);
+        drawScope(canvas.current!, mode, analyseScopes(data, width, height));
+      },
+      { timeout: 500 },
+    );
+    return () => cancelIdleCallback(drawing);
+  }, [still, grade, lut, mode]);
   return (
     <button
       type="button"

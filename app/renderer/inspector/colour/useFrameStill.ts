@@ -1,3 +1,4 @@
+import type { CubeLut } from '@vantora/core/grading/cubeLut.ts';
 import type { ColorGrading } from '@vantora/core/grading/normalizeGrading.ts';
 import { createPainter } from '@vantora/core/runtime/looks/painter.ts';
 import { useEffect, useState } from 'react';
@@ -56,9 +57,9 @@ function small(frame: ImageBitmap): ImageData {
 }
 
 /** With the very arithmetic of the film. */
-export function gradedStill(still: ImageData, grade: ColorGrading): ImageData {
+export function gradedStill(still: ImageData, grade: ColorGrading, lut: CubeLut | null = null): ImageData {
   const image = new ImageData(new Uint8ClampedArray(still.data), still.width, still.height);
   painter ??= createPainter();
-  painter.paintPixels(image, { grade, lut: null }, 0);
+  painter.paintPixels(image, { grade, lut }, 0);
   return image;
 }

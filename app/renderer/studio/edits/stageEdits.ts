@@ -1,4 +1,3 @@
-import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
 import { setCompositionLook } from '@vantora/sdk/session/look.ts';
@@ -21,7 +20,6 @@ type StageEdits = Pick<
   | 'onSetAttribute'
   | 'onSetAttributes'
   | 'commitAttribute'
-  | 'onCommitColorGrading'
 > & {
   handleDomAttributesCommit(of: Layer, changes: DomEditChange[]): Saved;
   /** Words that were typed into the picture. The film shows them already, and not yet what goes with them. */
@@ -48,14 +46,14 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
       return styleChanges(styles);
     });
 
-  const setAttributes = async (values: Record<string, string | null>, label?: string) => {
+  const setAttributes = async (values: Record<string, string | null>) => {
     const of = chosenLayer();
     const changes = Object.entries(values).map(([property, value]) => ({
       type: 'attribute' as const,
       property,
       value,
     }));
-    return change(of, label ?? `Edit ${of.label}`, () => changes);
+    return change(of, `Edit ${of.label}`, () => changes);
   };
 
   /** What comes out of the frame is a stranger's markup until it is cleaned. */
@@ -76,11 +74,6 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
     onSetStyle: async (property, value) => style(chosenLayer(), { [property]: value }),
     onSetAttribute: (name, value) => setAttributes({ [name]: value }),
     onSetAttributes: (values) => setAttributes(values),
-    onCommitColorGrading: (grade) =>
-      setAttributes(
-        { [names.colorGrading]: Object.keys(grade).length > 0 ? JSON.stringify(grade) : null },
-        'Colour grade',
-      ),
     async commitAttribute(name, update, label) {
       const [of, property] = [chosenLayer(), name.startsWith('data-') ? name : `data-${name}`];
       const valueIn = (html: string) => readPage(html).source.find(of)?.getAttribute(property) ?? null;

@@ -10,11 +10,12 @@ import type { ColorGrading, SecondaryCorrection } from './normalizeGrading.ts';
 export type Grader = (color: Color) => Color;
 
 export function createGrader(grade: ColorGrading, lut: CubeLut | null = null): Grader {
+  const wheels = wheelStage(grade);
   const curves = curveStage(grade);
   const hues = hueStage(grade);
   const secondaries = grade.secondaries.filter(({ enabled }) => enabled);
   return (input) => {
-    let color = hues(curves(applyWheels(applyPrimary(input, grade.adjust), grade.wheels)));
+    let color = hues(curves(wheels(applyPrimary(input, grade.adjust))));
     for (const secondary of secondaries) color = applySecondary(color, secondary);
     if (lut && grade.lut) {
       const looked = sampleCube(lut, color);
@@ -24,9 +25,9 @@ export function createGrader(grade: ColorGrading, lut: CubeLut | null = null): G
   };
 }
 
-function applyPrimary([red, green, blue]: Color, adjust: ColorGrading['adjust']): Color {
+function applyPrimary(input: Color, adjust: ColorGrading['adjust']): Color {
   const gain = 2 ** adjust.exposure;
-  let color: Color = [red * gain, green * gain, blue * gain];
+  let color: Color = [input[0] * gain, input[1] * gain, input[2] * gain];
 
   const luma = lumaOf(color);
   const tone = adjust.shadows * 0.35 * (1 - step(0, 0.65, luma)) + adjust.highlights * 0.35 * step(0.35, 1, luma);
@@ -36,9 +37,11 @@ function applyPrimary([red, green, blue]: Color, adjust: ColorGrading['adjust'])
   color = balance(color, adjust.temperature, adjust.tint);
   color = eachChannel(color, (value) => (value - 0.5) * Math.max(0, 1 + adjust.contrast) + 0.5);
 
-  const [r, g, b] = color;
+  const r = color[0];
+  const g = color[1];
+  const b = color[2];
   const balanced = lumaOf(color);
-  const chroma = clamp(Math.max(...color) - Math.min(...color), 0, 1);
+  const chroma = clamp(Math.max(r, g, b) - Math.min(r, g, b), 0, 1);
   const skin = step(0.02, 0.18, r - g) * step(0, 0.16, g - b) * step(0.18, 0.82, balanced);
   const vibrance = Math.max(0, 1 + adjust.vibrance * (1 - 0.72 * chroma) * mix(1, 0.55, skin));
   const saturation = Math.max(0, 1 + adjust.saturation);
@@ -49,20 +52,25 @@ function balance([red, green, blue]: Color, temperature: number, tint: number): 
   return [red + temperature * 0.08 + tint * 0.04, green - tint * 0.08, blue - (temperature * 0.08 - tint * 0.04)];
 }
 
-/** Adds the wheel's colour without changing how bright it is. */
-function applyWheels(color: Color, wheels: ColorGrading['wheels']): Color {
-  const luma = lumaOf(color);
-  const [shadows, highlights] = [1 - step(0, 0.5, luma), step(0.5, 1, luma)];
-  const weights = { shadows, midtones: 1 - shadows - highlights, highlights };
-  let graded = color;
-  for (const [part, weight] of Object.entries(weights)) {
-    const { hue, amount } = wheels[part as keyof typeof weights];
-    if (amount === 0) continue;
-    const added = colorOfHue(hue);
-    const neutral = lumaOf(added);
-    graded = eachChannel(graded, (value, channel) => value + (added[channel]! - neutral) * amount * weight * 0.25);
-  }
-  return graded;
+/** Adds the wheels' colours without changing how bright it is. */
+function wheelStage({ wheels }: ColorGrading): Grader {
+  // What each adds to red, green and blue where it counts in full.
+  const added = [wheels.shadows, wheels.midtones, wheels.highlights].map(({ hue, amount }) => {
+    const pure = colorOfHue(hue);
+    const neutral = lumaOf(pure);
+    return eachChannel(pure, (value) => (value - neutral) * amount * 0.25);
+  });
+  if (Object.values(wheels).every(({ amount }) => amount === 0)) return (color) => color;
+  const [dark, middle, light] = added as [Color, Color, Color];
+  return (color) => {
+    const luma = lumaOf(color);
+    const [shadows, highlights] = [1 - step(0, 0.5, luma), step(0.5, 1, luma)];
+    const midtones = 1 - shadows - highlights;
+    return eachChannel(
+      color,
+      (value, channel) => value + dark[channel]! * shadows + middle[channel]! * midtones + light[channel]! * highlights,
+    );
+  };
 }
 
 function curveStage({ curves }: ColorGrading): Grader {
@@ -129,7 +137,8 @@ function turnHue(color: Color, degrees: number): Color {
   return eachChannel(pure, (value) => least + value * chroma);
 }
 
-function hueAndSaturation(color: Color): { hue: number; saturation: number } {
+/** By which hue curves and corrections of single colours tell colours apart. */
+export function hueAndSaturation(color: Color): { hue: number; saturation: number } {
   const [red, green, blue] = color;
   const most = Math.max(...color);
   const chroma = most - Math.min(...color);
@@ -146,8 +155,8 @@ function colorOfHue(degrees: number): Color {
   }) as Color;
 }
 
-function lumaOf([red, green, blue]: Color): number {
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+export function lumaOf(color: Color): number {
+  return 0.2126 * color[0] + 0.7152 * color[1] + 0.0722 * color[2];
 }
 
 function eachChannel(color: Color, change: (value: number, channel: number) => number): Color {

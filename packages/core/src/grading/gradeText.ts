@@ -1,12 +1,33 @@
 /** A grade as the text of its attribute. */
 import { VNA_COLOR_GRADING_PRESETS } from './gradingPresets.data.ts';
-import { normalizeVnaColorGrading, type ColorGrading } from './normalizeGrading.ts';
+import { normalizeVnaColorGrading, readGrade, type ColorGrading } from './normalizeGrading.ts';
 
 /** Only what differs from its preset, or from no grade at all. */
 export function serializeVnaColorGrading(grade: ColorGrading): string {
   const { preset } = grade;
   const known = preset !== null && Object.hasOwn(VNA_COLOR_GRADING_PRESETS, preset) ? { preset } : {};
   return JSON.stringify({ ...(differenceOf(grade, normalizeVnaColorGrading(known)) as object), ...known });
+}
+
+/**
+ * A written grade after a hand has changed what is seen of it from `before` to `after`. What the hand did not touch stays
+ * as it was written: variables, and addresses that are told from its own file.
+ */
+export function changeVnaColorGrading(text: string, before: ColorGrading, after: ColorGrading): string {
+  // What is changed is also on.
+  const { enabled: _, ...written } = (variableNamedBy(text) === undefined && readGrade(text)) || {};
+  return serializeVnaColorGrading(changed(written, before, after) as ColorGrading);
+}
+
+function changed(written: unknown, before: unknown, after: unknown): unknown {
+  const isNamed = variableNamedBy(written) !== undefined;
+  if (!isNamed && isRecord(written) && isRecord(before) && isRecord(after))
+    return Object.fromEntries(
+      Object.entries(after).map(([key, part]) => [key, changed(written[key], before[key], part)]),
+    );
+  if (Array.isArray(written) && Array.isArray(before) && Array.isArray(after))
+    return after.map((part, at) => changed(written[at], before[at], part));
+  return written !== undefined && JSON.stringify(before) === JSON.stringify(after) ? written : after;
 }
 
 /** Whether the person has set anything, though it may change no pixel. */

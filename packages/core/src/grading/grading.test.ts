@@ -6,6 +6,7 @@ import { colorCurveLut, hueCurveLut } from './curveTables.ts';
 import { createGrader } from './gradeColor.ts';
 import {
   hasVnaColorGradingAuthoredValues,
+  changeVnaColorGrading,
   resolveVnaColorGradingVariables,
   serializeVnaColorGrading,
 } from './gradeText.ts';
@@ -211,4 +212,24 @@ test.each([
   ['{"adjust":{"contrast":"var(--amount)"}}', '{"adjust":{"contrast":0.5}}'],
 ])('the variables of the grade %s are filled in', (text, filled) => {
   expect(resolveVnaColorGradingVariables(text, (name) => (name === 'look' ? '{"preset":"mono"}' : '0.5'))).toBe(filled);
+});
+
+test('a changed grade keeps what was written elsewhere in it: variables, and the address of its table', () => {
+  const text =
+    '{"enabled":false,"preset":"faded","adjust":{"exposure":"$light","tint":0.2},"palette":["$ink","#ffffff"],"lut":{"src":"../a.cube"}}';
+  const seen = normalizeVnaColorGrading({
+    ...JSON.parse(text),
+    enabled: true,
+    adjust: { exposure: 0.5, tint: 0.2 },
+    palette: ['#112233', '#ffffff'],
+    lut: { src: 'a.cube' },
+  })!;
+  const after = { ...seen, adjust: { ...seen.adjust, tint: 0 }, palette: ['#112233', '#eeeeee'] };
+  expect(JSON.parse(changeVnaColorGrading(text, seen, after))).toEqual({
+    preset: 'faded',
+    adjust: { exposure: '$light' },
+    palette: ['$ink', '#eeeeee'],
+    lut: { src: '../a.cube', intensity: 1 },
+  });
+  expect(changeVnaColorGrading('$look', seen, normalizeVnaColorGrading('faded')!)).toBe('{"preset":"faded"}');
 });

@@ -123,7 +123,8 @@ export function spatialStagesOf({ details, effects }: ColorGrading): string[] {
   return Object.entries(shaped).flatMap(([name, value]) => (counts(value) ? [name] : []));
 }
 
-function readGrade(value: unknown): Record<string, unknown> | null {
+/** As it was written. The name of a preset alone is one too. */
+export function readGrade(value: unknown): Record<string, unknown> | null {
   if (typeof value !== 'string') return isRecord(value) ? value : null;
   const text = value.trim();
   if (!text.startsWith('{')) return text === '' ? null : { preset: text };

@@ -37,6 +37,7 @@ import IconCloudOff from '@tabler/icons-react/icons/IconCloudOff';
 import IconCloudUp from '@tabler/icons-react/icons/IconCloudUp';
 import IconDeviceLaptop from '@tabler/icons-react/icons/IconDeviceLaptop';
 import IconCode from '@tabler/icons-react/icons/IconCode';
+import IconColorPicker from '@tabler/icons-react/icons/IconColorPicker';
 import IconCopy from '@tabler/icons-react/icons/IconCopy';
 import IconCrop from '@tabler/icons-react/icons/IconCrop';
 import IconDots from '@tabler/icons-react/icons/IconDots';
@@ -161,6 +162,7 @@ export const icons = {
   cloudOff: IconCloudOff,
   cloudUp: IconCloudUp,
   code: IconCode,
+  colorPicker: IconColorPicker,
   comment: IconMessageCircle,
   copy: IconCopy,
   crop: IconCrop,

@@ -129,7 +129,8 @@ interface InspectorCallbacks {
   onAddAnimation(method: string): Saved;
   onRemoveKeyframe(animation: string, percent: number): Saved;
   onConvertToKeyframes(animation: string, duration?: Seconds): Saved;
-  onCommitColorGrading(grade: Record<string, unknown>): Saved;
+  /** `update` gets the attribute as its file has it. */
+  onCommitColorGrading(update: (text: string) => string): Saved;
   onLivePreviewProps(values: Record<string, AnimatedValue>): void;
   importFonts(files: File[]): Promise<{ family: string }[]>;
 }

@@ -17,6 +17,17 @@ export interface LoudnessPlan {
   limitedBy: 'true-peak' | 'gain-range' | null;
 }
 
+/** How a file holds its colours; what it does not tell is missing. */
+interface SourceColour {
+  dynamicRange: 'hdr' | 'sdr' | 'unknown';
+  label: string;
+  codecName?: string | null;
+  profile?: string | null;
+  pixelFormat?: string | null;
+  colorPrimaries?: string | null;
+  colorTransfer?: string | null;
+}
+
 /** A refusal is a sentence in place of the rest. */
 interface Failing {
   error?: string;
@@ -41,7 +52,7 @@ interface ProjectRoutes {
   thumbnail: Blob;
   'image-thumbnail': Blob;
   peaks: SoundLevels;
-  'media/metadata': { metadata?: { durationSeconds?: Seconds; hasAudio?: boolean } };
+  'media/metadata': { metadata?: { durationSeconds?: Seconds; hasAudio?: boolean; color?: SourceColour } };
   'file-mutations/freeze-frame': Failing;
   'loudness/normalize': Failing & { plan?: LoudnessPlan };
 

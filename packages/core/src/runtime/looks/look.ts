@@ -19,8 +19,9 @@ export function colorTable({ grade, lut }: Look): Float32Array {
   for (let blue = 0; blue <= last; blue += 1) {
     for (let green = 0; green <= last; green += 1) {
       for (let red = 0; red <= last; red += 1) {
-        for (const [channel, value] of grader([red / last, green / last, blue / last]).entries())
-          table[entry + channel] = Math.min(1, Math.max(0, value));
+        const color = grader([red / last, green / last, blue / last]);
+        for (let channel = 0; channel < 3; channel += 1)
+          table[entry + channel] = Math.min(1, Math.max(0, color[channel]!));
         table[entry + 3] = 1;
         entry += 4;
       }
