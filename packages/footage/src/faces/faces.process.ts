@@ -1,4 +1,5 @@
 /** Finds faces in pictures, and says how each of them looks. It answers one picture after another, in a process of its own. */
+import { answerQuestions } from '@vantora/system/process/askedHelper.ts';
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
 import { type Face, normalized } from './face.ts';
@@ -6,12 +7,10 @@ import { detectAllFaces, io, nets, setBackend, setWasmPaths, SsdMobilenetv1Optio
 
 /** Red, green and blue bytes. */
 export interface FaceQuestion {
-  id: number;
   rgb: Uint8Array;
   width: number;
   height: number;
 }
-export type FaceAnswer = { id: number } & ({ faces: Face[] } | { error: string });
 
 const least = 0.5;
 const mostFaces = 24;
@@ -54,14 +53,9 @@ async function look({ height, rgb, width }: FaceQuestion): Promise<Face[]> {
   }
 }
 
-let turn = Promise.resolve();
-process.on('message', (question: FaceQuestion) => {
-  turn = turn.then(async () => {
-    const answer: FaceAnswer = await look(question).then(
-      (faces) => ({ id: question.id, faces }),
-      (failure: unknown) => ({ id: question.id, error: failure instanceof Error ? failure.message : String(failure) }),
-    );
-    process.send!(answer);
-  });
+let turn: Promise<unknown> = Promise.resolve();
+answerQuestions((question: FaceQuestion) => {
+  const found = turn.then(() => look(question));
+  turn = found.catch(() => {});
+  return found;
 });
-process.on('disconnect', () => process.exit());

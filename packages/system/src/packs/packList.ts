@@ -16,6 +16,8 @@ const packList = z.object({
   runtimes: z.record(z.string(), z.record(z.string(), packArchive)).default({}),
   /** The same on every computer. */
   packs: z.record(z.string(), packArchive).default({}),
+  /** Single files for local models, straight below `baseUrl`. `provider`: what a model runs best on. */
+  models: z.record(z.string(), model.extend({ provider: z.enum(['webgpu', 'coreml']).optional() })).default({}),
   /** The installer of the media tools comes from its own makers; by computer. */
   uv: z.object({ baseUrl: base, builds: z.record(z.string(), model) }).optional(),
 });

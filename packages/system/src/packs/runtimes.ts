@@ -17,6 +17,7 @@ export const RUNTIMES_PATH = '/api/runtimes/';
 /** Tools that are fetched when first needed. `module`: the folder in the pack that their code is loaded from. */
 const runtimes = {
   'sherpa-onnx': { shown: 'the local voice', module: 'sherpa-onnx-node', programs: [] },
+  onnxruntime: { shown: 'the cutout tool', module: 'onnxruntime-node', programs: [] },
   agent: { shown: 'the Vantora agent', module: 'vantora-agent', programs: ['bin/vantora-agent'] },
 };
 
@@ -57,6 +58,13 @@ export async function ensureRuntime(name: RuntimeName, asked: RuntimeRequest = {
   for (const program of programs) await unlessMissing(chmod(join(home, program), 0o755));
   await removeOtherVersions(folder, `${name}-${thisComputer}-`);
   return home;
+}
+
+/** What is still to download of a tool; nothing where this computer can have none. */
+export async function runtimeBytes(name: RuntimeName, env: NodeJS.ProcessEnv): Promise<number | undefined> {
+  const archive = (await readPackList(env))?.runtimes[name]?.[thisComputer];
+  if (!archive) return installedModule(runtimes[name].module) === undefined ? undefined : 0;
+  return cachedFilmDir({ name, archive }, packsFolder(env)) ? 0 : archive.bytes;
 }
 
 /** A tool and the model that it works with. `model` is its folder, in the pack of that name. */

@@ -33,13 +33,11 @@ export const imageBridge = {
   'image:prepare': call<(picture: Picture) => Size & { imageKey: string }>({ tab: true }),
   /** What the picture is of, with everything around it left out. */
   'image:subject': call<(what: { imageKey: string }) => PictureSelection>({ tab: true }),
-  /** `prevToken`: of the selection that these marks go on with. */
   'image:segment': call<
     (
       what: SelectionPrompts & {
         imageKey: string;
         pick: SelectionPick;
-        prevToken?: string;
         purpose: 'select' | 'hover';
       },
     ) => PictureSelection | { error: string }
