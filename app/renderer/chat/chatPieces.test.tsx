@@ -9,7 +9,7 @@ import { bindChatHost } from '../frame/hosts/hosts.ts';
 import { createPlayer } from '../player/player.ts';
 import { pageOpenListener } from './files/pageMessages.ts';
 import { mergedIdeaPrompt, nextVideoIdeas } from './ideas/nextVideoIdeas.ts';
-import { previewRange } from './preview/rangePreview.ts';
+import { previewRange } from '../player/rangePreview.ts';
 import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
 import { ReviewerNotesToggle } from './reviews/ReviewerNotes.tsx';
 import { readAnswer, splitFileMentions } from './sent/sentParts.ts';

@@ -2,23 +2,29 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useMemo, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { claimComposer } from '../composer/draft/inlineComposer.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
+import { previewRange } from '../player/rangePreview.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { isEmptyComment, type CommentDraft } from '../composer/comments/commentDraft.ts';
 import { flyToRow } from '../composer/comments/flyToRow.ts';
+import { guideCarries } from './pen/guidePen.ts';
 import { letFall } from './pen/letFall.ts';
 import { PenChoosers } from './pen/PenChoosers.tsx';
 import { changeDraft, dropDraft, dropEmptyDraft } from './pointAt.ts';
 import { stageComment } from '../composer/comments/stageComment.ts';
 import { useBoxPlace } from './useBoxPlace.ts';
 
+/** Milliseconds. */
+const LOOPS_AFTER = 400;
+
 const heldStrokes = () => [...document.querySelectorAll('[data-held-stroke]')];
 
 /** Two words about what was pointed at. It stands beside it, never on it where there is room. */
 export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: number }) {
   const film = useFilm();
-  const { around, element, end, id, strokes, time, words } = draft;
+  const { around, element, end, id, strokes, time, track, words } = draft;
   const things = useMemo(() => (element?.box ? [element.box] : []), [element]);
   const { box, drag } = useBoxPlace({ ...draft, things }, scale);
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
@@ -30,13 +36,29 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
   );
   const leave = () => opener?.focus();
 
+  // Whoever starts the film now sees that stretch again and again. Its ends may still be under the hand.
+  useEffect(() => {
+    if (end === undefined) return;
+    let stop: (() => void) | undefined;
+    const about = `${filmTime(time)} to ${filmTime(end)}`;
+    const timer = setTimeout(
+      () => (stop = previewRange(film.player, { start: time, end }, { keepPaused: true, about })),
+      LOOPS_AFTER,
+    );
+    return () => {
+      clearTimeout(timer);
+      stop?.();
+    };
+  }, [end, film, time]);
+
   useEffect(() => claimComposer('comment', () => stageComment(film)), [film]);
   useEffect(() => {
     const turn = ({ target, type }: Event) => {
       if (!(target instanceof Element)) return;
       // Whoever turns to the message has said what they wanted to say here.
       if (target.closest('[data-composer]')) stageComment(film);
-      else if (type === 'pointerdown' && !target.closest('[data-stage], [data-chrome]:not(html)')) dropEmptyDraft(film);
+      else if (type === 'pointerdown' && !target.closest('[data-stage], [data-comment-box], [data-chrome]:not(html)'))
+        dropEmptyDraft(film);
     };
     window.addEventListener('focusin', turn);
     window.addEventListener('pointerdown', turn, true);
@@ -64,13 +86,13 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
     return key === 'Backspace' || (repeat && key.length === 1);
   }
 
-  return (
+  const content = (
     <div
       ref={box}
       role="dialog"
       aria-label="Comment"
       data-comment-box
-      className="pointer-events-auto absolute z-3 w-[280px] rounded-panel bg-raised p-1.5 text-tool text-ink shadow-pop"
+      className="pointer-events-auto absolute z-3 w-[280px] [body>&]:fixed [body>&]:z-(--layer-floating) rounded-panel bg-raised p-1.5 text-tool text-ink shadow-pop"
       onPointerDown={(event) => event.stopPropagation()}
     >
       <div className="flex h-tool cursor-grab touch-none items-center gap-1.5 pl-1.5 text-ink-3" onPointerDown={drag}>
@@ -106,10 +128,16 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
         canSend={!isEmptyComment(draft)}
         onSend={() => {
           flyToRow(box.current!, id);
+          const drawing = document.querySelector<HTMLElement>('[data-held-strokes]');
+          if (drawing) {
+            flyToRow(drawing, id);
+            void guideCarries(id);
+          }
           stageComment(film);
           leave();
         }}
       />
     </div>
   );
+  return track === undefined ? content : createPortal(content, document.body);
 }

@@ -14,6 +14,7 @@ import type { PenStroke } from '../composer/comments/penStroke.ts';
 import { CommentBurst } from './CommentBurst.tsx';
 import { DrawnLines } from './DrawnLines.tsx';
 import { drawLine, type DrawnLine } from './pen/drawLine.ts';
+import { guideFollowsPen, guideReactsToStroke, letGoOfPen } from './pen/guidePen.ts';
 import { usePen } from './pen/usePen.ts';
 import { addStroke, commentAtPoint, fillsFilm, holdFilm } from './pointAt.ts';
 import { MarkGroup } from './MarkGroup.tsx';
@@ -40,6 +41,7 @@ export function CommentLayer() {
   const [burst, setBurst] = useState<Point | null>(null);
   const [hovered, hover] = useThingUnder();
   const points = tool !== 'select';
+  useEffect(() => letGoOfPen, [tool]);
 
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;
@@ -56,9 +58,14 @@ export function CommentLayer() {
     const isDrawn = ({ points }: DrawnLine) =>
       isPen || points.some(([x, y]) => Math.hypot(x - event.clientX, y - event.clientY) > THRESHOLD);
     drawLine(event, {
-      draw: (drawn) => setLine(isDrawn(drawn) ? onFilm(drawn) : null),
+      draw(drawn) {
+        setLine(isDrawn(drawn) ? onFilm(drawn) : null);
+        const [x, y] = drawn.points.at(-1)!;
+        if (isPen) guideFollowsPen({ x, y }, true);
+      },
       onEnd(drawn, shape) {
         setLine(null);
+        guideReactsToStroke(shape, drawn !== null);
         if (!drawn) return;
         const stroke = onFilm(drawn);
         if (!isDrawn(drawn)) return void commentAtPoint(film, stroke.points[0]!);
@@ -80,8 +87,12 @@ export function CommentLayer() {
             const { left, top } = event.currentTarget.getBoundingClientRect();
             const isFree = tool === 'comment' && event.buttons === 0;
             hover(isFree ? [(event.clientX - left) / scale, (event.clientY - top) / scale] : null);
+            if (tool === 'draw' && event.buttons === 0) guideFollowsPen({ x: event.clientX, y: event.clientY }, false);
           }}
-          onPointerLeave={() => hover(null)}
+          onPointerLeave={() => {
+            hover(null);
+            letGoOfPen();
+          }}
         />
       )}
       {points && hovered && <Outline box={hovered} scale={scale} />}
@@ -109,11 +120,15 @@ export function CommentLayer() {
             </div>
           );
         })}
-      {draft?.strokes.map((stroke, place) => (
-        <div key={place} data-held-stroke={place}>
-          <DrawnLines film={size} strokes={[stroke]} />
+      {draft && draft.strokes.length > 0 && (
+        <div data-held-strokes className="absolute inset-0">
+          {draft.strokes.map((stroke, place) => (
+            <div key={place} data-held-stroke>
+              <DrawnLines film={size} strokes={[stroke]} />
+            </div>
+          ))}
         </div>
-      ))}
+      )}
       {line && <DrawnLines film={size} strokes={[line]} />}
       {burst && <CommentBurst key={`${burst.x} ${burst.y}`} {...burst} />}
       {draft?.point && draft.strokes.length === 0 && <DraftPin key={draft.id} at={draft.point} scale={scale} />}

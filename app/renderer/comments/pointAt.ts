@@ -100,15 +100,32 @@ export function commentOnStretch(film: Film, { start, end }: Span, words = ''): 
   if (words) changeDraft(film, id, { words });
 }
 
-/** A comment by the keyboard alone: on what is chosen, or else on the moment that is shown. */
+/** A comment by the keyboard alone: on what is chosen, or else on the middle of the picture. */
 export function commentOnChosen(film: Film): void {
   const { elements, rangeSelection, stageClip, stageSelection } = useStudio.getState();
   if (rangeSelection) return commentOnStretch(film, rangeSelection);
-  if (!stageSelection) return void beginComment(film, {});
+  if (!stageSelection) {
+    const middle = middleInSight(film.player.store.getState().size);
+    return void (middle ? commentAtPoint(film, middle) : beginComment(film, {}));
+  }
   const { height, width, x, y } = stageSelection.boundingBox;
   const id = beginComment(film, { point: [x + width / 2, y + height / 2] });
   const clip = elements.find((element) => (element.key || element.id) === stageClip);
   changeDraft(film, id, { element: pointed({ selection: stageSelection, clip }) });
+}
+
+/** The middle of what is in sight of the picture, which may be larger than its room. Pixels of the film. */
+function middleInSight({ height, width }: Size): Points[number] | undefined {
+  const [picture, room] = ['[data-film-box]', '[data-stage]'].map((part) =>
+    document.querySelector(part)?.getBoundingClientRect(),
+  );
+  if (!picture?.width || !room) return undefined;
+  const middle = (from: number, to: number, least: number, most: number) =>
+    (Math.max(from, least) + Math.min(to, most)) / 2 - from;
+  return [
+    (middle(picture.left, picture.right, room.left, room.right) / picture.width) * width,
+    (middle(picture.top, picture.bottom, room.top, room.bottom) / picture.height) * height,
+  ];
 }
 
 /** Only while it is still the one that is being written. */

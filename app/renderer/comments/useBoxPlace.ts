@@ -54,6 +54,7 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
     });
     function place() {
       if (at.current?.byHand) return moveTo(at.current);
+      if (!isOnStage(own)) return moveTo(aboveMark(own));
       const { clientHeight: height, clientWidth: width } = own.offsetParent!;
       const [room, size] = [roomOf(own), { width: own.offsetWidth, height: own.offsetHeight }];
       const about = [...strokes.map(({ points }) => boundsOf(points)), ...things].map(onScreen);
@@ -92,8 +93,19 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
   return { box, drag };
 }
 
-/** The stage's width and the picture's height, from the picture's corner. */
-function roomOf({ offsetParent }: HTMLElement): Box {
+const isOnStage = (box: HTMLElement) => box.closest('[data-stage]') !== null;
+
+/** What is said about a row of the timeline stands there. */
+function aboveMark({ offsetHeight, offsetWidth }: HTMLElement): Point {
+  const mark = document.querySelector('[data-timeline-tools] [data-draft-mark]')?.getBoundingClientRect();
+  const { top, x } = mark ?? { x: innerWidth / 2, top: innerHeight / 2 };
+  return { x: x - offsetWidth / 2, y: top - AIR - offsetHeight };
+}
+
+/** The stage's width and the picture's height, from the picture's corner; beside the stage, the window. */
+function roomOf(box: HTMLElement): Box {
+  if (!isOnStage(box)) return { x: EDGE, y: EDGE, width: innerWidth - 2 * EDGE, height: innerHeight - 2 * EDGE };
+  const { offsetParent } = box;
   const picture = offsetParent!.getBoundingClientRect();
   const stage = offsetParent!.closest('[data-stage]')!.getBoundingClientRect();
   return {

@@ -21,6 +21,7 @@ import { resetStudio, useStudio } from '../studio/store/studioStore.ts';
 import { offerTestHooks } from '../studio/testHooks.ts';
 import { useFirstVideo } from '../studio/buildState.ts';
 import { revealBuild } from './acting/buildReveal.ts';
+import { visitComments } from './acting/visitComments.ts';
 import { followBuild } from './firstVideo/followBuild.ts';
 import type { PressPlay } from './firstVideo/handBack.ts';
 import { createEditFollower } from './follow/followEdits.ts';
@@ -36,6 +37,7 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     followHistory(film),
     followBuild(film, pressPlay),
     revealBuild(film),
+    visitComments(film.player),
     followComments(film),
     followStageTabs(film),
     publishSelection(film),

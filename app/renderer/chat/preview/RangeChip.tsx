@@ -3,7 +3,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { reducedMotion } from '../../frame/motionPreference.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { previewRange } from './rangePreview.ts';
+import { previewRange } from '../../player/rangePreview.ts';
 
 /** A pointer that only crosses the chip moves nothing. */
 const restMs = 350;
@@ -15,7 +15,10 @@ export function RangeChip({ start, end = start }: { start: Seconds; end?: Second
   useEffect(() => {
     if (!pointed || end <= start) return;
     let stop: (() => void) | undefined;
-    const timer = setTimeout(() => (stop = previewRange(player, { start, end }, reducedMotion())), restMs);
+    const timer = setTimeout(
+      () => (stop = previewRange(player, { start, end }, { keepPaused: reducedMotion() })),
+      restMs,
+    );
     return () => {
       clearTimeout(timer);
       stop?.();

@@ -12,6 +12,7 @@ import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { PromptText } from '../../composer/prompt/PromptText.tsx';
 import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
+import { previewRange } from '../../player/rangePreview.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { DockCard } from '../dock/DockCard.tsx';
 import { QuestionStep } from '../questions/QuestionStep.tsx';
@@ -141,20 +142,11 @@ function PlacedQuestion({ items }: { items: QuestionItem[] }) {
   useEffect(() => takeWordsWith(path, (words) => pick.current?.([words])), [path]);
 
   const { end, kind = 'video', start } = (form?.item.place ?? {}) as Partial<Span> & { kind?: string };
+  const asked = form?.item.question;
   useEffect(() => {
     if (start === undefined || end === undefined) return;
-    player.seek(start);
-    if (end <= start || calm) return;
-    const { loop, playing, range } = player.store.getState();
-    player.setRange({ start, end });
-    player.setLoop(true);
-    player.play();
-    return () => {
-      player.setRange(range);
-      player.setLoop(loop);
-      if (!playing) player.pause();
-    };
-  }, [calm, end, player, start]);
+    return previewRange(player, { start, end }, { keepPaused: calm, about: asked ?? 'Question from Zibbo' });
+  }, [asked, calm, end, player, start]);
 
   return (
     form && (

@@ -2,6 +2,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useState, type KeyboardEvent, type ReactNode } from 'react';
 import { inks, tips, type Ink, type Tip } from '../../composer/comments/penStroke.ts';
+import { guideDipsPen } from './guidePen.ts';
 import { usePen } from './usePen.ts';
 
 const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
@@ -23,7 +24,11 @@ export function PenChoosers({ writing }: { writing: () => HTMLElement | null }) 
         label="Drawing color"
         value={ink}
         values={Object.keys(inks) as Ink[]}
-        set={(chosen) => usePen.setState({ ink: chosen })}
+        set={(chosen) => {
+          usePen.setState({ ink: chosen });
+          const button = document.querySelector('[aria-label^="Drawing color:"]');
+          if (button) void guideDipsPen(button);
+        }}
         sign={(one) => <i className="size-3 rounded-full" style={{ background: inks[one] }} />}
         writing={writing}
       />

@@ -7,7 +7,7 @@ export function letFall(lines: Iterable<Element>): void {
     const copy = line.cloneNode(true) as HTMLElement;
     copy.dataset.penGone = '';
     delete copy.dataset.heldStroke;
-    line.parentElement!.append(copy);
+    line.closest('[data-comment-layer]')!.append(copy);
     const fall = { transform: 'translateY(26px) scale(0.985)', opacity: 0 };
     const { finished } = copy.animate([{}, fall], {
       duration: 190,

@@ -1,5 +1,7 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import { expect, test } from 'vitest';
+import { guideAngle } from './guideAngle.ts';
+import { dropletFrames } from './inkDroplet.ts';
 import { startPen } from './smoothPen.ts';
 import { isInLoop, strokeShape } from './strokeShape.ts';
 
@@ -51,4 +53,20 @@ test('ink trails the hand and is thinner the faster it goes, unless the pen feel
   expect(drawn(1).width).toBeCloseTo(1.65, 2);
   // Four fifths of the way to the hand with each step.
   expect(1200 - drawn().x).toBeCloseTo(7.5, 1);
+});
+
+test('Zibbo leans away from what is drawn, and stays as he is where there is nothing', () => {
+  const angles = { want: 150, base: 150, from: 150 };
+  const tip = { x: 200, y: 200 };
+  expect(guideAngle(tip, [[200, 200]], angles, 18)).toBe(150);
+  // Up and to the right of the tip, where he usually stands.
+  const there = along(20, (share) => [205 + share * 60, 195 - share * 40]);
+  const turn = (guideAngle(tip, there, angles, 18) * Math.PI) / 180;
+  const body = { x: tip.x - 18 * Math.cos(turn), y: tip.y - 18 * Math.sin(turn) };
+  expect(Math.min(...there.map(([x, y]) => Math.hypot(x - body.x, y - body.y)))).toBeGreaterThan(20);
+});
+
+test('a drop is at its highest half way', () => {
+  const { transform } = dropletFrames({ x: 0, y: 100 }, { x: 50, y: 100 }, 60)[5]!;
+  expect(transform).toMatch(/^translate\(25\.0px, 40\.0px\) rotate\(0\.00rad\)/);
 });

@@ -52,6 +52,7 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
     .filter((row) => !threads.some(({ id }) => id === row.id))
     .map(({ id, instruction, mark, moment, target }, place): CommentMark => {
       const end = target?.kind === 'range' ? { end: target.end } : {};
+      const track = target?.kind === 'slot' && { track: target.track };
       const drawn = { point: mark?.points[0], strokes: strokesOf({ kind: 'moment', time: moment! }, mark) };
       return {
         key: id,
@@ -61,6 +62,7 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
         status: 'open',
         ...drawn,
         ...end,
+        ...track,
       };
     });
   return [...shown, ...fresh].toSorted((one, other) => one.at - other.at || one.number - other.number);

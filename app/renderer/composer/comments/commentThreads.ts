@@ -15,6 +15,8 @@ interface CommentList {
   threads: readonly CommentThread[];
   /** Why there are none, in a sentence. */
   failed: string | null;
+  /** What was lost of them, by the log's own names. */
+  notices: readonly string[];
   /** The one whose card is open. */
   open: string | null;
   /** At which of its marks. */
@@ -23,7 +25,7 @@ interface CommentList {
   hovered: string | null;
 }
 
-const none: CommentList = { threads: [], failed: null, open: null, openAt: 'bar', hovered: null };
+const none: CommentList = { threads: [], failed: null, notices: [], open: null, openAt: 'bar', hovered: null };
 
 /** The comments of the open project. */
 export const useComments = create<CommentList>(() => none);
@@ -51,9 +53,9 @@ export function followComments(film: Pick<Film, 'id' | 'path' | 'player'>): () =
   async function load() {
     const own = ++newest;
     try {
-      const { threads, unsent } = await desktop.comments.list(path);
+      const { notices, threads, unsent } = await desktop.comments.list(path);
       if (own !== newest) return;
-      useComments.setState({ threads, failed: null });
+      useComments.setState({ threads, notices, failed: null });
       settleRows(path, threads);
       if (restaged.has(path)) return;
       restaged.add(path);

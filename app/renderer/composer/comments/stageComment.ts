@@ -10,6 +10,9 @@ import { anchorOf, rowOf } from './commentRows.ts';
 import { takePointedStill } from './pointedStill.ts';
 
 type CommentFacts = Pick<EditRow, 'still' | 'number' | 'comment'>;
+/** The comments log takes no more for one; the request carries all of them. */
+const MOST_PICTURES = 20;
+
 type OpenFilm = Pick<Film, 'id' | 'path' | 'player'>;
 
 /** What follows after a row is in the list: its picture, and its place in the project's comments. */
@@ -137,7 +140,7 @@ async function prepare({ id, path, player }: OpenFilm, draft: CommentDraft, row:
       anchor: anchorOf(draft),
       body,
       staged: true,
-      images: [...(still ? [still.path] : []), ...images],
+      images: [...(still ? [still.path] : []), ...images].slice(0, MOST_PICTURES),
       ...(tools.length > 0 && { tools }),
       ...(draft.element?.text && { elementText: draft.element.text.slice(0, 2_000) }),
     })

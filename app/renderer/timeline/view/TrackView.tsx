@@ -11,6 +11,7 @@ import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ImportFilesButton } from '../dock/ImportFilesButton.tsx';
 import { TimelinePointing } from '../pointing/TimelinePointing.tsx';
+import { ChangeLoop } from './ChangeLoop.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
 import { snappedTimeAt } from './clipGestures.ts';
 import { DragMarks } from './DragMarks.tsx';
@@ -160,6 +161,7 @@ export function TrackView() {
             </div>
           }
         />
+        <ChangeLoop />
         <PlayheadLine headers={headers} />
       </div>
       {!ready && <RowsToCome />}

@@ -1,16 +1,29 @@
 import { easeScrollBy, watchScrollTakeover } from '@vantora/kit/surfaces/easeScroll.ts';
 import type { Span } from '@vantora/studio-contracts/units.ts';
-import { reducedMotion } from '../../frame/motionPreference.ts';
-import type { Player } from '../../player/player.ts';
-import type { PlayerState } from '../../player/playerState.ts';
+import { create } from 'zustand';
+import { reducedMotion } from '../frame/motionPreference.ts';
+import type { Player } from './player.ts';
+import type { PlayerState } from './playerState.ts';
 
 type Steered = Pick<Player, 'pause' | 'play' | 'seek' | 'setLoop' | 'setRange' | 'store'>;
+
+interface PreviewOptions {
+  /** The person starts it. */
+  keepPaused?: boolean;
+  /** What the person is asked, or says, about the stretch. The timeline then shows nothing else. */
+  about?: string;
+}
+
+/** The stretch that something is being said about. */
+export const useChangeLoop = create<{ loop: (Span & { about: string; stop: () => void }) | null }>(() => ({
+  loop: null,
+}));
 
 /** What the person had set before the first of several previews that follow one another. */
 let running: { own: Pick<PlayerState, 'loop' | 'playing' | 'range'> } | undefined;
 
 /** Plays a stretch of the film in a loop until the answered stop, which gives the person their own settings back. */
-export function previewRange(player: Steered, range: Span, keepPaused = false): () => void {
+export function previewRange(player: Steered, range: Span, { about, keepPaused }: PreviewOptions = {}): () => void {
   if (range.end <= range.start) {
     player.seek(range.start);
     return () => {};
@@ -29,21 +42,25 @@ export function previewRange(player: Steered, range: Span, keepPaused = false): 
   player.pause();
   player.setRange(range);
   player.setLoop(true);
-  player.seek(range.start);
+  // Who stands in it wants to see that moment.
+  if (!keepPaused) player.seek(range.start);
   const glide = glideToPlayhead(() => running !== mine);
   if (glide) void glide.then(begin);
   else begin();
 
-  return () => {
+  const stop = () => {
     stopWatching();
     if (running !== mine) return;
     running = undefined;
+    useChangeLoop.setState({ loop: null });
     player.setRange(mine.own.range);
     player.setLoop(mine.own.loop);
     if (wasPausedByHand) return;
     if (mine.own.playing) player.play();
     else player.pause();
   };
+  useChangeLoop.setState({ loop: about === undefined ? null : { ...range, about, stop } });
+  return stop;
 }
 
 /** Brings a playhead that is out of the timeline's view into it, until the person takes hold. Nothing when it is in view. */
