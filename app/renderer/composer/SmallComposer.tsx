@@ -31,6 +31,7 @@ export function SmallComposer(props: SmallComposerProps) {
   const send = () => canSend && !busy && onSend();
   const { dictation, dropHint, editor, foot, frame } = usePrompt({
     ...field,
+    locked: busy,
     surface: 'comment',
     place: { project: film, fileAddress },
     onKeyDown(event) {

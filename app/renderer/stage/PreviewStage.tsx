@@ -19,6 +19,7 @@ import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { followLoads } from './reopenPreview.ts';
 import { ShelfItemPreview } from '../media/ShelfItemPreview.tsx';
+import { RunMarks } from './runs/RunMarks.tsx';
 import { StageHold } from './StageHold.tsx';
 import type { StageOffers } from './stageOffers.ts';
 import { StageOverlay } from './StageOverlay.tsx';
@@ -84,6 +85,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             {!paused && <PosterCover />}
             <GuidesLayer />
             <StageOverlay />
+            <RunMarks />
             <CommentLayer />
             <StagePrompts />
           </FilmRoom>

@@ -3,7 +3,7 @@ import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { selectorsOf } from './chosenThing.ts';
 
 /** The things that a request names, wherever it does so. */
-const selectorsOfRun = ({ gestures = [], target }: Pick<AgentJob, 'gestures' | 'target'>): string[] => [
+export const selectorsOfRun = ({ gestures = [], target }: Pick<AgentJob, 'gestures' | 'target'>): string[] => [
   ...new Set([target, ...gestures.map((gesture) => gesture.target)].flatMap(selectorsOf)),
 ];
 

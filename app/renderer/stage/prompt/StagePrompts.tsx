@@ -37,8 +37,9 @@ export function StagePrompts() {
       if (studio.stageSelection === before.stageSelection && studio.selectedElementIds === before.selectedElementIds)
         return;
       const now = namesOf(chosenThing(studio));
+      const { at } = useStagePrompt.getState().open;
       if (now.some((selector) => about.includes(selector))) about = now;
-      else closePrompt();
+      else if (at === 'asking' || at === 'taken') closePrompt();
     });
   }, [isAboutChoice]);
 

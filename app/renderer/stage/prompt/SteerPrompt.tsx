@@ -1,22 +1,24 @@
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import { hasWords } from '../../composer/references/wordsAndTools.ts';
 import { correctRun } from '../../composer/send/correctRun.ts';
 import { sendChatRequest } from '../../composer/send/sendRequest.ts';
 import { SmallComposer } from '../../composer/SmallComposer.tsx';
+import { selectorsOfRun } from '../../composer/staged/runOnThing.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
+import { useThingBoxes } from '../useThingBoxes.ts';
 import { BesideBox } from './BesideBox.tsx';
 import { promptDraftsOf, closePrompt, keepPromptDraft } from './stagePrompt.ts';
-
-const nowhere: [] = [];
 
 /** Words to an agent that is at work on a thing of the picture. */
 export function SteerPrompt({ job, scale }: { job: AgentJob; scale: number }) {
   const { id, instruction, mark, moment, projectPath: project, target } = job;
   const about = `steer ${id}`;
   const words = useStore(promptDraftsOf(project), ({ texts }) => texts.find(([one]) => one === about)?.[1] ?? '');
+  const boxes = useThingBoxes(selectorsOfRun(job));
+  const things = useMemo(() => Object.values(boxes), [boxes]);
   const [error, setError] = useState<string>();
   const name = target?.kind === 'element' ? target.label : 'this run';
   const title = job.ask || instruction;
@@ -41,7 +43,7 @@ export function SteerPrompt({ job, scale }: { job: AgentJob; scale: number }) {
     <BesideBox
       label={`Steer ${name}`}
       scale={scale}
-      things={nowhere}
+      things={things}
       onClose={closePrompt}
       head={
         <span className="flex min-w-0 flex-1 items-center gap-2">
