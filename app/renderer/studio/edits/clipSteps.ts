@@ -7,7 +7,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { fileOf, keyOf, targetOf } from '../clipKey.ts';
 import { changeFields, type ClipsAhead } from '../store/clipsSlice.ts';
 import { useStudio } from '../store/studioStore.ts';
-import type { Edit } from './editRoad.ts';
+import type { Edit } from './edit.ts';
 import type { Placing } from './placeClips.ts';
 
 type Clips = readonly TimelineElement[];

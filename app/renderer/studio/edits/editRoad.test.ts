@@ -128,6 +128,15 @@ test.each([
   expect(ahead).toEqual(['shown', 'read', ...later]);
 });
 
+test('parts of one step that come faster than the disk takes them are one write; what came between them stays there', async () => {
+  const { disk, said, append, parts } = openRoad();
+  const press = (words: string) =>
+    parts.edit({ label: words, coalesceKey: 'held', files: new Map([['index.html', (html) => html + words]]) });
+  const saved = await Promise.all([press('1'), press('2'), press('3'), append('-'), press('4'), press('5')]);
+  expect([disk.get('index.html'), said.steps]).toEqual([`${FILM}123-45`, ['1', '-', '4']]);
+  expect(saved.every(({ status }) => status === 'saved')).toBe(true);
+});
+
 test('a load that begins in the midst of a save is followed by one that has the edit', async () => {
   const { loaded, reload, append, parts } = openRoad();
   await append('one');

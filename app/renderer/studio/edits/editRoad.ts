@@ -5,36 +5,14 @@ import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
-import type { AttributesAhead } from '../preview/showChanges.ts';
-import { reportEditFailure, reportSaveFailure, type EditAbout } from '../reports/editReports.ts';
+import { reportEditFailure, reportSaveFailure } from '../reports/editReports.ts';
 import { filesOfFilm } from '../saves/filmFiles.ts';
 import { isSameEdit } from '../saves/isSameEdit.ts';
 import type { TextChange } from '../saves/projectFiles.ts';
 import { StudioFileConflictError, StudioRequestError } from '../saves/saveErrors.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
-import type { ClipsAhead } from '../store/clipsSlice.ts';
 import type { FollowCaptions } from '../words/captionsFollow.ts';
-
-/** An edit: what becomes of the text of each file, and how its step of the history is called. */
-export interface Edit extends StepInfo {
-  /** Each computes its result from the text alone, so that it can begin again from a newer one. */
-  files: ReadonlyMap<ProjectPath, (text: string) => string | Promise<string>>;
-  /** What the timeline shows of it already. */
-  clips?: ClipsAhead;
-  /** Takes back what else the page has shown already, when nothing was saved. */
-  revert?: () => void;
-  /** Attributes that the new texts are sure to hold: the film is told of them first. */
-  ahead?: readonly AttributesAhead[];
-  /** The running film shows the change already, or a part of it. */
-  shown?: boolean | 'partly';
-  /** The new texts hold the captions that belong to them. */
-  hasCaptions?: true;
-  /** Once the files hold it; never where it has changed nothing. */
-  onWritten?: () => void;
-  /** Begins the sentence that tells of a failure: "Could not replace it". */
-  failing?: string;
-  about?: EditAbout;
-}
+import { joinEdits, type Edit } from './edit.ts';
 
 interface EditRoadParts {
   save: (step: StepInfo, changes: readonly TextChange[]) => Promise<unknown>;
@@ -155,15 +133,35 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
     }
   }
 
-  return async function edit(change: Edit): Saved {
+  /** The last edit, until its turn comes. */
+  let waiting: { change: Edit; saved: Saved } | undefined;
+
+  /** A key that is held makes edits faster than they can be written: all that wait together are one write. */
+  return function edit(change: Edit): Saved {
+    const joined = waiting && joinEdits(waiting.change, change);
+    if (waiting && joined) {
+      waiting.change = joined;
+      return waiting.saved;
+    }
+    const own = { change, saved: Promise.resolve({ status: 'saved' }) as Saved };
+    waiting = own;
+    own.saved = send(own);
+    return own.saved;
+  };
+
+  async function send(own: { change: Edit }): Saved {
     const reason = blockReason();
     // A film that was asked for before the edit is written does not show it.
     const letGo = hold();
     try {
       if (reason !== null) throw new Refusal(reason);
-      await queue.run(() => showFirst(change).catch(refuseUnsafeValues));
+      await queue.run(() => {
+        if (waiting === own) waiting = undefined;
+        return showFirst(own.change).catch(refuseUnsafeValues);
+      });
       return { status: 'saved' };
     } catch (failure) {
+      const { change } = own;
       change.clips?.takenBack();
       change.revert?.();
       // The hand has left something in the film that no file holds.
@@ -176,9 +174,10 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
       tell(told);
       return { status: isRefused ? 'refused' : 'failed', reason: told };
     } finally {
+      if (waiting === own) waiting = undefined;
       letGo();
     }
-  };
+  }
 }
 
 export type EditRoad = ReturnType<typeof createEditRoad>;

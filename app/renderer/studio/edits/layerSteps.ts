@@ -8,7 +8,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { fileOf } from '../clipKey.ts';
 import { useStudio } from '../store/studioStore.ts';
-import type { Edit } from './editRoad.ts';
+import type { Edit } from './edit.ts';
 
 /** What an edit is written to: an element, or something that cannot be selected, such as the film itself. */
 export type Layer = PatchTarget & { label: string };

@@ -9,7 +9,7 @@ import { changeFields, type ClipsAhead } from '../store/clipsSlice.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { comingClip, editOfClips, notInItsFile, setAttributes, withLinked } from './clipSteps.ts';
 import type { EditParts } from './editParts.ts';
-import type { Edit } from './editRoad.ts';
+import type { Edit } from './edit.ts';
 import { changeClips } from './changeClips.ts';
 import { createIdFinder } from './newIds.ts';
 import { placeClips, type Placing } from './placeClips.ts';

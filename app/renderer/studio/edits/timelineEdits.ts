@@ -14,7 +14,7 @@ import { useStudio } from '../store/studioStore.ts';
 import { changeClips, timesAhead, type ClipChange } from './changeClips.ts';
 import { comingClip, editOfClips, nameStep, setAttributes, showOnTimeline, withLinked } from './clipSteps.ts';
 import { refuse, type EditParts } from './editParts.ts';
-import type { Edit } from './editRoad.ts';
+import type { Edit } from './edit.ts';
 import { createIdFinder } from './newIds.ts';
 
 type TimelineEdits = Pick<
