@@ -8,14 +8,7 @@ import type { TranscriptOptions, TranscriptRow } from '@vantora/studio-contracts
 import { useState } from 'react';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
-
-const languageName = (code: string | undefined): string => {
-  try {
-    return (code && new Intl.DisplayNames(['en'], { type: 'language' }).of(code)) || 'Language';
-  } catch {
-    return 'Language';
-  }
-};
+import { languageName } from './scriptText.ts';
 
 /** In which language a recording was heard. Another one has its words made anew. */
 export function LanguageMenu({ project, rows }: { project: Folder; rows: readonly TranscriptRow[] }) {
@@ -43,7 +36,7 @@ export function LanguageMenu({ project, rows }: { project: Folder; rows: readonl
           type="button"
           className="flex h-tool items-center gap-1 rounded-control px-2 text-tool text-ink-2 hover:bg-hover hover:text-ink"
         >
-          {languageName(row.detectedLanguage ?? row.language)}
+          {languageName(row.detectedLanguage ?? row.language) ?? 'Language'}
           <Icon name="chevronDown" size={12} />
         </button>
       }

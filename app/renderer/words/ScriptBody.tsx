@@ -6,19 +6,30 @@ import type { RetakeGroup, ScriptBlock } from '@vantora/studio-contracts/words/s
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerHint, SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
-import { useCallback, useEffect, useMemo, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
+import {
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type MouseEvent,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { useScriptSpans } from '../studio/words/scriptSpans.ts';
 import { takeClicks } from '../studio/words/takeClicks.ts';
+import { ClipMark, NextClip } from './ClipMark.tsx';
 import { followWords, showWord } from './followWords.ts';
 import { useStore } from 'zustand';
 import { dismissHint, dismissedHintsOf, withHints } from './speakerHints.ts';
 import type { Suggestion } from './suggestions/useSuggestions.ts';
 import { noteEditByHand } from './tabEdits/tabTrail.ts';
 import { ScriptTurn } from './ScriptTurn.tsx';
-import { renameSpeaker, turnsOf, type Turn } from './scriptText.ts';
+import { renameSpeaker, turnsOf, type ScriptSection, type Turn } from './scriptText.ts';
+import { useSectionsInView } from './useSectionsInView.ts';
 import { SelectionBar } from './SelectionBar.tsx';
 import { useSelection } from './useSelection.ts';
 
@@ -35,6 +46,10 @@ interface ScriptBodyProps {
   onSuggestion: (id: string) => void;
   onFind: () => void;
   onCopy: (text: string) => void;
+  sections: readonly ScriptSection[];
+  /** The keys of those whose words are put away. */
+  folded: ReadonlySet<string>;
+  onFold: (keys: readonly string[], folds: boolean) => void;
 }
 
 /** An edit that the film does not show yet. */
@@ -52,7 +67,7 @@ const clipped = (ranges: readonly (readonly [number, number])[], from: number, t
 
 /** The film as a text. What is struck here is gone from the film. */
 export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, ...props }: ScriptBodyProps) {
-  const { hints, retakes, suggestions, onSuggestion } = props;
+  const { hints, retakes, suggestions, onSuggestion, sections, folded, onFold } = props;
   const film = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const body = useRef<HTMLDivElement>(null);
@@ -129,11 +144,18 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
   }, [film, words, wordAt]);
 
   const hit = found[foundAt]?.[0];
+  const showHit = useEffectEvent((at: number) => {
+    const section = sections.findLast(({ from }) => from <= at)!;
+    if (folded.has(section.key)) flushSync(() => onFold([section.key], false));
+    const word = wordAt(at);
+    if (word) showWord(body.current!, word);
+  });
   useEffect(() => {
     if (hit === undefined) return;
-    const word = wordAt(hit);
-    if (word) showWord(body.current!, word);
-  }, [hit, wordAt]);
+    const request = requestAnimationFrame(() => showHit(hit));
+    return () => cancelAnimationFrame(request);
+  }, [hit]);
+  const { goTo, hasNext, top } = useSectionsInView(body, sections.length);
 
   useEffect(() => {
     const spans = new Map<string, { clip: string; start: number; end: number }>();
@@ -171,6 +193,8 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     else if (pressMatches(nativeEvent, 'mod+c') && selection) onCopy(chosen.map(({ text }) => text).join(' '));
     else if (pressMatches(nativeEvent, 'f') && selection) setFixing(true);
     else if (event.key === ' ') togglePlay(film.player);
+    else if (pressMatches(nativeEvent, 'alt+ArrowUp')) goTo(top - 1);
+    else if (pressMatches(nativeEvent, 'alt+ArrowDown')) goTo(top + 1);
     else if (!choice.moveBy(event)) return;
     event.preventDefault();
     event.stopPropagation();
@@ -197,6 +221,33 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
       to,
     );
 
+  function drawTurn(turn: Turn, at: number) {
+    const [from, to] = [turn.from, turn.from + turn.words.length - 1];
+    const retake = retakeAt.get(turn.from) ?? -1;
+    return (
+      <ScriptTurn
+        key={from}
+        turn={turn}
+        isMarked={sections.length > 1}
+        next={turns[at + 1]?.words[0]}
+        chosen={clipped([[first, last]], from, to)}
+        found={clipped(found, from, to)}
+        struck={clippedAhead('cut', from, to)}
+        silenced={clippedAhead('mute', from, to)}
+        suggested={clipped(suggested, from, to)}
+        back={clippedAhead('restore', from, to)}
+        foundNow={clipped(found.slice(foundAt, foundAt + 1), from, to)}
+        retake={retakes[retake]}
+        retakeNumber={retake}
+        others={turn.opens && turn.speaker ? (othersOf.get(turn.speaker.label) ?? '') : ''}
+        fixed={refused !== null}
+        onRename={rename}
+        onDismiss={dismiss}
+        onPlace={place}
+      />
+    );
+  }
+
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <div
@@ -209,31 +260,26 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
         onClick={(event) => refused === null && pressed(event)}
         onKeyDown={press}
       >
-        {turns.map((turn, at) => {
-          const [from, to] = [turn.from, turn.from + turn.words.length - 1];
-          const retake = retakeAt.get(turn.from) ?? -1;
-          return (
-            <ScriptTurn
-              key={from}
-              turn={turn}
-              next={turns[at + 1]?.words[0]}
-              chosen={clipped([[first, last]], from, to)}
-              found={clipped(found, from, to)}
-              struck={clippedAhead('cut', from, to)}
-              silenced={clippedAhead('mute', from, to)}
-              suggested={clipped(suggested, from, to)}
-              back={clippedAhead('restore', from, to)}
-              foundNow={clipped(found.slice(foundAt, foundAt + 1), from, to)}
-              retake={retakes[retake]}
-              retakeNumber={retake}
-              others={turn.opens && turn.speaker ? (othersOf.get(turn.speaker.label) ?? '') : ''}
-              fixed={refused !== null}
-              onRename={rename}
-              onDismiss={dismiss}
-              onPlace={place}
-            />
-          );
-        })}
+        {sections.map((section, at) => (
+          <div
+            key={section.key}
+            data-script-section={section.key}
+            className="relative data-folded:pb-7"
+            data-folded={folded.has(section.key) ? '' : undefined}
+          >
+            {sections.length > 1 && (
+              <ClipMark
+                section={section}
+                before={sections[at - 1]}
+                folded={folded.has(section.key)}
+                onFold={() => onFold([section.key], !folded.has(section.key))}
+                onBack={() => goTo(at - 1)}
+              />
+            )}
+            {!folded.has(section.key) &&
+              turns.map((turn, place) => (isIn(section, sections[at + 1], turn) ? drawTurn(turn, place) : null))}
+          </div>
+        ))}
         {choice.isSettled && chosen.length > 0 && (
           <SelectionBar
             key={`${first} ${last}`}
@@ -250,6 +296,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
           />
         )}
       </div>
+      {hasNext && !away && <NextClip section={sections[top + 1]!} onGo={() => goTo(top + 1)} />}
       {away && (
         <Button
           kind="line"
@@ -263,6 +310,9 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     </div>
   );
 }
+
+const isIn = ({ from }: ScriptSection, next: ScriptSection | undefined, turn: Turn) =>
+  turn.from >= from && turn.from < (next?.from ?? Infinity);
 
 /** The paragraph that a word stands in. */
 const turnOf = (turns: readonly Turn[], at: number): Turn => turns.findLast(({ from }) => from <= at)!;

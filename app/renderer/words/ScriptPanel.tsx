@@ -2,6 +2,7 @@ import { cleanupStretches } from '@vantora/core/words/script/cleanupStretches.ts
 import { cleanupSummary } from '@vantora/core/words/script/cleanupSummary.ts';
 import { findRetakes } from '@vantora/core/words/script/findRetakes.ts';
 import { scriptSummary } from '@vantora/core/words/script/scriptSummary.ts';
+import { speakerFiles } from '@vantora/core/words/script/speakerFiles.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
@@ -12,14 +13,15 @@ import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { copyText } from '../frame/copyText.ts';
 import { useFlag } from '../frame/flags.ts';
 import { reserveNote } from '../frame/notices/reserveRoom.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { LanguageMenu } from './LanguageMenu.tsx';
 import { ScriptBody } from './ScriptBody.tsx';
-import { copyScript, findWords, shortenedPauses, turnsOf, type CopyForm } from './scriptText.ts';
+import { copyScript, findWords, sectionsOf, shortenedPauses, turnsOf, type CopyForm } from './scriptText.ts';
+import { SpeakerFileList } from './SpeakerFileList.tsx';
 import { SuggestionsBar } from './suggestions/SuggestionsBar.tsx';
 import { useSuggestions } from './suggestions/useSuggestions.ts';
 import { TabEdits } from './tabEdits/TabEdits.tsx';
@@ -38,7 +40,9 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
   const film = useFilm();
   const canUndo = useFilmState((state) => state.canUndo);
   const canRedo = useFilmState((state) => state.canRedo);
-  const { blocks, cutSeconds, rows, speakers, hints } = useScript();
+  const { blocks: perClip, cutSeconds, rows, speakers, hints } = useScript();
+  const talk = useMemo(() => speakerFiles(perClip ?? []), [perClip]);
+  const blocks = talk?.blocks ?? perClip;
   const hasTabEdits = useFlag('desktop-tab-edits');
   const [sought, setSought] = useState<string | null>(null);
   const [step, setStep] = useState(0);
@@ -63,6 +67,14 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
     `${filmTime(spoken, 0)} spoken`,
     blocks && scriptSummary(blocks, cutSeconds),
   ];
+  const sections = useMemo(() => sectionsOf(blocks ?? [], talk !== null), [blocks, talk]);
+  const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
+  const fold = useCallback(
+    (keys: readonly string[], folds: boolean) =>
+      setFolded((all) => new Set(folds ? [...all, ...keys] : [...all].filter((key) => !keys.includes(key)))),
+    [],
+  );
+  const isAnyFolded = sections.some(({ key }) => folded.has(key));
   const cleaned = useMemo(() => cleanupSummary(blocks ?? []), [blocks]);
   const copy = async (text: string) => film.edits.onNotice((await copyText(text)) ? 'Copied.' : 'Could not copy.');
 
@@ -71,6 +83,20 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-3.5">
         <h2 className="cut-wide flex-1 truncate text-title font-title">Script</h2>
         {rows[0] && <LanguageMenu project={project.path} rows={rows} />}
+        {sections.length > 1 && (
+          <IconButton
+            size="tool"
+            label={isAnyFolded ? 'Show every clip' : 'Collapse every clip'}
+            onClick={() =>
+              fold(
+                sections.map(({ key }) => key),
+                !isAnyFolded,
+              )
+            }
+          >
+            <Icon name={isAnyFolded ? 'chevronRight' : 'chevronDown'} size={15} />
+          </IconButton>
+        )}
         <IconButton
           size="tool"
           label="Find in script"
@@ -139,6 +165,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           )}
         </p>
       )}
+      {talk && <SpeakerFileList files={talk.files} speakers={speakers} />}
       {cleaned && <p className="m-0 flex-none px-3.5 pb-2 text-tool text-ink-3">The edit took out {cleaned}.</p>}
       {rows
         .filter(({ state }) => state !== 'ready')
@@ -152,6 +179,9 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       ) : words.length > 0 ? (
         <ScriptBody
           blocks={blocks}
+          sections={sections}
+          folded={folded}
+          onFold={fold}
           speakers={speakers}
           hints={hints}
           retakes={retakes}

@@ -10,6 +10,8 @@ import { Word } from './Word.tsx';
 
 export interface ScriptTurnProps {
   turn: Turn;
+  /** Its clip is named above it. */
+  isMarked: boolean;
   /** The first word of the paragraph after it. */
   next: ScriptWord | undefined;
   /** Ranges of words, as far as they lie in this paragraph: "3 7,9 9". The chosen ones, and those that were found. */
@@ -44,7 +46,7 @@ const [LINE, LETTERS] = [23, 40];
 
 /** A paragraph, with what was cut struck through in its place. It is drawn once it comes near the view. */
 export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
-  const { turn, retake, retakeNumber, others, fixed, onRename, onDismiss, onPlace } = props;
+  const { turn, isMarked, retake, retakeNumber, others, fixed, onRename, onDismiss, onPlace } = props;
   const { words, from, opens, speaker, block } = turn;
   const section = useRef<HTMLElement>(null);
   const [drawn, setDrawn] = useState(from < 300);
@@ -52,7 +54,7 @@ export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
   useLayoutEffect(() => onPlace(from, () => setDrawn(true)), [from, onPlace]);
   useEffect(() => {
     if (drawn) return;
-    const view = section.current!.parentElement;
+    const view = section.current!.closest('[role=document]');
     const observer = new IntersectionObserver(([entry]) => entry!.isIntersecting && setDrawn(true), {
       root: view,
       rootMargin: '100%',
@@ -85,7 +87,7 @@ export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
                 disabled={fixed}
               />
             ) : (
-              <span className="truncate">{block.label}</span>
+              !isMarked && <span className="truncate">{block.label}</span>
             ))}
           {retake && <Takes group={retakeNumber} of={retake} disabled={fixed} />}
         </span>

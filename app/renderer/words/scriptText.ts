@@ -1,6 +1,7 @@
 import { pauseBetween, pauseFloor, stretchKey } from '@vantora/core/words/script/cleanupStretches.ts';
 import { plainWord } from '@vantora/studio-contracts/words/fillers.ts';
 import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
+import type { Span } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerHint, SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 
@@ -16,6 +17,39 @@ export interface Turn {
   /** A name that an agent has heard this speaker give. */
   hint?: SpeakerHint;
 }
+
+/** The words of one clip, also where cuts have made several of it. */
+export interface ScriptSection extends Span {
+  key: string;
+  name: string;
+  /** The place of its first word. */
+  from: number;
+  blocks: readonly ScriptBlock[];
+}
+
+/** `isTalk`: people answer each other from clip to clip, and all of it is read as one. */
+export function sectionsOf(blocks: readonly ScriptBlock[], isTalk = false): ScriptSection[] {
+  const sections: (ScriptSection & { blocks: ScriptBlock[] })[] = [];
+  let from = 0;
+  for (const block of blocks) {
+    const last = sections.at(-1);
+    if (last && (isTalk || last.blocks[0]!.family === block.family)) {
+      last.blocks.push(block);
+      last.end = Math.max(last.end, block.end);
+    } else if (block.words.length > 0)
+      sections.push({ key: block.key, name: block.label, start: block.start, end: block.end, from, blocks: [block] });
+    from += block.words.length;
+  }
+  return sections;
+}
+
+export const languageName = (code: string | undefined): string | undefined => {
+  try {
+    return code && new Intl.DisplayNames(['en'], { type: 'language' }).of(code);
+  } catch {
+    return undefined;
+  }
+};
 
 /** Words after which a paragraph ends with its sentence, and after which it ends in any case. */
 const [LONG, LONGEST] = [45, 110];
@@ -41,7 +75,8 @@ export function turnsOf(blocks: readonly ScriptBlock[], speakers: SpeakerNames):
     for (const [at, word] of block.words.entries()) {
       const speaker = speakerOf(word, speakers);
       const last = turns.at(-1);
-      const opens = !last || (at === 0 && block.para) || last.speaker?.label !== speaker?.label;
+      const isOther = at === 0 && (block.para || last?.block.family !== block.family);
+      const opens = !last || isOther || last.speaker?.label !== speaker?.label;
       const length = last?.words.length ?? 0;
       const isLong = length >= LONGEST || (length >= LONG && /[.!?…]["”’)]?$/.test(last!.words.at(-1)!.text));
       if (opens || isLong) turns.push({ from: count, opens, words: [word], block, ...(speaker && { speaker }) });

@@ -7,6 +7,7 @@ import type { Film } from '../../studio/film.ts';
 import { timelineViewport } from '../../timeline/view/timelineGeometry.ts';
 import { followClips } from '../../timeline/flights/followClips.ts';
 import { actOnStage } from './actOnStage.ts';
+import { dimAround } from './dimAround.ts';
 import { homeOfGuide } from './homeOfGuide.ts';
 import { onPersonBusy } from './personBusy.ts';
 import { playBeats, prepareBeats } from './timelineBeats.ts';
@@ -77,7 +78,7 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
       await follow.show(
         beats.flatMap(({ difference }) => (difference.kind === 'removed' ? difference.before : difference.after)),
       );
-      await playBeats(beats, guide, runId, signal);
+      if (beats.length > 0) await playBeats(beats, guide, runId, signal).finally(dimAround('[aria-label="Timeline"]'));
       // What flies on the timeline is told there.
       const left = acts.map((act) => !act.keys.some((key) => flown.has(key)));
       await actOnStage({ player, acts, isActed: (place) => left[place]!, guide, runId, signal });

@@ -7,6 +7,8 @@ import type { Guide } from '../../guide/guideHand.ts';
 import type { Player } from '../../player/player.ts';
 import { markChangeRow } from './changeRow.ts';
 import { createFrames } from './changeFrames.ts';
+import { comeNear } from './comeNear.ts';
+import { dimAround } from './dimAround.ts';
 
 interface Parts {
   player: Player;
@@ -24,51 +26,66 @@ const WHOLE = { progress: 1, heading: { x: 1, y: 0 } };
 
 /** Zibbo goes from one changed thing to the next; as he touches it, it becomes what it is. */
 export async function actOnStage({ acts, guide, isActed, player, runId, signal }: Parts): Promise<void> {
-  const film = document.querySelector('[data-film-box]')?.getBoundingClientRect();
+  const picture = document.querySelector('[data-film-box]');
   const { height, width } = player.store.getState().size;
-  if (!film || film.width === 0) return;
-  const scale = film.width / width;
-  const onScreen = (box: Box): Box => ({
-    x: film.left + box.x * scale,
-    y: film.top + box.y * scale,
-    width: box.width * scale,
-    height: box.height * scale,
-  });
+  const link = player.link();
+  if (!picture || !link) return;
   const isSeen = ({ to, from }: StageAct) =>
     [from, to].every((box) => box.x < width && box.y < height && box.x + box.width > 0 && box.y + box.height > 0);
   const shown = acts.flatMap((act, place) => (isActed(place) && isSeen(act) ? [{ act, place }] : []));
-  const draws = acts.map(() => WHOLE);
-  const link = player.link();
-  if (!link || shown.length === 0) return;
+  if (shown.length === 0) return;
+  const boxes = shown.flatMap(({ act: { from, to } }) => [from, to]);
+  const lighten = dimAround('[data-stage]');
+  const goBack = await comeNear(boxes, { width, height }, picture.getBoundingClientRect(), signal);
 
-  const plan = planChoreography(
-    shown.map(({ act }): Act => {
-      const [touch, end] = [act.from, act.to].map((box) => touchPoint(onScreen(box))) as [Point, Point];
-      return { kind: act.kind, chars: act.chars, touch, end };
-    }),
-    guide.at(),
-    { unit: film.height / 1080, bounds: film },
-  );
-  const frames = createFrames(shown.length);
-  signal.addEventListener('abort', frames.remove);
-  const marks = shown.map(({ act: { id, keys } }) => markChangeRow(runId, [id, keys[0]]));
-  await forFrames(plan.total, signal, (progress) => {
-    const time = progress * plan.total;
-    if (time > plan.acts[0]!.tTouch) guide.say(null);
-    guide.steer(pathAt(plan, time));
-    const press = plan.presses.find(({ t0, t1 }) => time >= t0 && time < t1);
-    guide.squeeze(press ? Math.sin((Math.PI * (time - press.t0)) / (press.t1 - press.t0)) : 0);
-    for (const { frameEnd, heading, input, plays, ripple, tTouch } of plan.acts) {
-      const { act, place } = shown[input]!;
-      const done = easeInOut(within((time - tTouch) / plays));
-      draws[place] = { progress: done, heading };
-      const isFramed = (time >= tTouch && time < frameEnd) || (time >= ripple && time < ripple + RIPPLE);
-      frames.show(input, isFramed && act.kind !== 'removed' ? onScreen(partWay(act, done)) : null);
-    }
-    void link.requestNewest('acting', 'act-draw', [...draws]);
-  });
-  for (const unmark of marks) unmark();
-  frames.remove();
+  const play = async () => {
+    if (signal.aborted) return;
+    const film = picture.getBoundingClientRect();
+    const scale = film.width / width;
+    const onScreen = (box: Box): Box => ({
+      x: film.left + box.x * scale,
+      y: film.top + box.y * scale,
+      width: box.width * scale,
+      height: box.height * scale,
+    });
+    const draws = acts.map(() => WHOLE);
+
+    const plan = planChoreography(
+      shown.map(({ act }): Act => {
+        const [touch, end] = [act.from, act.to].map((box) => touchPoint(onScreen(box))) as [Point, Point];
+        return { kind: act.kind, chars: act.chars, touch, end };
+      }),
+      guide.at(),
+      { unit: film.height / 1080, bounds: film },
+    );
+    const frames = createFrames(shown.length);
+    signal.addEventListener('abort', frames.remove);
+    const marks = shown.map(({ act: { id, keys } }) => markChangeRow(runId, [id, keys[0]]));
+    await forFrames(plan.total, signal, (progress) => {
+      const time = progress * plan.total;
+      if (time > plan.acts[0]!.tTouch) guide.say(null);
+      guide.steer(pathAt(plan, time));
+      const press = plan.presses.find(({ t0, t1 }) => time >= t0 && time < t1);
+      guide.squeeze(press ? Math.sin((Math.PI * (time - press.t0)) / (press.t1 - press.t0)) : 0);
+      for (const { frameEnd, heading, input, plays, ripple, tTouch } of plan.acts) {
+        const { act, place } = shown[input]!;
+        const done = easeInOut(within((time - tTouch) / plays));
+        draws[place] = { progress: done, heading };
+        const isNow = time >= tTouch && time < frameEnd;
+        const isFramed = isNow || (time >= ripple && time < ripple + RIPPLE);
+        frames.show(input, isFramed && act.kind !== 'removed' ? onScreen(partWay(act, done)) : null, isNow);
+      }
+      void link.requestNewest('acting', 'act-draw', [...draws]);
+    });
+    for (const unmark of marks) unmark();
+    frames.remove();
+  };
+  try {
+    await play();
+  } finally {
+    goBack();
+    lighten();
+  }
 }
 
 const partWay = ({ from, to }: StageAct, progress: number): Box => ({

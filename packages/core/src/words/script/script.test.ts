@@ -10,6 +10,7 @@ import { findRetakes, keptTake, switchTake } from './findRetakes.ts';
 import { FIRST_RULES, learnFrom, planCuts } from './planCuts.ts';
 import { NO_MARKS, readFilmMarks } from './readFilmMarks.ts';
 import { scriptSummary } from './scriptSummary.ts';
+import { speakerFiles } from './speakerFiles.ts';
 import { selectionStretch } from './selectionStretch.ts';
 import { splitSentences } from './splitSentences.ts';
 import { wordsPerClip } from './wordsPerClip.ts';
@@ -183,4 +184,27 @@ test('the next cuts are fillers, silences and what was cut by hand before; what 
   ]);
   expect(offered(learnFrom(FIRST_RULES, filler!).rules)).toEqual(['you know', 'pause']);
   expect(offered(learnFrom(FIRST_RULES, pause!).rules)).toEqual(['um', 'you know', 'um']);
+});
+
+test('where each person has a recording of their own, they are read in the order in which they speak', () => {
+  const sound = (src: string, playbackStart = 0) => clip(src, 0, 9, playbackStart, { tag: 'audio', src });
+  const words = (src: string, ...spoke: [text: string, start: number][]) => ({
+    src,
+    engine: 'local',
+    words: spoke.map(([text, start]) => ({ id: `${start}`, text, start, end: start + 0.8 })),
+  });
+  const camera = { ...clip('camera', 0, 9, 0, { src: 'c.mp4' }), track: 1 };
+  const said = [
+    words('anna.wav', ['Hello', 0], ['Ben', 1], ['Really?', 6]),
+    words('ben.wav', ['I', 3], ['came', 4]),
+    words('c.mp4', ['Hello', 0]),
+  ];
+  const talk = speakerFiles(wordsPerClip(said, [sound('anna.wav'), sound('ben.wav'), camera], NO_MARKS));
+  expect(talk?.files).toEqual(['anna.wav', 'ben.wav']);
+  const lines = talk!.blocks.map(
+    (block) => `${block.words[0]!.speaker}: ${block.words.map(({ text }) => text).join(' ')}`,
+  );
+  expect(lines).toEqual(['speaker_0: Hello Ben', 'speaker_1: I came', 'speaker_0: Really?']);
+  const later = { ...sound('ben.wav'), start: 20 };
+  expect(speakerFiles(wordsPerClip(said, [sound('anna.wav'), later, camera], NO_MARKS))).toBeNull();
 });

@@ -1,0 +1,46 @@
+import type { Box, Size } from '@vantora/studio-contracts/units.ts';
+import { between, easeInOut } from '../../guide/easings.ts';
+import { forFrames } from '../../guide/frames.ts';
+import { useStageView, wholeView, type StageView } from '../../stage/zoom/stageView.ts';
+
+/** Of the picture, in the direction in which they need most of it: what has changed comes to fill so much. */
+const FILLED = 0.7;
+/** Per cent. A smaller step is not worth the way. */
+const [LEAST, MOST] = [120, 170];
+const LASTS = 400;
+
+const around = (boxes: readonly Box[]): Box => {
+  const [x, y] = [Math.min(...boxes.map((box) => box.x)), Math.min(...boxes.map((box) => box.y))];
+  const right = Math.max(...boxes.map((box) => box.x + box.width));
+  const bottom = Math.max(...boxes.map((box) => box.y + box.height));
+  return { x, y, width: right - x, height: bottom - y };
+};
+
+/**
+ * Brings the picture nearer to small things that change. A person who has chosen a view, before or meanwhile, keeps it.
+ * `shown`: the picture's size in the window. Answers the way back.
+ */
+export async function comeNear(boxes: readonly Box[], film: Size, shown: Size, signal: AbortSignal) {
+  const { height, width, x, y } = around(boxes);
+  const zoomPercent = Math.min(MOST, (100 * FILLED) / Math.max(width / film.width, height / film.height));
+  const before = useStageView.getState();
+  if (zoomPercent < LEAST || before.zoomPercent !== wholeView.zoomPercent) return () => {};
+  const pan = (middle: number, pixels: number) => ((0.5 - middle) * pixels * zoomPercent) / 100;
+  const near: StageView = {
+    zoomPercent,
+    panX: pan((x + width / 2) / film.width, shown.width),
+    panY: pan((y + height / 2) / film.height, shown.height),
+  };
+  let own = before;
+  const show = (view: StageView) => {
+    if (useStageView.getState() === own) useStageView.setState((own = view), true);
+  };
+  const go = (from: StageView, to: StageView, over: AbortSignal) =>
+    forFrames(LASTS, over, (progress) => {
+      const way = easeInOut(progress);
+      const along = (name: keyof StageView) => between(from[name], to[name], way);
+      show(progress === 1 ? to : { zoomPercent: along('zoomPercent'), panX: along('panX'), panY: along('panY') });
+    });
+  await go(wholeView, near, signal);
+  return () => (signal.aborted ? show(wholeView) : void go(near, wholeView, new AbortController().signal));
+}
