@@ -38,7 +38,7 @@ const mostGrown = 400;
 const numberIn = (value: unknown, least: number, most: number) =>
   Math.min(most, Math.max(least, Math.round(Number(value)) || least));
 
-function isMask(mask: PictureMask): boolean {
+export function isMask(mask: PictureMask): boolean {
   return mask?.alpha instanceof Uint8Array && mask.alpha.length === mask.width * mask.height;
 }
 

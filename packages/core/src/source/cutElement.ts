@@ -43,10 +43,10 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
   const { splitTime } = request;
   if (!(splitTime > start) || (duration !== null && splitTime >= start + duration)) return null;
 
-  const newId = freeId(source, request.newId);
+  const newId = source.freeId(request.newId);
   // Scripts tell the halves of a container apart by their ids.
   if (element.id === '' && element.children.length > 0 && html.includes('<script')) {
-    source.setAttribute(element, 'id', freeId(source, `${newId}-first`));
+    source.setAttribute(element, 'id', source.freeId(`${newId}-first`));
   }
   const originalId = element.id;
   if (element.localName !== 'audio' && !element.hasAttribute(ATTRIBUTE.room)) {
@@ -102,10 +102,4 @@ function followSecondHalf(source: OpenSource, cut: HtmlElement, halves: Readonly
     const refId = halves.get(expression.refId)!;
     source.setAttribute(element, ATTRIBUTE.start, formatStartExpression({ ...expression, refId }));
   }
-}
-
-function freeId(source: OpenSource, wanted: string): string {
-  let id = wanted;
-  for (let number = 2; source.page.getElementById(id); number += 1) id = `${wanted}-${number}`;
-  return id;
 }

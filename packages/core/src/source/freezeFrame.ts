@@ -85,7 +85,7 @@ export function holdFrame(
     if (element.id) plans.push({ kind: 'shift', targetSelector: `#${element.id}`, delta: holdSeconds });
   }
 
-  const freezeId = freeId(source, `${left.id || 'clip'}-freeze`);
+  const freezeId = source.freeId(`${left.id || 'clip'}-freeze`);
   const attributes = { ...copiedFrom(left), ...looksWithoutItsTag(source.page, left) };
   const written = {
     id: freezeId,
@@ -182,12 +182,6 @@ const copiedFrom = (element: HtmlElement) =>
   Object.fromEntries(
     copied.flatMap((name) => (element.hasAttribute(name) ? [[name, element.getAttribute(name)!]] : [])),
   );
-
-function freeId(source: OpenSource, wanted: string): string {
-  let id = wanted;
-  for (let number = 2; source.page.getElementById(id); number += 1) id = `${wanted}-${number}`;
-  return id;
-}
 
 /** The composition lasts as long as the last of its clips. */
 function lengthen(html: string, clipId: string): string {

@@ -43,6 +43,13 @@ export function openSource(html: string) {
       }
     },
 
+    /** The id that is wanted, or the first free one after it: "photo-2". */
+    freeId(wanted: string): string {
+      let id = wanted;
+      for (let number = 2; page.getElementById(id); number += 1) id = `${wanted}-${number}`;
+      return id;
+    },
+
     /** Changes the text of an element's start tag, which comes without its closing ">". */
     editTag(element: HtmlElement, edit: (tag: string) => string): void {
       const { start, end } = startTag(element);

@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { stat } from 'node:fs/promises';
+import { type CleanRequest, cutOut, type CutRequest, otherSize, writeCleaned } from './makePicture.ts';
 import type { Rgb } from './raster.ts';
 import { refineEdge } from './refineEdge.ts';
 import { removeThing } from './removeThing.ts';
@@ -26,6 +27,8 @@ export interface PictureOperations {
   choose: (what: OpenedPicture & { wanted: Wanted }) => Promise<PictureMask>;
   finalize: (what: OpenedPicture & { wanted: Wanted; onlyClicked: boolean }) => Promise<PictureMask>;
   fill: (what: OpenedPicture & { mask: PictureMask; workSize: number; dilate: number }) => Promise<Uint8Array>;
+  cutOut: (what: CutRequest) => Promise<void>;
+  writeCleaned: (what: CleanRequest) => Promise<void>;
 }
 
 interface Opened extends Choosing {
@@ -92,10 +95,11 @@ export function createOperations(find: FindSubject): PictureOperations {
       const rough = onlyClicked ? selections.onlyClicked(wanted, whole) : whole;
       return maskOf(picture, refineEdge(picture, small, rough));
     },
+    cutOut,
+    writeCleaned,
     async fill({ dilate, mask, workSize, ...what }) {
       const { picture } = await openedAs(what);
-      if (mask.width !== picture.width || mask.height !== picture.height)
-        throw new Refusal('The selection belongs to another picture. Select again.');
+      if (mask.width !== picture.width || mask.height !== picture.height) throw new Refusal(otherSize);
       const { data, height, width } = await removeThing(picture, mask, { dilate, workSize });
       return (await openPicture(data, { raw: { width, height, channels: 3 } })).png({ compressionLevel: 3 }).toBuffer();
     },
