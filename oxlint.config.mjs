@@ -101,6 +101,7 @@ const floors = {
     'runs',
     'composer',
     'comments',
+    'pictures',
     'chat',
     'exports',
     'stage',

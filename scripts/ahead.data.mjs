@@ -43,9 +43,7 @@ export const ahead = {
     'packages/kit/src/inspector/pathTree.ts',
     'packages/kit/src/inspector/useStableHandlers.ts',
     'packages/kit/src/marks/HoldRing.tsx',
-    'packages/kit/src/surfaces/focusableIn.ts',
     'packages/kit/src/surfaces/surfaceRegistry.ts',
-    'packages/kit/src/surfaces/useDialogFocus.ts',
     'packages/kit/src/surfaces/useSurfaceVisit.ts',
   ],
   'the settings': [

@@ -24,11 +24,12 @@ import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './stage/canvasJobs.ts';
+import { PictureActions } from './pictures/PictureActions.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
-bindChatHost({ DictationControl });
+bindChatHost({ DictationControl, MediaActions: PictureActions });
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {

@@ -7,6 +7,7 @@ import { Inspector } from '../inspector/Inspector.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
+import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
@@ -35,6 +36,6 @@ export const projectParts: ProjectParts = {
   header: { script: ScriptButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
   tabs: {},
-  overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog },
+  overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor },
   stageTop: {},
 };

@@ -7,6 +7,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import { useEffect, useState } from 'react';
 import { promptToEdit } from './prompt/stagePrompt.ts';
 import { copyRequest } from './copyRequest.ts';
+import { PictureItems } from './PictureItems.tsx';
 import { replaceMedia } from './strip/replaceMedia.ts';
 import { restackChosen } from './restack.ts';
 import type { ReplaceOptions } from '../studio/edits/mediaReplace.ts';
@@ -41,6 +42,7 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
       {(selection.tagName === 'img' || selection.tagName === 'video') && (
         <Replace selection={selection} disabled={!!blocked} />
       )}
+      <PictureItems selection={selection} blocked={blocked} />
       <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={() => stageAsks.tell('crop')}>
         Crop
       </MenuItem>

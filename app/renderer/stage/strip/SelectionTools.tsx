@@ -5,11 +5,11 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box, Size } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState, type ReactNode } from 'react';
-import { commentOnChosen } from '../../comments/pointAt.ts';
 import { useWidth } from '../../frame/useWidth.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { canRetype } from '../../studio/layers/selectElement.ts';
 import { useColumnButton } from '../../studio/layout/sideColumn.ts';
+import { promptToEdit } from '../prompt/stagePrompt.ts';
 import { scaled } from '../turnedBox.ts';
 import { useLooks } from '../useLooks.ts';
 import { BoxStyle } from './BoxStyle.tsx';
@@ -100,9 +100,9 @@ function Tools({ selection, layout, side }: ToolsProps) {
       <IconButton
         size="tool"
         label={`Prompt to edit ${selection.label}`}
-        shortcut={showCombo('c')}
+        shortcut={showCombo('e')}
         data-prompt-to-edit
-        onClick={() => commentOnChosen(film)}
+        onClick={() => promptToEdit()}
       >
         <Icon name="comment" size={15} />
       </IconButton>

@@ -106,6 +106,8 @@ export function createMediaReplace({
   }
 
   return {
+    /** Which file it shows, and of what kind; null where it shows none. */
+    shownBy: findTarget,
     /** The project's files of the element's kind, and which it shows; null where it shows none, or nobody can tell. */
     async options(of: Layer): Promise<ReplaceOptions | null> {
       const [target, media] = await Promise.all([findTarget(of), desktop.media.list(projectPath)]).catch(() => []);

@@ -43,6 +43,7 @@ import IconCrop from '@tabler/icons-react/icons/IconCrop';
 import IconDots from '@tabler/icons-react/icons/IconDots';
 import IconDownload from '@tabler/icons-react/icons/IconDownload';
 import IconEaseInOut from '@tabler/icons-react/icons/IconEaseInOut';
+import IconEraser from '@tabler/icons-react/icons/IconEraser';
 import IconExternalLink from '@tabler/icons-react/icons/IconExternalLink';
 import IconEye from '@tabler/icons-react/icons/IconEye';
 import IconEyeOff from '@tabler/icons-react/icons/IconEyeOff';
@@ -170,6 +171,7 @@ export const icons = {
   draw: IconScribble,
   edit: IconPencil,
   effects: IconAdjustmentsHorizontal,
+  eraser: IconEraser,
   export: IconFileExport,
   externalLink: IconExternalLink,
   eye: IconEye,

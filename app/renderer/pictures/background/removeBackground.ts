@@ -1,0 +1,119 @@
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
+import { systemWords } from '../../frame/platform.ts';
+import { failureSentence } from '../../frame/reports.ts';
+
+/** The element that is to show the result. */
+interface ClipTarget {
+  file: ProjectPath;
+  vnaId: string;
+  selector?: string;
+}
+
+interface Removal {
+  project: Folder;
+  file: ProjectPath;
+  /** Null: the whole file, as a new one of the project. */
+  target: ClipTarget | null;
+}
+
+/** By file, how many of its removals run. */
+const useRunning = create<Readonly<Record<string, number>>>(() => ({}));
+const keyOf = (project: Folder, file: ProjectPath) => `${project}/${file}`;
+const calledOff = new Set<string>();
+
+export const useIsRemoving = (project: Folder, file: ProjectPath): boolean =>
+  useRunning((running) => (running[keyOf(project, file)] ?? 0) > 0);
+
+/** Of one file, they stop together. */
+export function cancelRemoval(project: Folder, file: ProjectPath): void {
+  calledOff.add(keyOf(project, file));
+  void desktop.media.cancelRemoveBackground(project, file);
+}
+
+const { showNotice, dismissNotice } = noticeChannel('media');
+const CANCELLED = 'The background stays. Nothing was changed.';
+
+/** Takes the background out of a video; one for the whole file at a time. */
+export async function removeBackground({ project, file, target }: Removal, cloud: boolean): Promise<void> {
+  const key = keyOf(project, file);
+  const running = useRunning.getState()[key] ?? 0;
+  if (!target && running > 0) return;
+  dismissNotice(CANCELLED);
+  const count = (by: 1 | -1) => useRunning.setState((now) => ({ [key]: (now[key] ?? 0) + by }));
+  count(1);
+  const name = file.slice(file.lastIndexOf('/') + 1);
+  const words = `Removing the background of ${name}`;
+  const progress = progressNotice('media', `${words}…`, () => cancelRemoval(project, file));
+  const stop = desktop.media.onRemoveBackgroundProgress((event) => {
+    if (event.projectPath !== project || event.relPath !== file) return;
+    const left = event.secondsLeft === undefined ? '' : ` · ${timeText(event.secondsLeft)} left`;
+    progress.update(`${words}… ${Math.round(event.percent)}%${left}`);
+  });
+  const end = () => {
+    stop();
+    progress.end();
+  };
+  try {
+    const { path } = await desktop.media.removeBackground(project, file, target, { cloud });
+    end();
+    const made = path.slice(path.lastIndexOf('/') + 1);
+    const done = target ? 'The clip has no background any more' : `${made} is with your media, without its background`;
+    showNotice(done, 'info', null, { distinct: true });
+  } catch (failure) {
+    end();
+    if (calledOff.has(key)) showNotice(CANCELLED);
+    else showNotice(failureSentence(failure, "Couldn't remove the background"), 'error');
+  } finally {
+    count(-1);
+    if (!useRunning.getState()[key]) calledOff.delete(key);
+  }
+}
+
+type RemovalPlan = Awaited<ReturnType<typeof desktop.media.removeBackgroundPlan>>;
+
+/** More than this is worth a question. */
+const LONG: Seconds = 180;
+
+function timeText(seconds: Seconds): string {
+  if (seconds < 55) return `about ${Math.max(5, Math.round(seconds / 5) * 5)} s`;
+  if (seconds < 5400) return `about ${Math.max(1, Math.round(seconds / 60))} min`;
+  return `about ${Math.round(seconds / 3600)} h`;
+}
+
+export interface RemovalChoice {
+  label: string;
+  /** What it takes. */
+  fact?: string;
+  cloud: boolean;
+}
+
+/** The ways to remove a background, the best first. Null: the plan could not be read, and this computer can try. */
+export function removalChoices(plan: RemovalPlan | null): RemovalChoice[] {
+  const local = { label: `Remove background on this ${systemWords.computer}`, cloud: false };
+  if (!plan) return [{ ...local, fact: 'free' }];
+  const time = plan.local === null ? undefined : timeText(plan.local);
+  const here = time === undefined ? [] : [{ ...local, fact: `free, ${time}` }];
+  if (plan.cloud) return [{ label: 'Remove background with Zentrik', fact: priceOf(plan), cloud: true }, ...here];
+  return time === undefined ? [] : [{ label: 'Remove background', fact: time, cloud: false }];
+}
+
+const priceOf = ({ onPlan, usd = 0 }: RemovalPlan) => (onPlan ? 'in your plan' : `$${usd.toFixed(2)}`);
+
+/** Begins at once, unless it takes long here and there is a quicker way. */
+export async function offerRemoval(removal: Removal): Promise<void> {
+  const { project, file, target } = removal;
+  const plan = await desktop.media.removeBackgroundPlan(project, file, target ?? undefined).catch(() => null);
+  if (!plan?.cloud || plan.local === null || plan.local <= LONG) return removeBackground(removal, plan?.local === null);
+  const go = (cloud: boolean) => (dismiss: () => void) => {
+    dismiss();
+    void removeBackground(removal, cloud);
+  };
+  showNotice(
+    `Removing the background here takes ${timeText(plan.local)}.`,
+    'info',
+    { label: 'Remove here', run: go(false) },
+    { untilDismissed: true, secondary: { label: `Use Zentrik (${priceOf(plan)})`, run: go(true) } },
+  );
+}

@@ -1,0 +1,290 @@
+import type {
+  CutoutStyles,
+  FilledPicture,
+  PictureCommit,
+  PictureVerb,
+} from '@vantora/studio-contracts/media/pictureCommit.ts';
+import type { PictureMask, ProposedSelection } from '@vantora/studio-contracts/media/pictureSelection.ts';
+import { createStore } from 'zustand/vanilla';
+import { failureSentence } from '../../frame/reports.ts';
+import type { PictureRequest } from '../pictureEdit.ts';
+import { createSegmenter, type PictureEngine, type PreparedPicture } from '../selection/segmenter.ts';
+import {
+  changeSelection,
+  isEmpty,
+  noSelection,
+  type PicturePoint,
+  type Selection,
+  type SelectionEdit,
+} from '../selection/selection.ts';
+
+interface Fill extends FilledPicture {
+  mask: PictureMask;
+  /** Of its picture. */
+  url: string;
+}
+
+interface EditorState {
+  verb: PictureVerb;
+  /** Null while it is being read. */
+  picture: PreparedPicture | null;
+  /** The picture could not be opened. */
+  failed: string | null;
+  selection: Selection;
+  past: readonly { selection: Selection; label: string }[];
+  /** What the thing is called. */
+  label: string;
+  preview: PictureMask | null;
+  hover: PictureMask | null;
+  busy: 'fill' | 'commit' | null;
+  notice: string | null;
+  fill: Fill | null;
+  /** Pixels around what is removed. */
+  grow: number;
+  /** A coding agent looks at what was clicked. */
+  asked: { at: PicturePoint; round: 'looking' | 'refining' } | null;
+}
+
+interface EditorParts {
+  request: PictureRequest;
+  engine: PictureEngine;
+  /** What the work on pictures takes is there. */
+  ready: () => Promise<void>;
+  /** Null where no agent can look at the picture. */
+  clickAgent: { ask: (at: PicturePoint) => Promise<ProposedSelection | null>; cancel: () => void } | null;
+  styles: () => Promise<CutoutStyles | undefined>;
+  /** In the place of changing the picture itself. */
+  commit: (change: PictureCommit) => Promise<void>;
+  close: () => void;
+}
+
+/** The longer side of what a hole is filled in. */
+const WORK_SIZE = 512;
+const NOTHING = 'Nothing is selected yet.';
+
+/** Chooses a part of one picture and does with it what the person wants. One for each time that the editor opens. */
+export function createEditor({ request, engine, ready, clickAgent, styles, commit, close }: EditorParts) {
+  const { initial } = request;
+  const store = createStore<EditorState>(() => ({
+    verb: request.verb,
+    picture: null,
+    failed: null,
+    selection: noSelection,
+    past: [],
+    label: initial?.label ?? '',
+    preview: null,
+    hover: null,
+    busy: null,
+    notice: null,
+    fill: null,
+    grow: 16,
+    asked: null,
+  }));
+  const { getState: get, setState: set } = store;
+  let segmenter: ReturnType<typeof createSegmenter> | undefined;
+  let early: Parameters<typeof click> | undefined;
+  let latest = 0;
+  let clicks = 0;
+  /** Undefined while no look at it is under way. */
+  let pointed: PicturePoint | null | undefined;
+  let settled: Promise<void> = Promise.resolve();
+
+  const say = (failure: unknown) => set({ notice: failureSentence(failure) });
+
+  /** Draws what is chosen now; an answer about an earlier choice is dropped. */
+  function settle(): Promise<void> {
+    const mine = ++latest;
+    const { selection, verb } = get();
+    if (!segmenter) return settled;
+    if (isEmpty(selection) && verb !== 'removeBackground') {
+      set({ preview: null });
+      return (settled = Promise.resolve());
+    }
+    settled = segmenter.preview(selection, verb).then(
+      (preview) => {
+        if (mine === latest) set({ preview });
+      },
+      (failure: unknown) => {
+        if (mine === latest) say(failure);
+      },
+    );
+    return settled;
+  }
+
+  function dropFill() {
+    const { fill } = get();
+    if (fill) URL.revokeObjectURL(fill.url);
+    set({ fill: null });
+  }
+
+  function leaveAgent() {
+    clicks += 1;
+    if (get().asked) clickAgent?.cancel();
+    set({ asked: null });
+  }
+
+  function edit(change: SelectionEdit, label = '') {
+    const { selection, verb, past, label: before } = get();
+    const next = changeSelection(selection, change, verb);
+    if (next === selection) return;
+    dropFill();
+    set({ selection: next, label, past: [...past, { selection, label: before }], notice: null, hover: null });
+    void settle();
+  }
+
+  const canEdit = () => get().picture !== null && get().busy === null;
+
+  function click(point: PicturePoint, mode: 'replace' | 'add' | 'subtract') {
+    // The last click on a picture that is still being read holds as soon as it is there.
+    if (!get().picture) early = [point, mode];
+    if (!canEdit()) return;
+    leaveAgent();
+    edit({ type: 'click', point, mode });
+    if (mode === 'replace' && get().verb !== 'removeBackground' && clickAgent) void ask(point);
+  }
+
+  /** What was found at once stays unless the agent knows better. */
+  async function ask(at: PicturePoint) {
+    const mine = clicks;
+    set({ asked: { at, round: 'looking' } });
+    const answer = await clickAgent!.ask(at).catch((failure: unknown) => console.warn('click agent', failure));
+    if (mine !== clicks) return;
+    set({ asked: null });
+    if (answer) edit({ type: 'load', ...answer }, answer.label);
+  }
+
+  async function fillHole(again = false) {
+    const { picture, selection, grow, verb, fill: before, busy } = get();
+    if (verb !== 'removeObject' || busy || !picture || isEmpty(selection)) return;
+    if (before?.dilate === grow && !again) return;
+    leaveAgent();
+    set({ busy: 'fill', notice: null });
+    try {
+      const mask = before?.mask ?? (await segmenter!.final(selection, verb));
+      if (mask.area === 0) return set({ notice: NOTHING });
+      const work = { workSize: WORK_SIZE, dilate: grow };
+      const png = await engine.fill({ imageKey: picture.imageKey, mask, ...work });
+      const url = URL.createObjectURL(new Blob([png as BlobPart], { type: 'image/png' }));
+      // The good one stays until the new one is there.
+      dropFill();
+      set({ fill: { ...work, mask, png, url } });
+    } catch (failure) {
+      set({ notice: `${failureSentence(failure)} Press Delete to fill it again.` });
+    } finally {
+      set({ busy: null });
+    }
+  }
+
+  async function record(picture: PreparedPicture): Promise<PictureCommit> {
+    const { verb, selection, label, fill } = get();
+    if (verb === 'removeObject' && !fill) throw new Error('Remove it first, then press Done.');
+    const mask = fill?.mask ?? (await segmenter!.final(selection, verb));
+    if (mask.area === 0) throw new Error(NOTHING);
+    const { target } = request;
+    const change = {
+      projectId: request.project.path,
+      assetPath: request.assetPath,
+      imageKey: picture.imageKey,
+      targetVnaId: target?.vnaId ?? null,
+      targetSelector: target?.selector ?? null,
+      ...(target && { targetFile: target.file }),
+      label: label || null,
+      mask,
+      prompts: selection.prompts,
+    };
+    if (verb === 'removeObject') {
+      const { workSize, dilate, png } = fill!;
+      return { ...change, verb, fill: { workSize, dilate, png } };
+    }
+    const look = await styles();
+    return { ...change, verb, ...(look && { styles: look }) };
+  }
+
+  return {
+    store,
+
+    async begin() {
+      set({ failed: null });
+      try {
+        await ready();
+        const picture = await engine.prepare({ projectId: request.project.path, assetPath: request.assetPath });
+        segmenter = createSegmenter(engine, picture);
+        set({ picture });
+        if (initial) edit({ type: 'load', ...initial }, initial.label);
+        if (early) click(...early);
+        else void settle();
+      } catch (failure) {
+        set({ failed: failureSentence(failure) });
+      }
+    },
+    end() {
+      latest += 1;
+      leaveAgent();
+      dropFill();
+    },
+
+    click,
+    mark(change: Extract<SelectionEdit, { type: 'box' | 'stroke' | 'cycle' }>) {
+      if (!canEdit()) return;
+      leaveAgent();
+      edit(change, change.type === 'box' ? '' : get().label);
+    },
+    /** One look at a time, then at where the pointer is by now. */
+    async hover(point: PicturePoint | null) {
+      const isLooking = pointed !== undefined;
+      pointed = point;
+      if (!point || get().fill) return set({ hover: null });
+      if (isLooking) return;
+      for (let looked: PicturePoint | null = null; pointed && pointed !== looked && canEdit();) {
+        looked = pointed;
+        const hover = await segmenter!.hover(looked).catch(() => null);
+        if (pointed) set({ hover });
+      }
+      pointed = undefined;
+    },
+    undo() {
+      if (get().busy) return;
+      leaveAgent();
+      // First of all what was taken off comes back.
+      if (get().fill) return dropFill();
+      const [last] = get().past.slice(-1);
+      if (!last) return;
+      set({ ...last, past: get().past.slice(0, -1), notice: null });
+      void settle();
+    },
+    async setVerb(verb: PictureVerb) {
+      if (get().busy || verb === get().verb) return;
+      leaveAgent();
+      dropFill();
+      set({ verb, notice: null, hover: null });
+      await settle();
+    },
+    heard: (round: 'looking' | 'refining') => set(({ asked }) => ({ asked: asked && { ...asked, round } })),
+
+    remove: () => fillHole(),
+    refill: () => fillHole(true),
+    setGrow: (grow: number) => set({ grow }),
+    /** The margin was let go. */
+    growDone: () => (get().fill ? fillHole() : undefined),
+
+    async done() {
+      const { picture, busy } = get();
+      if (!picture || busy) return;
+      leaveAgent();
+      set({ busy: 'commit', notice: null });
+      try {
+        await settled;
+        await commit(await record(picture));
+        close();
+      } catch (failure) {
+        set({ busy: null });
+        say(failure);
+      }
+    },
+    cancel() {
+      if (get().busy !== 'commit') close();
+    },
+  };
+}
+
+export type Editor = ReturnType<typeof createEditor>;

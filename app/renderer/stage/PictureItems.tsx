@@ -1,0 +1,69 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import { failureSentence } from '../frame/reports.ts';
+import { offerRemoval } from '../pictures/background/removeBackground.ts';
+import { usePictureTools } from '../pictures/models/pictureTools.ts';
+import { openPictureEditor } from '../pictures/pictureEdit.ts';
+import { pictureVerbs } from '../pictures/pictureVerbs.data.ts';
+import { openCutOutOnFrame } from '../pictures/video/openCutOut.ts';
+import { fileOf } from '../studio/clipKey.ts';
+import type { Film } from '../studio/film.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { useShownFile } from './useShownFile.ts';
+
+/** What can be cut out of the chosen picture or video, or taken off it. */
+export function PictureItems({ selection, blocked }: { selection: DomEditSelection; blocked: string | undefined }) {
+  const film = useFilm();
+  const tools = usePictureTools();
+  const shown = useShownFile(selection);
+  const { vnaId, selector } = selection;
+  if (!tools?.supported || !shown || !vnaId) return null;
+  const assetPath = shown.path;
+  const target = { vnaId, ...(selector && { selector }), file: fileOf(selection) };
+  if (shown.kind === 'image') {
+    return pictureVerbs.map(({ verb, label, icon }) => (
+      <MenuItem
+        key={verb}
+        icon={<Icon name={icon} />}
+        blocked={blocked}
+        onClick={() => openPictureEditor({ verb, project: film, assetPath, target })}
+      >
+        {label}
+      </MenuItem>
+    ));
+  }
+  const cutOut = () => {
+    const times = playedTimes(film, vnaId);
+    if (!times) return;
+    openCutOutOnFrame({ project: film, assetPath, target, ...times }).catch((failure: unknown) =>
+      film.edits.onNotice(failureSentence(failure, "Couldn't open that frame"), 'error'),
+    );
+  };
+  return (
+    <>
+      {tools.video && (
+        <MenuItem icon={<Icon name="scissors" />} blocked={blocked} onClick={cutOut}>
+          Cut out…
+        </MenuItem>
+      )}
+      <MenuItem
+        icon={<Icon name="removeBackground" />}
+        blocked={blocked}
+        onClick={() => void offerRemoval({ project: film.path, file: assetPath, target })}
+      >
+        Remove background
+      </MenuItem>
+    </>
+  );
+}
+
+/** What a clip plays of its recording, and what of it is seen now. */
+function playedTimes({ player }: Pick<Film, 'player'>, vnaId: string) {
+  const clip = useStudio.getState().elements.find((element) => element.vnaId === vnaId);
+  if (!clip) return null;
+  const { start, duration, playbackStart = 0, playbackRate = 1 } = clip;
+  const at = (seconds: number) => playbackStart + (seconds - start) * playbackRate;
+  return { range: { start: playbackStart, end: at(start + duration) }, clickTime: at(player.playhead.time()) };
+}
