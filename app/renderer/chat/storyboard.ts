@@ -11,6 +11,6 @@ export function storyboardPress(project: Folder, path: ProjectPath): (() => void
 
 export function offerStoryboard(project: Folder): void {
   neighbour('storyboard')
-    ?.offer(project)
+    ?.offer?.(project)
     .catch((failure: unknown) => console.warn('[storyboard offer]', failure));
 }

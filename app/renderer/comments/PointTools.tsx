@@ -13,8 +13,8 @@ const tools = [
   { tool: 'draw', label: 'Draw', icon: 'edit', key: 'd' },
 ] as const;
 
-/** What a press on the picture does. */
-export function PointTools() {
+/** What a press on the picture does. `onKeys`: begins a comment for whoever cannot point at it. */
+export function PointTools({ onKeys }: { onKeys?: () => void }) {
   const film = useFilm();
   const active = useStudio(({ previewTool }) => previewTool);
   const takeTool = useStudio((studio) => studio.takeTool);
@@ -38,7 +38,7 @@ export function PointTools() {
           onClick={({ detail: clicks }) => {
             takeTool(active === tool ? 'select' : tool);
             // Keys cannot point at the picture: their comment begins at once.
-            if (tool === 'comment' && active !== tool && clicks === 0) commentOnChosen(film);
+            if (tool === 'comment' && active !== tool && clicks === 0) (onKeys ?? (() => commentOnChosen(film)))();
           }}
         >
           <Icon name={icon} />

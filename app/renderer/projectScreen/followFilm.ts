@@ -4,6 +4,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { followBoard } from '../boards/boardStore.ts';
 import { askRuns } from '../runs/runList.ts';
 import { followComments } from '../composer/comments/commentThreads.ts';
 import { reportHealth } from '../player/health/reportHealth.ts';
@@ -38,6 +39,7 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     followBuild(film, pressPlay),
     revealBuild(film),
     visitComments(film.player),
+    followBoard(film),
     followComments(film),
     followStageTabs(film),
     publishSelection(film),

@@ -1,5 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ComponentType } from 'react';
+import { BOARD_TAB } from '../boards/boardStore.ts';
+import { BoardTab } from '../boards/BoardTab.tsx';
 import { ChatColumn } from '../chat/ChatColumn.tsx';
 import { ExportButton } from '../exports/ExportButton.tsx';
 import { ExportPanel } from '../exports/ExportPanel.tsx';
@@ -35,7 +37,7 @@ export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: { script: ScriptButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
-  tabs: {},
   overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor },
+  tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },
   stageTop: {},
 };

@@ -6,8 +6,11 @@ import { useEffect, useRef, useState, type ReactElement } from 'react';
 import { usePageAddress } from '../../studio/frameToken.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { labelOf, type ChatFile } from '../../media/fileTypes.ts';
+import { useFullscreen } from '../../player/controls/useFullscreen.ts';
+import { PageBar } from './PageBar.tsx';
 import { pageOpenListener } from './pageMessages.ts';
 import { SaveAsSkill } from './SaveAsSkill.tsx';
+import { PAGE_WIDTH, usePageZoom, type PageZoom } from './usePageZoom.ts';
 
 /** A page can make a button appear under a pointer that is about to press; so soon a press is not meant for it. */
 const guardMs = 600;
@@ -77,9 +80,7 @@ export function PageDialog({ file, onClose, trigger }: PageDialogProps) {
       initialFocus={close}
       className="relative w-[960px]"
     >
-      <div className="mt-3">
-        <PageFrame file={file} whole />
-      </div>
+      <LargePage file={file} />
       <IconButton
         ref={close}
         label="Close"
@@ -93,7 +94,26 @@ export function PageDialog({ file, onClose, trigger }: PageDialogProps) {
   );
 }
 
-function PageFrame({ file, whole = false }: { file: ChatFile; whole?: boolean }) {
+/** Laid out for a window of usual width, and drawn as large as there is room. */
+function LargePage({ file }: { file: ChatFile }) {
+  const screen = useRef<HTMLDivElement>(null);
+  const [full, toggleFull] = useFullscreen(screen);
+  const zoom = usePageZoom();
+  return (
+    <div ref={screen} className="flex h-[74vh] flex-col bg-raised [:fullscreen]:px-3 [:fullscreen]:pb-3">
+      <PageBar path={file.path} zoom={zoom} full={full} onFullScreen={toggleFull} />
+      <div ref={zoom.box} className="min-h-0 flex-1 overflow-x-auto overflow-y-hidden rounded-[8px] bg-film">
+        <div className="relative h-full" style={{ width: Math.max(PAGE_WIDTH * zoom.scale, 1) }}>
+          <PageFrame file={file} zoom={zoom} />
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** Without `zoom` it is as wide as its place and as high as it wants. */
+function PageFrame({ file, zoom }: { file: ChatFile; zoom?: PageZoom }) {
+  const whole = zoom !== undefined;
   const { project } = useChatPlace();
   const src = usePageAddress(project.id, file.path);
   const key = `${project.id}/${file.path}`;
@@ -132,11 +152,14 @@ function PageFrame({ file, whole = false }: { file: ChatFile; whole?: boolean })
         referrerPolicy="no-referrer"
         loading="lazy"
         src={src && file.version ? `${src}?v=${file.version}` : src}
-        className={`block w-full rounded-[8px] bg-film ${whole ? 'h-[70vh]' : 'max-h-[calc(var(--chat-column-h,100vh)*0.6)]'}`}
-        style={whole ? undefined : { height }}
+        className={`block rounded-[8px] bg-film ${whole ? 'origin-top-left' : 'max-h-[calc(var(--chat-column-h,100vh)*0.6)] w-full'}`}
+        style={whole ? { width: PAGE_WIDTH, height: zoom.height, scale: String(zoom.scale) } : { height }}
       />
       {ask && (
-        <p data-page-open-ask className="flex gap-1.5 pt-1">
+        <p
+          data-page-open-ask
+          className={`flex gap-1.5 ${whole ? 'absolute bottom-2 left-2 rounded-pill bg-raised p-1 shadow-pop' : 'pt-1'}`}
+        >
           <Button kind="line" size="tool" title={ask.href} className="min-w-0 shrink" onClick={open}>
             <span className="truncate">Open {ask.host}</span>
           </Button>

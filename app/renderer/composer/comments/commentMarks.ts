@@ -4,7 +4,7 @@ import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
 import { plainWords } from '../references/promptReference.ts';
 import type { PenStroke } from './penStroke.ts';
-import { endOf, pointOf, strokesOf, timeOf } from './commentRows.ts';
+import { endOf, lineOf, pointOf, strokesOf, timeOf } from './commentRows.ts';
 
 /** A comment as it stands on the film's length, and on its picture. */
 export interface CommentMark {
@@ -38,7 +38,7 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
     if (at === undefined || number === undefined || isOver) return [];
     const end = endOf(anchor);
     const words = followUps.at(-1)?.body ?? body;
-    const strokes = strokesOf(anchor, rowOf.get(id)?.mark);
+    const strokes = strokesOf(rowOf.get(id)?.mark) ?? lineOf(anchor);
     const point = pointOf(anchor);
     const track = anchor.kind === 'track' && { track: anchor.track };
     return [
@@ -53,7 +53,7 @@ export function commentMarks(threads: readonly CommentThread[], rows: readonly E
     .map(({ id, instruction, mark, moment, target }, place): CommentMark => {
       const end = target?.kind === 'range' ? { end: target.end } : {};
       const track = target?.kind === 'slot' && { track: target.track };
-      const drawn = { point: mark?.points[0], strokes: strokesOf({ kind: 'moment', time: moment! }, mark) };
+      const drawn = { point: mark?.points[0], strokes: strokesOf(mark) ?? [] };
       return {
         key: id,
         number: next + place,

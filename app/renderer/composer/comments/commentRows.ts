@@ -106,13 +106,14 @@ export function pointOf(anchor: CommentAnchor): Points[number] | undefined {
 }
 
 /** The log keeps a drawing as one line; the row that it came from knows better. */
-export function strokesOf(anchor: CommentAnchor, mark?: StageMark): PenStroke[] {
-  if (mark?.strokes)
-    return mark.strokes.map((points, place) => ({
-      points,
-      ink: mark.colors?.[place] as Ink | undefined,
-      tip: mark.sizes?.[place] as Tip | undefined,
-    }));
+export const strokesOf = (mark: StageMark | undefined): PenStroke[] | undefined =>
+  mark?.strokes?.map((points, place) => ({
+    points,
+    ink: mark.colors?.[place] as Ink | undefined,
+    tip: mark.sizes?.[place] as Tip | undefined,
+  }));
+
+export function lineOf(anchor: CommentAnchor): PenStroke[] {
   if (anchor.kind === 'region') return [{ points: anchor.points }];
   return anchor.kind === 'element' && anchor.stroke ? [{ points: anchor.stroke }] : [];
 }
@@ -120,7 +121,7 @@ export function strokesOf(anchor: CommentAnchor, mark?: StageMark): PenStroke[] 
 const labelOf = (start: Seconds, end: Seconds | undefined, name: string | undefined) =>
   end === undefined ? (name ?? filmTime(start)) : `${filmTime(start)} to ${filmTime(end)}`;
 
-function markOf({ point, strokes }: CommentDraft): StageMark | undefined {
+export function markOf({ point, strokes }: Pick<CommentDraft, 'point' | 'strokes'>): StageMark | undefined {
   if (strokes.length > 0) {
     const isPlain = strokes.every(({ ink = 'green', tip = 'medium' }) => ink === 'green' && tip === 'medium');
     return {

@@ -1,7 +1,7 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { Points, Still } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Size } from '@vantora/studio-contracts/units.ts';
+import type { ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
 import type { CommentDraft } from './commentDraft.ts';
 import { inkPieces, inks, tips, type PenStroke } from './penStroke.ts';
 
@@ -19,7 +19,11 @@ export function stillAddress(projectId: string, path: string): string | undefine
 }
 
 /** The picture that the person pointed at, with what they drew on it, kept in the project. */
-export async function takePointedStill(projectId: string, film: Size, draft: CommentDraft): Promise<Still> {
+export async function takePointedStill(
+  projectId: string,
+  film: Size,
+  draft: Pick<CommentDraft, 'point' | 'strokes' | 'time'> & { scene?: { path: ProjectPath } },
+): Promise<Still> {
   const { point, scene, strokes, time } = draft;
   const signal = AbortSignal.timeout(LONGEST_WAIT);
   const still = { t: time, w: LONGEST_SIDE, h: LONGEST_SIDE };

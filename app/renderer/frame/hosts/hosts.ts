@@ -174,7 +174,7 @@ export interface ChatHost {
     handles: (path: ProjectPath) => boolean;
     open: (project: Folder, path: ProjectPath) => void;
     /** For a project in which nothing was asked yet. */
-    offer: (project: Folder) => Promise<void>;
+    offer?: (project: Folder) => Promise<void>;
   };
   /** Draws nothing while the project has no storyboard to decide on. */
   StoryboardCard: ComponentType<{ project: Folder }>;

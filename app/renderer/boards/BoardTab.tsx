@@ -1,0 +1,60 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
+import { useEffect } from 'react';
+import { PointTools } from '../comments/PointTools.tsx';
+import { belongsToWriting } from '../frame/writingPlace.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { BoardGrid } from './BoardGrid.tsx';
+import { showFrame, useBoard } from './boardStore.ts';
+import { FrameTrack } from './FrameTrack.tsx';
+import { FrameView } from './FrameView.tsx';
+
+/** The plan of the film in pictures, in the film's place: all of them, or one to speak about. */
+export function BoardTab() {
+  const { at, board } = useBoard();
+  useBoardKeys();
+  if (!board) return null;
+  const frame = at === null ? undefined : board.frames[at];
+  return (
+    <section aria-label="Storyboard" className="absolute inset-0 flex flex-col gap-2 px-2.5 pb-2">
+      <div className="min-h-0 flex-1">
+        {frame ? <FrameView board={board} frame={frame} /> : <BoardGrid board={board} />}
+      </div>
+      <div data-step-bar className="flex flex-none items-center gap-3">
+        {frame && (
+          <PointTools onKeys={() => useBoard.setState({ draft: { frame: frame.number, strokes: [], words: '' } })} />
+        )}
+        <FrameTrack frames={board.frames} />
+        {frame && (
+          <Button size="tool" onClick={() => showFrame(null)}>
+            All frames
+          </Button>
+        )}
+      </div>
+    </section>
+  );
+}
+
+/** The arrows go from picture to picture, Escape back to all of them. */
+function useBoardKeys() {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const { key, target } = event;
+      const isTaken = event.metaKey || event.ctrlKey || event.altKey || event.shiftKey || keyboardTaken();
+      const isField =
+        target instanceof HTMLElement &&
+        target.matches('input, textarea, select, [contenteditable="true"], [role="radio"], [role="slider"]');
+      if (event.defaultPrevented || isTaken || isField || belongsToWriting(event)) return;
+      const { at } = useBoard.getState();
+      if (key === 'ArrowRight') showFrame((at ?? -1) + 1);
+      else if (key === 'ArrowLeft' && at !== null) showFrame(at - 1);
+      else if (key === 'Escape' && at !== null && useStudio.getState().previewTool === 'select') showFrame(null);
+      else return;
+      // They would step through the film behind it.
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    window.addEventListener('keydown', press, { capture: true });
+    return () => window.removeEventListener('keydown', press, { capture: true });
+  }, []);
+}

@@ -1,0 +1,75 @@
+import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import { takePointedStill } from '../composer/comments/pointedStill.ts';
+import { draftOf } from '../composer/draft/draftStore.ts';
+import { markOf } from '../composer/comments/commentRows.ts';
+import type { Film } from '../studio/film.ts';
+import { importFiles } from '../studio/saves/importFiles.ts';
+import { rowOfFile } from '../composer/staged/stagedEditRow.ts';
+import type { FrameDraft } from './boardStore.ts';
+import { BOARD, frameName, type Board, type BoardFrame } from './readBoard.ts';
+
+type OpenFilm = Pick<Film, 'id' | 'path'>;
+
+const addRow = ({ path }: OpenFilm, row: EditRow) => draftOf(path).setState(({ rows }) => ({ rows: [...rows, row] }));
+
+/** What moment of the board a picture comes to rest in. */
+export const restOf = ({ seconds, start }: BoardFrame): number => start + seconds * 0.75;
+
+/** What was drawn and said about a picture becomes a line of the next request. */
+export async function addFrameNote(
+  film: OpenFilm,
+  { height, width }: Board,
+  frame: BoardFrame,
+  { point, strokes, words }: FrameDraft,
+): Promise<void> {
+  const { number, title } = frame;
+  const drawn = { strokes, ...(point && { point }) };
+  const still = await takePointedStill(
+    film.id,
+    { width, height },
+    { ...drawn, time: restOf(frame), scene: { path: BOARD } },
+  );
+  // An agent is told of it in the pixels of the still.
+  const onStill = ([x, y]: [number, number]): [number, number] => [
+    Math.round((x / width) * still.width),
+    Math.round((y / height) * still.height),
+  ];
+  const mark = markOf({
+    strokes: strokes.map((stroke) => ({ ...stroke, points: stroke.points.map(onStill) })),
+    ...(point && { point: onStill(point) }),
+  });
+  addRow(film, {
+    id: crypto.randomUUID(),
+    label: frameName(frame),
+    instruction: '',
+    target: null,
+    frame: { doc: BOARD, number, title },
+    still: { ...still, label: `${frameName(frame)} (${BOARD})` },
+    wordless: true,
+    ...(mark && { mark }),
+    ...(words.trim() && { note: words.trim() }),
+  });
+}
+
+/** Files that were dropped on a picture. */
+export async function addFrameFiles(film: OpenFilm, frame: BoardFrame, dropped: readonly File[]): Promise<void> {
+  const { files, note } = await importFiles(film.id, dropped);
+  if (files.length === 0) throw new Error(note || 'Could not add that file');
+  for (const path of files)
+    addRow(film, {
+      ...rowOfFile(path),
+      instruction: `Use the file ${path} in frame ${frame.number} of ${BOARD}`,
+      frame: { doc: BOARD, number: frame.number, title: frame.title },
+    });
+}
+
+/** How many lines of the next request are about a picture, and of what kind: a drawing or words say more than a file. */
+export function notesOn(rows: readonly EditRow[], number: number) {
+  const own = rows.filter(({ frame }) => frame?.doc === BOARD && frame.number === number);
+  const kind = own.find(({ file }) => !file)?.mark?.strokes
+    ? 'drawing'
+    : own.some(({ file }) => !file)
+      ? 'comment'
+      : 'file';
+  return { rows: own, count: own.length, kind } as const;
+}
