@@ -1,5 +1,8 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { useFilmState } from '../../studio/FilmContext.ts';
+import { GroupVoiceItems } from './LookItems.tsx';
 import { GroupLanes } from '../lanes/RowLanes.tsx';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { keyOf } from '../../studio/clipKey.ts';
@@ -11,6 +14,7 @@ import { GROUP_HEAD, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 export function GroupHead({ group, folded }: { group: TrackGroup; folded: boolean }) {
   const { id, label, rows, clips, hidden } = group;
   const { select, setFolded } = useStudio.getState();
+  const refused = useFilmState(({ locks }) => locks.refused);
   const isOpen = useStudio(({ expandedLaneOwnerIds }) => expandedLaneOwnerIds.has(id));
   return (
     <div style={{ marginBottom: ROW_GAP }}>
@@ -38,15 +42,26 @@ export function GroupHead({ group, folded }: { group: TrackGroup; folded: boolea
           >
             {label}
           </button>
-          <IconButton
-            size="mini"
-            label={`${isOpen ? 'Hide' : 'Show'} the lanes of ${label}`}
-            aria-expanded={isOpen}
-            className="opacity-0 group-hover/head:opacity-100 focus-visible:opacity-100 aria-expanded:opacity-100"
-            onClick={() => setFolded('expandedLaneOwnerIds', [id], !isOpen)}
-          >
-            <Icon name="wave" size={12} />
-          </IconButton>
+          <span className="absolute right-6 flex bg-ground pl-1 opacity-0 group-hover/head:opacity-100 focus-within:opacity-100 has-[[aria-expanded=true]]:opacity-100">
+            <DropdownMenu
+              aria-label={`Effects of ${label}`}
+              trigger={
+                <IconButton size="mini" label={`Open ${label} effects`}>
+                  <Icon name="effects" size={12} />
+                </IconButton>
+              }
+            >
+              <GroupVoiceItems group={group} disabled={refused !== null} />
+            </DropdownMenu>
+            <IconButton
+              size="mini"
+              label={`${isOpen ? 'Hide' : 'Show'} the lanes of ${label}`}
+              aria-expanded={isOpen}
+              onClick={() => setFolded('expandedLaneOwnerIds', [id], !isOpen)}
+            >
+              <Icon name="wave" size={12} />
+            </IconButton>
+          </span>
           <span className="figures flex-none text-micro text-ink-3" title={`${rows.length} tracks`}>
             {rows.length}
           </span>
