@@ -74,4 +74,13 @@ test('a group of sounds has a level of its own over the film', async () => {
   await expect.poll(() => attribute('guests', 'data-automation')).toContain('"target":"volume"');
   await page.keyboard.press('Control+z');
   await expect.poll(() => attribute('guests', 'data-automation')).toBeUndefined();
+
+  await page.getByRole('gridcell', { name: /^Anna/ }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Details' }).click();
+  await page.getByRole('button', { name: 'Select Guests' }).click();
+  const details = page.getByRole('region', { name: 'Inspector' });
+  await details.getByRole('heading', { name: 'Guests' }).waitFor();
+  await details.getByRole('textbox', { name: 'Level' }).fill('50%');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => attribute('guests', 'data-volume')).toBe('0.5');
 });

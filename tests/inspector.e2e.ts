@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -24,7 +24,21 @@ async function openDetails(name: RegExp) {
 }
 
 beforeAll(async () => {
-  app = await openAppInTab({ Boat: 'launch' }, { prepare: (projects) => giveEditIds(join(projects, 'Boat')) });
+  const poster = `<img id="poster" src="assets/harbour.webp" data-start="0" data-duration="5" data-track-index="9" data-label="Poster">`;
+  app = await openAppInTab(
+    { Boat: 'launch' },
+    {
+      async prepare(projects) {
+        const file = join(projects, 'Boat/index.html');
+        const html = await readFile(file, 'utf8');
+        await writeFile(
+          file,
+          html.replace('<section id="harbour"', (section) => `${poster}${section}`),
+        );
+        await giveEditIds(join(projects, 'Boat'));
+      },
+    },
+  );
   page = app.page();
   await page.getByRole('main').getByRole('listitem').filter({ hasText: /boat/i }).getByRole('button').first().click();
 });
@@ -51,4 +65,21 @@ test('a sound gets its level, its fades and an effect in the inspector, and its 
   await button('Remove Low cut').click();
   await expect.poll(() => written('music', 'data-fx-chain')).toBeUndefined();
   expect(await written('music', 'data-automation')).not.toContain('highpass');
+});
+
+test('a picture gets a look and a colour of its own, and every other one the same, as one step', async () => {
+  await openDetails(/^Poster/);
+  await button('Golden hour').click();
+  await expect.poll(() => written('poster', 'data-color-grading')).toBe('{"preset":"golden-hour"}');
+  await button(/One colour only/).click();
+  await button('Pick a colour to change').click();
+  await button('Pick a colour of the picture').press('Enter');
+  await field('Hue').fill('90');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => written('poster', 'data-color-grading')).toMatch(/^{"preset":"golden-hour".*"hueShift":90/);
+  await button('Use on all 2 clips').click();
+  await expect.poll(() => written('harbour-picture', 'data-color-grading')).toContain('"hueShift":90');
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => written('harbour-picture', 'data-color-grading')).toBeUndefined();
+  expect(await written('poster', 'data-color-grading')).toContain('"hueShift":90');
 });

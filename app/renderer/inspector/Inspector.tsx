@@ -4,12 +4,15 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useMemo } from 'react';
 import { LayerActions } from '../stage/LayerActions.tsx';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { inspectorSectionsFor } from '../studio/layers/inspectorSections.ts';
 import { canRetype } from '../studio/layers/selectElement.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { chosenGroup } from '../studio/tracks/audioGroups.ts';
+import { rowsOf } from '../studio/tracks/trackRows.ts';
 import { ChosenContext, type Chosen } from './chosen.ts';
 import { otherwise, sections } from './sections.tsx';
 import { trackPanelControl } from './trackPanelControl.ts';
@@ -23,12 +26,14 @@ export function Inspector({ onClose }: { onClose: () => void }) {
   const all = selection ? [selection, ...others] : [];
   const clips = elements.filter((clip) => clip.vnaId !== undefined && all.some(({ vnaId }) => vnaId === clip.vnaId));
   const clip = clips.find(({ vnaId }) => vnaId === selection?.vnaId);
+  const keys = useStudio((studio) => studio.selectedElementIds);
+  const group = useMemo(() => chosenGroup(rowsOf(elements), keys), [elements, keys]);
   const animations = useAnimations(selection);
   const locked = useFilmState(({ locks }) => locks.refused);
   const refused = locked ?? selection?.capabilities.reasonIfDisabled ?? null;
   const chosen = selection && { selection, others, clip, animations, refused };
   const several = `${all.length} ${all.every(canRetype) ? 'titles' : 'things'}`;
-  const title = !chosen ? 'Film' : others.length > 0 ? several : selection.label;
+  const title = !chosen ? 'Film' : group ? group.label : others.length > 0 ? several : selection.label;
   return (
     <section aria-label="Inspector" className="flex min-h-0 flex-1 flex-col text-tool">
       <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
@@ -38,7 +43,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
         <h2 className="cut-wide flex-1 truncate text-title font-title" title={title}>
           {title}
         </h2>
-        {clips.length > 0 && <Seen clips={clips} refused={refused} />}
+        {clips.length > 0 && <Seen clips={group?.clips ?? clips} refused={refused} />}
         {selection && selection.tagName !== 'audio' && <More selection={selection} />}
       </header>
       <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pb-3.5">
@@ -50,7 +55,11 @@ export function Inspector({ onClose }: { onClose: () => void }) {
         )}
         {chosen ? (
           <ChosenContext value={chosen}>
-            <Sections key={selection.handle} {...chosen} />
+            {group ? (
+              <otherwise.soundGroup key={group.id} group={group} />
+            ) : (
+              <Sections key={selection.handle} {...chosen} />
+            )}
           </ChosenContext>
         ) : (
           <>

@@ -8,6 +8,7 @@ import { PictureRow } from './picture/PictureRow.tsx';
 import { PlaceSection } from './place/PlaceSection.tsx';
 import { SeveralRows } from './several/SeveralRows.tsx';
 import { EffectsSection } from './sound/EffectsSection.tsx';
+import { GroupRows } from './sound/GroupRows.tsx';
 import { RoomSection } from './sound/RoomSection.tsx';
 import { SoundSection } from './sound/SoundSection.tsx';
 import { StyleSection } from './style/StyleSection.tsx';
@@ -34,5 +35,5 @@ export const sections: readonly [InspectorSection, ComponentType][] = [
   ['style', StyleSection],
 ];
 
-/** In their place while nothing is chosen, and while several things are. */
-export const otherwise = { nothing: FilmRows, several: SeveralRows };
+/** In their place while nothing is chosen, several things are, or all sounds of a group. */
+export const otherwise = { nothing: FilmRows, several: SeveralRows, soundGroup: GroupRows };

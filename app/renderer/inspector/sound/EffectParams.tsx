@@ -1,17 +1,16 @@
 import { laneValueAt, nodeParameterTarget, readLanes } from '@vantora/core/lanes/automation.ts';
 import type { EffectNode } from '@vantora/core/lanes/effectChain.ts';
 import { EFFECT_TYPES, type EffectParameter } from '@vantora/core/lanes/effectTypes.data.ts';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import { useCallback, useSyncExternalStore, type ReactNode } from 'react';
-import { useFilm } from '../../studio/FilmContext.ts';
 import { FlatSelect } from '../rows/FlatSelect.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
+import { AtPlayhead } from './AtPlayhead.tsx';
 import { BandRuler } from './BandRuler.tsx';
 import { EFFECT_WORDS } from './effectWords.data.ts';
 import { LaneMark } from './LaneMark.tsx';
+import type { SoundOwner } from './soundOwner.ts';
 
 interface EffectParamsProps {
-  clip: TimelineElement;
+  owner: SoundOwner;
   node: EffectNode;
   disabled: boolean;
   onPreview: (params: EffectNode['params']) => void;
@@ -19,7 +18,7 @@ interface EffectParamsProps {
 }
 
 /** All that can be set of one effect. */
-export function EffectParams({ clip, node, disabled, onPreview, onCommit }: EffectParamsProps) {
+export function EffectParams({ owner, node, disabled, onPreview, onCommit }: EffectParamsProps) {
   const { band, ends, primary } = EFFECT_WORDS[node.type];
   const params: readonly EffectParameter[] = EFFECT_TYPES[node.type].params;
   return (
@@ -42,7 +41,7 @@ export function EffectParams({ clip, node, disabled, onPreview, onCommit }: Effe
             />
           );
         const target = parameter.automatable && node.id !== undefined ? nodeParameterTarget(node.id, key) : undefined;
-        const lane = readLanes(clip.automation).find((one) => one.target === target && one.points.length > 0);
+        const lane = readLanes(owner.automation).find((one) => one.target === target && one.points.length > 0);
         const { min, max, scale, step, unit } = parameter;
         const row = {
           label,
@@ -53,7 +52,7 @@ export function EffectParams({ clip, node, disabled, onPreview, onCommit }: Effe
           own,
           limits: { min, max },
           unit: unit && ` ${unit}`,
-          mark: target && <LaneMark clip={clip} target={target} label={label} start={value} />,
+          mark: target && <LaneMark owner={owner} target={target} label={label} start={value} />,
           onPreview: (next: number) => onPreview(withValue(next)),
           onCommit: (next: number) => onCommit(withValue(next)),
           onReset: () => onCommit(withValue(parameter.default)),
@@ -61,7 +60,7 @@ export function EffectParams({ clip, node, disabled, onPreview, onCommit }: Effe
         return (
           <div key={key}>
             {lane ? (
-              <AtPlayhead start={clip.start} valueAt={(time) => laneValueAt(lane, time, scale) ?? value}>
+              <AtPlayhead start={owner.start} valueAt={(time) => laneValueAt(lane, time, scale) ?? value}>
                 {(now) => <FlatSlider {...row} value={now} disabled />}
               </AtPlayhead>
             ) : (
@@ -80,20 +79,4 @@ export function EffectParams({ clip, node, disabled, onPreview, onCommit }: Effe
       })}
     </>
   );
-}
-
-interface AtPlayheadProps {
-  start: number;
-  valueAt: (time: number) => number;
-  children: (value: number) => ReactNode;
-}
-
-/** What a lane says now; its rows alone are drawn anew with the playhead. */
-function AtPlayhead({ start, valueAt, children }: AtPlayheadProps) {
-  const { playhead } = useFilm().player;
-  const time = useSyncExternalStore(
-    useCallback((tell) => playhead.follow(tell), [playhead]),
-    () => playhead.time(),
-  );
-  return children(Number(valueAt(Math.max(0, time - start)).toPrecision(3)));
 }

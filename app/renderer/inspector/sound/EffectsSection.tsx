@@ -10,7 +10,6 @@ import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
@@ -20,29 +19,32 @@ import { chainGroups, type ChainGroup } from './chainGroups.ts';
 import { EffectParams } from './EffectParams.tsx';
 import { EFFECT_WORDS } from './effectWords.data.ts';
 import { LaneMark } from './LaneMark.tsx';
+import { soundOfClip, type SoundOwner } from './soundOwner.ts';
 
 const voices = new Map(Object.values(VOICE_PRESETS).flatMap((section) => Object.entries(section)));
 
 const keyOfGroup = (group: ChainGroup) =>
   group.kind === 'node' ? (group.nodeId ?? String(group.index)) : group.kind === 'eq' ? group.eqId : group.preset;
 
-/** What a sound passes through, in that order. A change is heard while the hand moves, and written when it lets go. */
+/** Those of the chosen clip. */
 export function EffectsSection() {
-  const { edits } = useFilm();
-  const { clip, refused } = useChosen();
+  const film = useFilm();
+  const { clip } = useChosen();
+  return clip && <Effects owner={soundOfClip(film, clip)} />;
+}
+
+/** What a sound passes through, in that order. A change is heard while the hand moves, and written when it lets go. */
+export function Effects({ owner }: { owner: SoundOwner }) {
+  const { refused } = useChosen();
   const [opened, setOpened] = useState<string>();
-  if (!clip) return null;
-  const { nodes } = readChain(clip.fxChain ?? null);
+  const { nodes } = readChain(owner.fxChain);
   const groups = chainGroups(nodes);
-  const disabled = refused !== null || clip.timelineLocked === true;
+  const disabled = refused !== null || owner.isLocked;
   const textOf = (next: readonly EffectNode[]) =>
     next.length > 0 ? JSON.stringify({ version: 1, nodes: next }) : null;
-  const show = (next: readonly EffectNode[]) => edits.onSetElementAttributeLive(clip, names.effects, textOf(next));
+  const show = (next: readonly EffectNode[]) => owner.show(names.effects, textOf(next));
   const save = (text: string | null, label: string) =>
-    void edits.onSetElementsAttributeQuiet(
-      [{ clip, writes: { [names.effects]: text, [names.automation]: lanesFor(clip, text) } }],
-      `${label} of ${clip.label}`,
-    );
+    void owner.save({ [names.effects]: text, ...lanesFor(owner, text) }, `${label} of ${owner.label}`);
   const changed = (at: readonly number[], change: (node: EffectNode) => EffectNode) =>
     nodes.map((node, place) => (at.includes(place) ? change(node) : node));
 
@@ -78,10 +80,10 @@ export function EffectsSection() {
             {[...voices].map(([id, { label }]) => (
               <MenuItem
                 key={id}
-                shortcut={voiceOf(clip.fxChain ?? null) === id ? '✓' : undefined}
+                shortcut={voiceOf(owner.fxChain) === id ? '✓' : undefined}
                 onClick={() => {
                   trackPanelControl('button', `Apply ${label}`);
-                  save(chainWithVoice(clip.fxChain ?? null, id), `Voice preset`);
+                  save(chainWithVoice(owner.fxChain, id), `Voice preset`);
                 }}
               >
                 {label}
@@ -142,7 +144,7 @@ export function EffectsSection() {
                 limits={{ min: 0, max: 100 }}
                 value={Math.round((own[0]!.presetAmount ?? 1) * 100)}
                 own={(own[0]!.presetAmount ?? 1) < 1}
-                mark={<LaneMark clip={clip} target={`preset:${group.preset}`} label="Strength" start={1} />}
+                mark={<LaneMark owner={owner} target={`preset:${group.preset}`} label="Strength" start={1} />}
                 disabled={disabled || !isOn}
                 onPreview={(percent) => show(changed(group.at, (node) => ({ ...node, presetAmount: percent / 100 })))}
                 onCommit={(percent) =>
@@ -155,7 +157,7 @@ export function EffectsSection() {
               group.at.map((at) => (
                 <EffectParams
                   key={at}
-                  clip={clip}
+                  owner={owner}
                   node={nodes[at]!}
                   disabled={disabled || !nodes[at]!.enabled}
                   onPreview={(params) => show(changed([at], (node) => ({ ...node, params })))}
@@ -182,13 +184,15 @@ function valueOf([first, ...others]: readonly EffectNode[]): string {
   return `${first.params[primary]} ${unit && 'unit' in unit ? unit.unit : ''}`;
 }
 
-/** The lanes without those of effects that the chain has no more: another one may get their id. */
-function lanesFor({ automation }: TimelineElement, chain: string | null): string | null {
+/** Lanes of effects that the chain has no more go with them: another one may get their id. */
+function lanesFor({ automation }: SoundOwner, chain: string | null): Record<string, string | null> {
   const { nodes } = readChain(chain);
-  const lanes = readLanes(automation).filter((lane) => {
+  const all = readLanes(automation);
+  const lanes = all.filter((lane) => {
     const target = readAutomationTarget(lane.target);
     if (target?.kind === 'preset') return nodes.some(({ fromPreset }) => fromPreset === target.preset);
     return target?.kind !== 'node' || nodes.some(({ id }) => id === target.node);
   });
-  return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;
+  if (lanes.length === all.length) return {};
+  return { [names.automation]: lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null };
 }

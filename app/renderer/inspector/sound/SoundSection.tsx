@@ -8,11 +8,11 @@ import { pathOfFile } from '../../studio/frameToken.ts';
 import { isHeard } from '../../studio/tracks/clipKind.ts';
 import { FadeHandles } from '../../timeline/view/FadeHandles.tsx';
 import { useChosen } from '../chosen.ts';
-import { FlatSlider } from '../rows/FlatSlider.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';
-import { LaneMark } from './LaneMark.tsx';
+import { LevelRow } from './LevelRow.tsx';
+import { soundOfClip } from './soundOwner.ts';
 import { SpeedRows } from './SpeedRows.tsx';
-import { LEVELS, percentForm } from './volumeText.ts';
+import { percentForm } from './volumeText.ts';
 
 /** How loud a clip is, how it comes and goes, and how fast it plays. */
 export function SoundSection() {
@@ -44,12 +44,13 @@ export function SoundSection() {
 }
 
 function LevelRows({ clip }: { clip: TimelineElement }) {
-  const { edits, id } = useFilm();
+  const film = useFilm();
+  const { edits, id } = film;
   const { refused } = useChosen();
-  const { duration, fadeIn = 0, fadeOut = 0, playbackRate = 1, playbackStart = 0, volume = 1 } = clip;
+  const owner = soundOfClip(film, clip);
+  const { duration, fadeIn = 0, fadeOut = 0, playbackRate = 1, playbackStart = 0 } = clip;
   const path = clip.src && pathOfFile(clip.src);
   const disabled = refused !== null || clip.timelineLocked === true;
-  const save = (percent: number) => void edits.quickEdit.saveVolume(clip, percent / 100);
   return (
     <>
       {path && (
@@ -67,20 +68,7 @@ function LevelRows({ clip }: { clip: TimelineElement }) {
           <FadeHandles clip={clip} chosen />
         </div>
       )}
-      <FlatSlider
-        label="Level"
-        min={0}
-        max={200}
-        limits={{ min: 0, max: LEVELS.max * 100 }}
-        form={percentForm}
-        value={volume * 100}
-        own={Math.abs(volume - 1) > 0.001}
-        mark={<LaneMark clip={clip} target="volume" label="Level" start={1} />}
-        disabled={disabled}
-        onPreview={(percent) => edits.onSetElementAttributeLive(clip, 'data-volume', String(percent / 100))}
-        onCommit={save}
-        onReset={() => save(100)}
-      />
+      <LevelRow owner={owner} disabled={disabled} onCommit={(gain) => void edits.quickEdit.saveVolume(clip, gain)} />
       <PropertyRow name="Fade" own={fadeIn + fadeOut > 0}>
         {(
           [

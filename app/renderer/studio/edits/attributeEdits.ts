@@ -1,6 +1,8 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { withLane } from '@vantora/core/lanes/automation.ts';
 import { SPEED_RAMPS, withSpeedRamp } from '@vantora/core/lanes/speedRamps.ts';
 import { ensureAudioGroupElement, isAudioGroupId, readAudioGroups } from '@vantora/core/source/audioGroups.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
 import { findLinkedPartner } from '@vantora/core/timing/clipSync.ts';
 import { normalizePlaybackRate } from '@vantora/core/timing/mediaTiming.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
@@ -26,7 +28,10 @@ import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 type AttributeEdits = Pick<
   EditCallbacks,
-  Extract<keyof EditCallbacks, `on${string}Attribute${'Quiet' | 'Live'}`> | 'quickEdit' | 'onGroupClips'
+  | Extract<keyof EditCallbacks, `on${string}Attribute${'Quiet' | 'Live'}`>
+  | 'commitAudioGroup'
+  | 'quickEdit'
+  | 'onGroupClips'
 >;
 
 const dataName = (name: string) => (name.startsWith('data-') ? name : `data-${name}`);
@@ -76,6 +81,25 @@ export function createAttributeEdits({
 
   const groupOf = (id: string) => ({ id, sourceFile: page(), label: id });
 
+  const commitGroup: EditCallbacks['commitAudioGroup'] = async (group, update, label) => {
+    let written: string[] = [];
+    let chain: string | null | undefined;
+    const change = (html: string, own: ReturnType<typeof groupOf>[]) => {
+      const text = withGroupElement(html, group);
+      const element = openSource(text).find({ id: group });
+      const values = update((name) => element?.getAttribute(name) ?? null);
+      const writes = Object.entries(values);
+      written = Object.keys(values);
+      chain = values[names.effects];
+      return changeLayers(text, own, () => writes.map(([property, value]) => ({ type: 'attribute', property, value })));
+    };
+    const step = editOfLayers(label, [groupOf(group)], (html, own) => change(html, [...own]));
+    const saved = await edit({ ...step, about: { kind: 'fx' } });
+    if (saved.status === 'saved' && chain !== undefined) reportEffects(chain);
+    for (const name of written) endLive(`group ${group}`, name, saved.status === 'saved' ? 'keep' : 'restore');
+    return saved;
+  };
+
   /** The clip that is heard: a video's sound may be a clip of its own. */
   function heard(clip: TimelineElement): TimelineElement {
     return (clip.tag === 'video' && clip.hasAudio !== true && findLinkedPartner(clip, withLinked([clip]))) || clip;
@@ -83,22 +107,22 @@ export function createAttributeEdits({
   const playedWith = (clip: TimelineElement) =>
     withLinked([clip]).filter(({ tag }) => tag === 'video' || tag === 'audio');
 
+  /** A picture and its sound keep the same speed. */
+  const saveLanes = (clip: TimelineElement, label: string, lanesOf: (clip: TimelineElement) => string | null) => {
+    const step = editOfClips(label, playedWith(clip), (html, own) =>
+      setAttributes(html, own, (one) => ({ [names.automation]: lanesOf(one) })),
+    );
+    return edit({ ...step, about: { kind: 'fx' } });
+  };
+
   return {
     onSetElementsAttributeQuiet: write,
     onSetElementAttributeQuiet: (clip, name, value, label) => write([{ clip, writes: { [name]: value } }], label),
     onSetElementAttributeLive: (clip, name, value) => showLive(keyOf(clip), targetOf(clip) ?? {}, name, value),
     onRevertElementAttributeLive: (clip, name) => endLive(keyOf(clip), name, 'restore'),
 
-    async onSetAudioGroupAttributeQuiet(group, name, value, label) {
-      const saved = await edit({
-        ...editOfLayers(label, [groupOf(group)], (html, own) =>
-          changeLayers(withGroupElement(html, group), own, () => [{ type: 'attribute', property: name, value }]),
-        ),
-        about: { kind: 'fx' },
-      });
-      endLive(`group ${group}`, name, saved.status === 'saved' ? 'keep' : 'restore');
-      return saved;
-    },
+    onSetAudioGroupAttributeQuiet: (group, name, value, label) => commitGroup(group, () => ({ [name]: value }), label),
+    commitAudioGroup: commitGroup,
     onSetAudioGroupAttributeLive: (group, name, value) => showLive(`group ${group}`, groupOf(group), name, value),
     onRevertAudioGroupAttributeLive: (group, name) => endLive(`group ${group}`, name, 'restore'),
 
@@ -139,17 +163,13 @@ export function createAttributeEdits({
 
       async saveRamp(clip, ramp) {
         if (ramp !== null && !Object.hasOwn(SPEED_RAMPS, ramp)) return refuse(tell, 'There is no such speed ramp.');
-        const lanesOf = ({ automation, duration, playbackRate: rate = 1 }: TimelineElement) => ({
-          [names.automation]: withSpeedRamp(automation ?? null, ramp as keyof typeof SPEED_RAMPS | null, {
-            duration,
-            rate,
-          }),
-        });
-        const step = editOfClips(`Speed ramp of ${clip.label}`, playedWith(clip), (html, own) =>
-          setAttributes(html, own, lanesOf),
+        return saveLanes(clip, `Speed ramp of ${clip.label}`, ({ automation, duration, playbackRate: rate = 1 }) =>
+          withSpeedRamp(automation ?? null, ramp as keyof typeof SPEED_RAMPS | null, { duration, rate }),
         );
-        return edit({ ...step, about: { kind: 'fx' } });
       },
+
+      saveRateLane: (clip, points) =>
+        saveLanes(clip, `Speed of ${clip.label}`, ({ automation }) => withLane(automation, 'rate', points)),
 
       /** The same stretch of the file, in less time or more, as far as the next clip of its row leaves room. */
       saveSpeed(clip, wanted) {

@@ -1,4 +1,5 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { keyOf } from '../clipKey.ts';
 import type { TrackRow } from './trackRows.ts';
 
 /** Rows whose sounds pass through one fader. A head stands above the first of them. */
@@ -39,6 +40,12 @@ export function groupsOf(rows: readonly TrackRow[]): TrackGroup[] {
     });
   }
   return [...groups.values()];
+}
+
+/** The group whose clips are chosen, all of them and no other. */
+export function chosenGroup(rows: readonly TrackRow[], keys: ReadonlySet<string>): TrackGroup | undefined {
+  if (keys.size < 2) return undefined;
+  return groupsOf(rows).find(({ clips }) => clips.length === keys.size && clips.every((clip) => keys.has(keyOf(clip))));
 }
 
 /** Whether the place above a row lies between a group's head and its last row: no new row opens there. */

@@ -1,5 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { readLanes, type LanePoint } from '@vantora/core/lanes/automation.ts';
+import { withLane, type LanePoint } from '@vantora/core/lanes/automation.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -24,17 +24,6 @@ export interface LaneOwner {
   write: (target: string, points: readonly LanePoint[], label: string) => Saved;
 }
 
-/** The attribute with a lane's points in place of the old ones; none when no lane has any. */
-export function writtenWith(
-  automation: string | null | undefined,
-  target: string,
-  points: readonly LanePoint[],
-): string | null {
-  const others = readLanes(automation).filter((lane) => lane.target !== target);
-  const lanes = points.length > 0 ? [...others, { target, points }] : others;
-  return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;
-}
-
 export function ownerOfClip({ edits, id }: Film, clip: TimelineElement): LaneOwner {
   const { automation, duration, label, start, timelineLocked = false } = clip;
   return {
@@ -43,10 +32,12 @@ export function ownerOfClip({ edits, id }: Film, clip: TimelineElement): LaneOwn
     isLocked: timelineLocked,
     snapTimes: () => beatsOf(id, clip).map((time) => time - start),
     show: (target, points) =>
-      edits.onSetElementAttributeLive(clip, names.automation, writtenWith(automation, target, points)),
+      edits.onSetElementAttributeLive(clip, names.automation, withLane(automation, target, points)),
     drop: () => edits.onRevertElementAttributeLive(clip, names.automation),
     write: (target, points, name) =>
-      edits.onSetElementAttributeQuiet(clip, names.automation, writtenWith(automation, target, points), name),
+      target === 'rate'
+        ? edits.quickEdit.saveRateLane(clip, points)
+        : edits.onSetElementAttributeQuiet(clip, names.automation, withLane(automation, target, points), name),
   };
 }
 
@@ -59,9 +50,9 @@ export function ownerOfGroup({ edits, player }: Film, { automation, id, label }:
     isLocked: false,
     snapTimes: () => [player.playhead.time()],
     show: (target, points) =>
-      edits.onSetAudioGroupAttributeLive(id, names.automation, writtenWith(automation, target, points)),
+      edits.onSetAudioGroupAttributeLive(id, names.automation, withLane(automation, target, points)),
     drop: () => edits.onRevertAudioGroupAttributeLive(id, names.automation),
     write: (target, points, name) =>
-      edits.onSetAudioGroupAttributeQuiet(id, names.automation, writtenWith(automation, target, points), name),
+      edits.onSetAudioGroupAttributeQuiet(id, names.automation, withLane(automation, target, points), name),
   };
 }

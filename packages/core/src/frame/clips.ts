@@ -125,7 +125,12 @@ function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
     playbackRate: readElementPlaybackRate(element),
     hasAudio:
       element instanceof HTMLAudioElement ||
-      (written === null ? (element.hasAttribute(names.syncOrigin) ? false : undefined) : written === 'true'),
+      (written === null
+        ? // What its file holds is not known here.
+          element.defaultMuted || element.hasAttribute(names.syncOrigin)
+          ? false
+          : undefined
+        : written === 'true'),
     volume: number(names.volume),
     fadeIn: number(names.fadeIn),
     fadeOut: number(names.fadeOut),

@@ -67,6 +67,17 @@ export function readLanes(text: string | null | undefined): Lane[] {
   }
 }
 
+/** The attribute with a lane's points in place of the old ones; none when no lane has any. */
+export function withLane(
+  automation: string | null | undefined,
+  target: string,
+  points: readonly LanePoint[],
+): string | null {
+  const others = readLanes(automation).filter((lane) => lane.target !== target);
+  const lanes = points.length > 0 ? [...others, { target, points }] : others;
+  return lanes.length > 0 ? JSON.stringify({ version: 1, lanes }) : null;
+}
+
 function readLane(lane: unknown, index: number): Lane {
   if (!isRecord(lane)) throw new AutomationFileError(`Lane ${index} is not an object.`);
   const { target, points } = lane;

@@ -166,7 +166,6 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     animations.follow();
     motionBlur.apply();
   };
-  const frameAt = (time: number) => Math.round(time * state.canonicalFps);
   const still = () => quantizeSeekTime(state.currentTime, state.canonicalFps, duration);
 
   const postState = () => {
@@ -188,7 +187,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
       const finishFrame = () => {
         if (state.isPlaying && !state.tornDown) {
           draw(moment);
-          grading.draw(moment, frameAt(moment));
+          grading.draw(moment);
         }
         shown();
       };
@@ -245,9 +244,9 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     await Promise.all([media.settled(time), animations.settled()]);
     if (time === still()) lent.uncover();
     if (state.isPlaying || time !== still() || grading.isIdle()) return;
-    grading.draw(time, frameAt(time), 'footage');
+    grading.draw(time, 'footage');
     realTime.requestAnimationFrame(() => {
-      if (!state.isPlaying && time === still()) grading.draw(time, frameAt(time), 'canvases');
+      if (!state.isPlaying && time === still()) grading.draw(time, 'canvases');
     });
   };
 
@@ -365,7 +364,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     /** A new medium, before it has begun to load. */
     takeIn,
     tryGrade: grading.tryOut,
-    gradePixels: (element: Element, image: ImageData) => grading.gradePixels(element, image, frameAt(still())),
+    gradePixels: (element: Element, image: ImageData) => grading.gradePixels(element, image, still()),
     onChange(listener: () => void) {
       changeListeners.add(listener);
     },

@@ -78,10 +78,18 @@ interface AttributeCallbacks {
   onSetElementAttributeLive(clip: TimelineElement, name: string, value: string | null): void;
   onRevertElementAttributeLive(clip: TimelineElement, name: string): void;
   onSetAudioGroupAttributeQuiet(group: string, name: string, value: string | null, label: string): Saved;
+  /** One step; `update` gets the group's attributes as its file has them. */
+  commitAudioGroup(
+    group: string,
+    update: (read: (name: string) => string | null) => Record<string, string | null>,
+    label: string,
+  ): Saved;
   onSetAudioGroupAttributeLive(group: string, name: string, value: string | null): void;
   onRevertAudioGroupAttributeLive(group: string, name: string): void;
   quickEdit: {
     saveRamp(clip: TimelineElement, ramp: string | null): Saved;
+    /** Speeds at times of the clip; none: its steady one. */
+    saveRateLane(clip: TimelineElement, points: readonly { t: Seconds; v: number }[]): Saved;
     saveFade(clip: TimelineElement, side: 'in' | 'out', seconds: Seconds): Saved;
     saveSpeed(clip: TimelineElement, rate: number): Saved;
     saveVolume(clip: TimelineElement, gain: number): Saved;

@@ -75,7 +75,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
     graded.delete(element);
   };
 
-  const paint = (element: Picture, own: Graded, frame: number) => {
+  const paint = (element: Picture, own: Graded, time: number) => {
     const size = sizeOf(element);
     const isThere = !(element instanceof HTMLVideoElement) || element.readyState >= 2;
     if (!isThere || size.width * size.height === 0) return;
@@ -90,7 +90,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       };
     });
     const { canvas } = own.overlay;
-    const seed = seedOf(own.look, frame);
+    const seed = seedOf(own.look, time);
     const drawn =
       element instanceof HTMLImageElement ? [element.currentSrc, canvas.width, canvas.height, seed].join() : undefined;
     if (drawn !== undefined && own.drawn === drawn) return;
@@ -120,8 +120,8 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       }
       for (const element of graded.keys()) if (!found.has(element)) drop(element);
     },
-    /** Draws what is graded as it is now. `frame` moves the grain. */
-    draw(time: number, frame: number, which?: 'footage' | 'canvases') {
+    /** Draws what is graded as it is now. */
+    draw(time: number, which?: 'footage' | 'canvases') {
       if (graded.size === 0) return;
       if (painter?.isLost()) {
         painter = createPainter();
@@ -135,7 +135,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
           continue;
         }
         try {
-          paint(element, own, frame);
+          paint(element, own, time);
         } catch (failure) {
           drop(element);
           const why =
@@ -147,11 +147,11 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
       }
     },
     /** Grades a picture that a render is about to show in the place of a video. */
-    gradePixels(element: Element, image: ImageData, frame: number) {
+    gradePixels(element: Element, image: ImageData, time: number) {
       const look = element.matches(GRADED) ? lookOf(element) : null;
       if (!look) return;
       painter ??= createPainter();
-      painter.paintPixels(image, look, seedOf(look, frame));
+      painter.paintPixels(image, look, seedOf(look, time));
     },
     isIdle: () => graded.size === 0,
     /** Resolves when colour tables, and pictures that are loaded anew to be read, are there or could not be had. */
@@ -189,8 +189,12 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
   };
 }
 
+/** Grains a second, whatever the film's rate is: a moment has the same ones on the stage and in every export. */
+const GRAIN_RATE = 24;
+
 /** Moves the grain; all other looks stand still. */
-const seedOf = ({ grade }: Look, frame: number) => (grade.details.grain > 0 ? frame % 977 : 0);
+const seedOf = ({ grade }: Look, time: number) =>
+  grade.details.grain > 0 ? Math.floor(time * GRAIN_RATE + 0.001) % 977 : 0;
 
 function isPicture(element: Element): element is Picture {
   return (
