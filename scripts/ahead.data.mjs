@@ -27,7 +27,6 @@ export const ahead = {
     'packages/runs/src/appWork.ts',
     'packages/runs/src/lateAnswers.ts',
   ],
-  'recordings without their background': ['packages/core/src/source/derived/playedSpan.ts'],
   'the catalogue': ['app/main/catalogue/captureStill.ts', 'app/main/catalogue/installCatalog.ts'],
   'words and captions': [
     'packages/core/src/text/breakLines.ts',

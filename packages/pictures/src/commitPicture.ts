@@ -2,24 +2,23 @@ import { cleanedPictureMarkup } from '@vantora/core/source/derived/changedInPlac
 import { cutoutMarkup } from '@vantora/core/source/derived/cutoutMarkup.ts';
 import { CLEANED, CUTOUT, DERIVED, fileShown, type PagePlace } from '@vantora/core/source/derived/derivedNames.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
-import { appendMediaRecords, readMediaRecords } from '@vantora/media/mediaManifest.ts';
+import { readMediaRecords } from '@vantora/media/mediaManifest.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { MediaRecord } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { PictureCommit, PictureCommitted } from '@vantora/studio-contracts/media/pictureCommit.ts';
 import type { PictureMask } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Bounds, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { placeFree } from '@vantora/studio-server/files/placeFree.ts';
-import { listPaths, sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
-import { writeTogether } from '@vantora/studio-server/files/writeTogether.ts';
-import { insideProject, mkdirInside, readInside, removeInside } from '@vantora/system/files/insideProject.ts';
+import { insideProject, mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { rm, stat } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { maskBounds } from './engine/makePicture.ts';
 import type { PictureEngine } from './engine/pictureEngine.ts';
+import { placeResult, type Shown } from './placeResult.ts';
 
 export interface CommitParts {
   engine: Pick<PictureEngine, 'request'>;
@@ -63,25 +62,25 @@ export async function commitPicture(
   if (!bounds) throw new Refusal('Nothing is selected yet.');
   const isShown = change.targetVnaId !== null || change.targetSelector !== null;
 
+  const element: PatchTarget = {
+    ...(change.targetVnaId !== null && { vnaId: change.targetVnaId }),
+    ...(change.targetSelector !== null && { selector: change.targetSelector }),
+  };
+  const page = change.targetFile ?? earlier?.provenance.pictureEdit.page ?? undefined;
   const room = await mkdirInside(project, `${sideFolder}/incoming`);
   const wanted = wantedPath(change, object);
   const made = join(room, `${randomUUID()}${posix.extname(wanted)}`);
-  let placed: ProjectPath | undefined;
   try {
     await makePicture(made);
-    const label = change.verb === 'removeObject' ? `Removed the ${object}` : `Cut out the ${object}`;
-    const { result, step } = await writes.change(project, { label }, [], async () => {
-      placed = await placeFree(project, wanted, made);
-      if (placed === undefined) throw new Refusal(`There are too many files named ${wanted}. Rename some of them.`);
-      const shown = isShown ? await showOnPage(placed) : undefined;
-      const [record] = await appendMediaRecords(project, async () => [recordOf(placed!, shown)]);
-      const paths = [placed, ...(shown ? [shown.page] : []), ...(record ? ['.media/manifest.jsonl'] : [])];
-      return { result: { files: paths, vnaId: shown?.vnaId, elementId: shown?.elementId }, paths };
+    return await placeResult<Shown & { beforeEdit: string | null }>(writes, project, {
+      label: change.verb === 'removeObject' ? `Removed the ${object}` : `Cut out the ${object}`,
+      ...{ file: made, wanted, target: isShown ? { element, page } : undefined },
+      show(html, place, picture) {
+        if (earlier) assertStillShown(html, place, earlier, element);
+        return changedPage(html, place, element, picture);
+      },
+      record: recordOf,
     });
-    return { ...result, historyEntryId: step?.id ?? '' };
-  } catch (failure) {
-    if (placed !== undefined) await removeInside(project, placed);
-    throw failure;
   } finally {
     await rm(made, { force: true });
   }
@@ -95,23 +94,6 @@ export async function commitPicture(
     const styles = change.styles ?? { outline: false, shadow: false, texture: null };
     const texture = styles.texture && (await insideProject(project, styles.texture.projectPath));
     return engine.request('cutOut', { file, mask, to, alone: { styles, ...(texture && { texture }) } });
-  }
-
-  /** Read and written in one turn: an edit of the page that was made meanwhile stays. */
-  async function showOnPage(picture: ProjectPath) {
-    const target = {
-      ...(change.targetVnaId !== null && { vnaId: change.targetVnaId }),
-      ...(change.targetSelector !== null && { selector: change.targetSelector }),
-    };
-    const files = new Set(await listPaths(project));
-    const page = change.targetFile ?? earlier?.provenance.pictureEdit.page ?? (await pageWith(project, files, target));
-    const before = (await readInside(project, page)).toString('utf8');
-    const place = placeOf(page, files);
-    if (earlier) assertStillShown(before, place, earlier, target);
-    const after = changedPage(before, place, target, picture);
-    const written = await writeTogether(project, [{ path: page, before, after: after.html }]);
-    if (!written.ok) throw new Refusal('The film changed at the same moment. Try again.');
-    return { ...after, page };
   }
 
   function changedPage(html: string, place: PagePlace, target: PatchTarget, picture: ProjectPath) {
@@ -167,26 +149,6 @@ export async function commitPicture(
       },
     };
   }
-}
-
-export const placeOf = (page: ProjectPath, files: ReadonlySet<ProjectPath>): PagePlace => ({
-  folder: posix.dirname(page) === '.' ? '' : posix.dirname(page),
-  has: (path) => files.has(path),
-});
-
-/** The page that holds the element. Most pages are passed by without being taken apart. */
-export async function pageWith(
-  project: Folder,
-  files: Iterable<ProjectPath>,
-  target: PatchTarget,
-): Promise<ProjectPath> {
-  for (const path of files) {
-    if (!path.endsWith('.html')) continue;
-    const html = (await readInside(project, path)).toString('utf8');
-    if (target.vnaId !== undefined && !html.includes(target.vnaId)) continue;
-    if (openSource(html).find(target)) return path;
-  }
-  throw new Refusal('The film does not show this picture any more.');
 }
 
 function wantedPath({ assetPath, verb }: PictureCommit, object: string): ProjectPath {

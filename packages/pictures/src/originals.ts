@@ -10,7 +10,7 @@ import { listPaths } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { writeTogether } from '@vantora/studio-server/files/writeTogether.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import { pageWith, placeOf } from './commitPicture.ts';
+import { pageWith, placeOf } from './placeResult.ts';
 
 type Writes = Pick<ProjectWrites, 'change'>;
 

@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { stat } from 'node:fs/promises';
+import { drawFrame, type DrawRequest, follow, type FollowRequest } from './frames.ts';
 import { type CleanRequest, cutOut, type CutRequest, otherSize, writeCleaned } from './makePicture.ts';
 import type { Rgb } from './raster.ts';
 import { refineEdge } from './refineEdge.ts';
@@ -27,6 +28,8 @@ export interface PictureOperations {
   choose: (what: OpenedPicture & { wanted: Wanted }) => Promise<PictureMask>;
   finalize: (what: OpenedPicture & { wanted: Wanted; onlyClicked: boolean }) => Promise<PictureMask>;
   fill: (what: OpenedPicture & { mask: PictureMask; workSize: number; dilate: number }) => Promise<Uint8Array>;
+  followThing: (what: FollowRequest) => Promise<Uint8Array>;
+  drawFrame: (what: DrawRequest) => Promise<Uint8Array>;
   cutOut: (what: CutRequest) => Promise<void>;
   writeCleaned: (what: CleanRequest) => Promise<void>;
 }
@@ -95,6 +98,8 @@ export function createOperations(find: FindSubject): PictureOperations {
       const rough = onlyClicked ? selections.onlyClicked(wanted, whole) : whole;
       return maskOf(picture, refineEdge(picture, small, rough));
     },
+    followThing: (what) => follow(find, what),
+    drawFrame,
     cutOut,
     writeCleaned,
     async fill({ dilate, mask, workSize, ...what }) {

@@ -41,7 +41,7 @@ export function freeTrackAbove(page: HtmlDocument, element: HtmlElement, timing:
   const root = compositionAround(element);
   const end = (of: ShownTiming) => (of.duration === null ? Infinity : of.start! + of.duration);
   const taken = new Set(
-    page.querySelectorAll('.clip').flatMap((clip) => {
+    page.querySelectorAll(`[${ATTRIBUTE.start}]`).flatMap((clip) => {
       if (compositionAround(clip) !== root) return [];
       const other = shownTiming(page, clip);
       const overlaps = other.start !== null && other.start < end(timing) && timing.start! < end(other);

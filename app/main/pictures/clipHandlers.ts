@@ -1,0 +1,167 @@
+import { cutOutVideo, onFrames, type VideoCut } from '@vantora/pictures/cutOutVideo.ts';
+import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
+import { isCutOut, placeClip, readClip, type ClipPlace, type CutClip } from '@vantora/pictures/placeClip.ts';
+import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
+import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { probe } from '@vantora/ffmpeg/probe.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
+import type { videoBridge } from '@vantora/studio-contracts/bridge/areas/video.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { insideProject, mkdirInside } from '@vantora/system/files/insideProject.ts';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { availableParallelism } from 'node:os';
+import { join } from 'node:path';
+import type { Host } from '../host.ts';
+import type { ProjectService } from '../projects/projectService.ts';
+import type { StudioService } from '../studio/studioService.ts';
+import { isMask } from './selectionHandlers.ts';
+
+type ClipHandlers = Handlers<typeof videoBridge> &
+  Pick<
+    Handlers<typeof mediaBridge>,
+    'media:removeBackgroundPlan' | 'media:removeBackground' | 'media:cancelRemoveBackground'
+  >;
+
+export interface ClipParts {
+  emit: Host['emit'];
+  engine: PictureEngine;
+  models: PictureModels;
+  projects: Pick<ProjectService, 'open'>;
+  studio: Pick<StudioService, 'assertProjectWritable' | 'writes'>;
+}
+
+/** One frame on one thread of an ordinary processor. */
+const secondsPerFrame = 9;
+/** Following one thing takes the whole computer for a while: nobody should begin what ends tomorrow. */
+const mostFrames = 300;
+const attributes = ['src', 'data-start', 'data-duration', 'data-end', 'data-media-start', 'data-playback-start'];
+
+export function buildClipHandlers({ emit, engine, models, projects, studio }: ClipParts): ClipHandlers {
+  const running = new Map<string, AbortController>();
+
+  async function work(
+    key: string,
+    { project, ...clip }: Omit<CutClip, 'file' | 'covers'> & { project: Folder },
+    cut: Pick<VideoCut, 'span' | 'chosen' | 'onProgress'>,
+    page: AbortSignal,
+  ) {
+    studio.assertProjectWritable(project);
+    if (running.has(key)) throw new Refusal('This clip is being worked on already.');
+    const stop = new AbortController();
+    running.set(key, stop);
+    const folder = join(await mkdirInside(project, `${sideFolder}/incoming`), randomUUID());
+    try {
+      await mkdir(folder);
+      const signal = AbortSignal.any([stop.signal, page]);
+      const file = await insideProject(project, clip.asset);
+      const made = await cutOutVideo({ ...cut, engine, file, folder, signal });
+      studio.assertProjectWritable(project);
+      return await placeClip(studio.writes, project, { ...clip, ...made });
+    } catch (failure) {
+      if (stop.signal.aborted) throw new Refusal('The cut out was cancelled.');
+      throw failure;
+    } finally {
+      running.delete(key);
+      await rm(folder, { recursive: true, force: true });
+    }
+  }
+
+  const placeOf = (target: { vnaId?: string; selector?: string; file: ProjectPath }): ClipPlace => {
+    if (!target.vnaId) throw new Refusal('Save the film first, then pick the clip again.');
+    return { element: { vnaId: target.vnaId }, page: target.file };
+  };
+  const removalKey = (project: Folder, clip: ProjectPath) => `removal\n${project}\n${clip}`;
+
+  return {
+    async 'video:grabFrame'(_event, folder, asset, clickTime, range, element) {
+      const project = await projects.open.check(folder);
+      const { video } = await readClip(project, placeOf(element));
+      const file = await insideProject(project, asset);
+      const { frames, rate, size, start } = await framesOf(file, range);
+      if (frames > mostFrames)
+        throw new Refusal(
+          `A cut-out may last ${Math.floor(mostFrames / rate)} seconds. Trim the clip, then try again.`,
+        );
+      const frameIndex = Math.min(frames - 1, Math.max(0, Math.floor((clickTime - start) * rate + 1e-6)));
+      const at = (start + frameIndex / rate).toFixed(6);
+      const { output } = await runFfmpeg([
+        ...fileInput(file, '-ss', at),
+        ...['-an', '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', 'pipe:1'],
+      ]);
+      // Whoever brings media in next clears away what has lain there for long.
+      const framePath = `${sideFolder}/incoming/${randomUUID()}.png`;
+      await mkdirInside(project, `${sideFolder}/incoming`);
+      await writeFile(join(project, framePath), output);
+      return {
+        ...{ framePath, png: new Uint8Array(output), frameIndex, ...size },
+        clip: Object.fromEntries(attributes.map((name) => [name, video.getAttribute(name)])),
+      };
+    },
+    async 'video:cutOut'({ signal }, what) {
+      const project = await projects.open.check(what.projectId);
+      if (!isMask(what.mask) || what.mask.area === 0) throw new Refusal('Nothing is selected yet.');
+      const place = placeOf({ vnaId: what.targetVnaId, file: what.targetFile });
+      const object = String(what.object).trim() || 'subject';
+      const { historyEntryId } = await work(
+        'cut out',
+        { project, asset: what.assetPath, place, edit: 'cut-out', label: `Cut out the ${object}` },
+        {
+          span: what.range,
+          chosen: { frameIndex: Math.max(0, Math.round(what.frameIndex)), mask: what.mask },
+          onProgress: (stage, done, total) => emit('video:cutOutProgress', { stage, done, total }),
+        },
+        signal,
+      );
+      return { historyEntryId };
+    },
+    'video:cancelCutOut': () => running.get('cut out')?.abort(),
+
+    async 'media:removeBackgroundPlan'(_event, folder, clip, target) {
+      const project = await projects.open.check(folder);
+      const cutOut = await isCutOut(project, clip);
+      if (!(await models.missing())) return { local: null, cloud: false, cutOut };
+      const span = target && (await readClip(project, placeOf(target))).span;
+      const file = await insideProject(project, clip);
+      const { frames } = await framesOf(file, span ?? { start: 0, end: null });
+      return { local: (frames * secondsPerFrame) / Math.min(8, availableParallelism()), cloud: false, cutOut };
+    },
+    async 'media:removeBackground'({ signal }, folder, clip, target, { cloud }) {
+      if (cloud) throw new Refusal('Backgrounds are removed on this computer only: nobody is signed in to a service.');
+      const project = await projects.open.check(folder);
+      const place = target ? placeOf(target) : undefined;
+      const span = place && (await readClip(project, place)).span;
+      const began = Date.now();
+      const { files, vnaId } = await work(
+        removalKey(project, clip),
+        { project, asset: clip, place, edit: 'background-removed', label: 'Removed the background' },
+        {
+          ...(span && { span }),
+          onProgress(stage, done, total) {
+            const share = stage === 'track' ? (done / total) * 0.9 : 0.9 + (done / total) * 0.1;
+            const secondsLeft = ((Date.now() - began) / 1000 / share) * (1 - share);
+            emit('media:removeBackgroundProgress', {
+              ...{ projectPath: project, relPath: clip, percent: Math.floor(share * 100), secondsLeft },
+            });
+          },
+        },
+        signal,
+      );
+      return { path: files[0]!, ...(vnaId !== undefined && { vnaId }) };
+    },
+    'media:cancelRemoveBackground': async (_event, folder, clip) =>
+      running.get(removalKey(await projects.open.check(folder), clip))?.abort(),
+  };
+}
+
+async function framesOf(file: string, { end, start }: { start: Seconds; end: Seconds | null }) {
+  const { seconds, video } = await probe(file);
+  if (!video?.frameRate || seconds === null) throw new Refusal('This file holds no video that could be cut out.');
+  const rate = video.frameRate.num / video.frameRate.den;
+  const span: Span = { start: Math.max(0, start), end: Math.min(end ?? seconds, seconds) };
+  return { ...onFrames(span, rate), rate, size: { width: video.width, height: video.height } };
+}

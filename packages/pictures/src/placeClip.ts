@@ -1,0 +1,54 @@
+import { derivedClipMarkup } from '@vantora/core/source/derived/changedInPlace.ts';
+import { playedSpanOf } from '@vantora/core/source/derived/playedSpan.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { readMediaRecords } from '@vantora/media/mediaManifest.ts';
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath, Span } from '@vantora/studio-contracts/units.ts';
+import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
+import { readInside } from '@vantora/system/files/insideProject.ts';
+import { posix } from 'node:path';
+import { placeResult } from './placeResult.ts';
+
+export type ClipPlace = { element: PatchTarget; page: ProjectPath };
+
+const provider = 'desktop.background-removal';
+
+/** The clip in its page; refuses one that is none any more. */
+export async function readClip(project: Folder, { element, page }: ClipPlace) {
+  const video = openSource((await readInside(project, page)).toString('utf8')).find(element);
+  if (video?.tagName !== 'video') throw new Refusal("That clip isn't a video any more. Pick it again and retry.");
+  return { video, span: playedSpanOf(video) };
+}
+
+/** Whether a file is a clip that has lost its background already. */
+export async function isCutOut(project: Folder, path: ProjectPath): Promise<boolean> {
+  const record = (await readMediaRecords(project)).findLast((one) => one.path === path);
+  return record?.transparent === true && record.provenance?.provider === provider;
+}
+
+export interface CutClip {
+  asset: ProjectPath;
+  /** The copy without background, on the project's disk. */
+  file: string;
+  covers: Span;
+  place: ClipPlace | undefined;
+  edit: 'background-removed' | 'cut-out';
+  label: string;
+}
+
+/** The clip shows the copy from then on; without a clip it is one more file of the project. */
+export function placeClip(writes: Pick<ProjectWrites, 'change'>, project: Folder, clip: CutClip) {
+  const { asset, covers, edit, file, label, place } = clip;
+  const { dir, name } = posix.parse(asset);
+  return placeResult(writes, project, {
+    ...{ label, file, wanted: posix.join(dir, `${name}-${edit}.webm`), target: place },
+    show: (html, page, path) =>
+      derivedClipMarkup(html, page, { target: place!.element, asset, file: path, edit, mediaStart: covers.start }),
+    record: (path, shown) => ({
+      ...{ type: 'video', path, source: 'derived', transparent: true },
+      description: `${asset} without its background`,
+      provenance: { provider, parentOf: asset, element: shown?.vnaId ?? null, model: 'subject', covers },
+    }),
+  });
+}
