@@ -61,6 +61,26 @@ test('what an agent adds, moves, recolours and takes away is shown, and nothing 
     .toBe('rgb(255, 0, 0)');
 });
 
+test('the timeline goes to a new clip that lies out of sight, and back', async () => {
+  const scrolled = () =>
+    app.page().evaluate<number>('document.querySelector("[data-timeline-scroll-viewport]").scrollLeft');
+  const [closer, wider] = ['Come closer', 'Show more of the film'].map((name) =>
+    app.page().getByRole('button', { name }),
+  );
+  for (let press = 0; press < 5; press += 1) await closer!.click();
+  await film.run('film.player.seek(1)');
+  const before = await scrolled();
+  const clip = '<h2 id="late" data-start="17" data-duration="1" data-track-index="6" data-label="Late title">Late</h2>';
+  // The film is the person's for a moment after each touch.
+  await new Promise((later) => setTimeout(later, 1_600));
+  await ask(`run \`sed -i -e 's|<audio id=.music|${clip}&|' index.html\``);
+  await expect.poll(said, patient).toContain('Late title comes in at 0:17.0');
+  await expect.poll(async () => (await said()).at(-1), patient).toBe('home');
+  await expect.poll(scrolled).toBe(before);
+  for (let press = 0; press < 5; press += 1) await wider!.click();
+  await film.rest();
+});
+
 test('who presses play has the film as it is now, at once', async () => {
   const count = (await said()).length;
   await film.run(`new Promise((done) => {

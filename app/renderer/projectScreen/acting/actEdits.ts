@@ -10,7 +10,7 @@ import { actOnStage } from './actOnStage.ts';
 import { dimAround } from './dimAround.ts';
 import { homeOfGuide } from './homeOfGuide.ts';
 import { onPersonBusy } from './personBusy.ts';
-import { playBeats, prepareBeats } from './timelineBeats.ts';
+import { clipsOf, playBeats, prepareBeats } from './timelineBeats.ts';
 
 /**
  * Zibbo acts out what an agent has written: on the timeline, then on the picture. It is a show over a film that has the
@@ -75,16 +75,15 @@ export function createEditActor({ player }: Pick<Film, 'player'>) {
     if (greeted !== runId) guide.say('On it!');
     greeted = runId;
     try {
-      await follow.show(
-        beats.flatMap(({ difference }) => (difference.kind === 'removed' ? difference.before : difference.after)),
-      );
-      if (beats.length > 0) await playBeats(beats, guide, runId, signal).finally(dimAround('[aria-label="Timeline"]'));
+      await follow.show(clipsOf(beats));
+      if (beats.length > 0)
+        await playBeats(beats, { guide, follow, runId, signal }).finally(dimAround('[aria-label="Timeline"]'));
       // What flies on the timeline is told there.
       const left = acts.map((act) => !act.keys.some((key) => flown.has(key)));
       await actOnStage({ player, acts, isActed: (place) => left[place]!, guide, runId, signal });
     } finally {
       guide.release();
-      follow.end(timelineViewport()?.matches(':hover') ?? false);
+      void follow.end(timelineViewport()?.matches(':hover') ?? false);
     }
   }
 

@@ -100,7 +100,7 @@ export function revealBuild({ id, player, store }: Film): () => void {
     hold();
     guide.release();
     stopWatching();
-    follow.end(timelineViewport()?.matches(':hover') ?? false);
+    void follow.end(timelineViewport()?.matches(':hover') ?? false);
     show = undefined;
   }
 

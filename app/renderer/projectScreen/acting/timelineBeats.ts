@@ -3,13 +3,23 @@ import { flyGuide } from '../../guide/flight.ts';
 import { forFrames } from '../../guide/frames.ts';
 import type { Guide } from '../../guide/guideHand.ts';
 import type { ClipDifference } from '../../studio/clipDifferences.ts';
-import { clipElement, clipFlight, clipFlightKind, type ClipFlight } from '../../timeline/flights/clipFlight.ts';
+import type { followClips } from '../../timeline/flights/followClips.ts';
+import {
+  clipElement,
+  clipFlight,
+  clipSelector,
+  clipFlightKind,
+  type ClipFlight,
+} from '../../timeline/flights/clipFlight.ts';
 import { leavingClip } from '../../timeline/flights/leavingClip.ts';
 import { markChangeRow } from './changeRow.ts';
 
 interface Beat {
   difference: ClipDifference;
-  flight: ClipFlight;
+  /** None yet for a clip that the timeline has not drawn, as it lies out of sight. */
+  flight: ClipFlight | undefined;
+  /** Keeps a new one from being seen in its place before it has come there. */
+  veil?: HTMLStyleElement | undefined;
 }
 
 /** More clips than these are in their places at once. */
@@ -40,6 +50,9 @@ const phases: Record<ClipFlight['kind'], Phase[]> = {
   ],
 };
 
+/** For the timeline to draw what it has been taken to. Milliseconds. */
+const DRAWN = 60;
+
 /** Puts what has changed back to where it was, at once: new clips first, then from left to right. */
 export function prepareBeats(differences: readonly ClipDifference[], signal: AbortSignal): Beat[] {
   const order = ({ kind, moment }: ClipDifference) => (kind === 'added' ? 0 : 1e6) + moment;
@@ -47,13 +60,27 @@ export function prepareBeats(differences: readonly ClipDifference[], signal: Abo
     .filter((difference) => difference.kind === 'removed' || clipFlightKind(difference))
     .toSorted((one, other) => order(one) - order(other))
     .slice(0, MOST_BEATS)
-    .flatMap((difference) => {
+    .map((difference): Beat => {
       const flight = flightOf(difference);
-      return flight ? [{ difference, flight }] : [];
+      return { difference, flight, ...(!flight && difference.kind === 'added' && { veil: veilOf(difference.key) }) };
     });
-  signal.addEventListener('abort', () => beats.forEach(({ flight }) => flight.release()));
+  signal.addEventListener('abort', () => {
+    for (const { flight, veil } of beats) {
+      veil?.remove();
+      flight?.release();
+    }
+  });
   return beats;
 }
+
+function veilOf(key: string): HTMLStyleElement {
+  const veil = document.createElement('style');
+  veil.textContent = `${clipSelector(key)} { visibility: hidden }`;
+  return document.head.appendChild(veil);
+}
+
+export const clipsOf = (beats: readonly Beat[]) =>
+  beats.map(({ difference }) => (difference.kind === 'removed' ? difference.before : difference.after));
 
 function flightOf(difference: ClipDifference): ClipFlight | undefined {
   if (difference.kind === 'removed') return leavingClip(difference.before);
@@ -62,13 +89,24 @@ function flightOf(difference: ClipDifference): ClipFlight | undefined {
   return clip ? clipFlight(clip, kind) : undefined;
 }
 
-export async function playBeats(
-  beats: readonly Beat[],
-  guide: Guide,
-  runId: string | undefined,
-  signal: AbortSignal,
-): Promise<void> {
-  for (const { difference, flight } of beats) {
+interface BeatParts {
+  guide: Guide;
+  /** Takes the timeline to them. */
+  follow: ReturnType<typeof followClips>;
+  runId: string | undefined;
+  signal: AbortSignal;
+}
+
+export async function playBeats(beats: readonly Beat[], { guide, follow, runId, signal }: BeatParts): Promise<void> {
+  for (const beat of beats) {
+    const { difference } = beat;
+    if (!beat.flight) {
+      await follow.show(clipsOf([beat]));
+      await forFrames(DRAWN, signal, () => {});
+    }
+    const flight = (beat.flight ??= signal.aborted ? undefined : flightOf(difference));
+    beat.veil?.remove();
+    if (!flight) continue;
     if (!(await flyGuide(guide, () => flight.point(0, 0), signal))) return;
     guide.say(difference.caption);
     const { domId, vnaId } = difference.kind === 'removed' ? difference.before : difference.after;

@@ -138,5 +138,6 @@ export function restPoint(lane: HTMLElement, { duration, start }: Omit<Timing, '
   return { x: left + from + Math.max(length / 2, length - 14), y: top + height * 0.6 };
 }
 
-export const clipElement = (key: string): HTMLElement | null =>
-  document.querySelector<HTMLElement>(`[data-clip][data-timeline-focus-id="${CSS.escape(key)}"]`);
+export const clipSelector = (key: string) => `[data-clip][data-timeline-focus-id="${CSS.escape(key)}"]`;
+
+export const clipElement = (key: string) => document.querySelector<HTMLElement>(clipSelector(key));

@@ -2,7 +2,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { between, easeInOut, within } from '../../guide/easings.ts';
 import { forFrames } from '../../guide/frames.ts';
-import { useScale } from '../../studio/tracks/timelineScale.ts';
+import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
 import { scrollToShow } from '../../studio/tracks/timelineScroll.ts';
 import { scaleNow, timelineViewport, trackLayout } from '../view/timelineGeometry.ts';
 import { zoomToRange } from '../view/zoomToRange.ts';
@@ -13,27 +13,42 @@ const LASTS = { least: 120, most: 420 };
 /** Pixels beside what fills the view. */
 const MARGIN = 64;
 
+interface View {
+  zoom: 'fit' | number;
+  second: Seconds;
+  top: number;
+}
+
+/** The view is on its way back to this one; whoever follows clips meanwhile returns there as well. */
+let returning: { to: View; stop: AbortController } | undefined;
+
 /**
  * Takes the timeline to clips that change, and back to where the person had left it. Whoever scrolls or presses there
  * meanwhile keeps the view that they have chosen.
  */
 export function followClips(duration: Seconds, signal: AbortSignal) {
   const viewport = timelineViewport();
-  let left: { zoom: 'fit' | number; second: Seconds; top: number } | undefined;
+  let left = returning?.to;
+  returning?.stop.abort();
+  returning = undefined;
   let isPersons = false;
-  const take = () => (isPersons = true);
+  const take = () => {
+    isPersons = true;
+    returning?.stop.abort();
+  };
   const touches = ['wheel', 'pointerdown', 'keydown'] as const;
   for (const type of touches) viewport?.addEventListener(type, take, { passive: true });
 
+  const origin = () => Number(viewport?.dataset.timelineContentOrigin);
   const leave = () => {
     left ??= { zoom: useScale.getState().zoom, second: viewport!.scrollLeft / scaleNow(), top: viewport!.scrollTop };
   };
-  async function scroll(to: { left: number; top: number }) {
+  async function scroll(to: { left: number; top: number }, over = signal) {
     const from = { left: viewport!.scrollLeft, top: viewport!.scrollTop };
     const distance = Math.hypot(to.left - from.left, to.top - from.top);
     if (distance < 1) return;
     leave();
-    await forFrames(within(distance, LASTS.least, LASTS.most), signal, (progress) => {
+    await forFrames(within(distance, LASTS.least, LASTS.most), over, (progress) => {
       if (isPersons) return;
       const way = easeInOut(progress);
       viewport!.scrollTo({ left: between(from.left, to.left, way), top: between(from.top, to.top, way) });
@@ -48,7 +63,7 @@ export function followClips(duration: Seconds, signal: AbortSignal) {
         Math.min(...clips.map(({ start }) => start)),
         Math.max(...clips.map(({ duration: length, start }) => start + length)),
       ];
-      const room = viewport.clientWidth - Number(viewport.dataset.timelineContentOrigin);
+      const room = viewport.clientWidth - origin();
       if ((to - from) * scaleNow() > room - MARGIN && useScale.getState().zoom !== 'fit') {
         leave();
         await zoomToRange(from, to, { duration, signal });
@@ -62,12 +77,26 @@ export function followClips(duration: Seconds, signal: AbortSignal) {
         top: scrollToShow(viewport.scrollTop, viewport.clientHeight - RULER, geometry.getRowTop(first), bottom),
       });
     },
-    /** Back at once. `isLookedAt`: the pointer is over the timeline, so it stays as it is. */
-    end(isLookedAt: boolean): void {
+    /** Back; at once where the person has ended the show. `isLookedAt`: the pointer is over the timeline, so it stays. */
+    async end(isLookedAt: boolean): Promise<void> {
+      if (left && !isPersons && !isLookedAt && viewport?.isConnected) {
+        const { second, top, zoom } = left;
+        const mine = { to: left, stop: new AbortController() };
+        if (!signal.aborted) {
+          returning = mine;
+          const over = mine.stop.signal;
+          const scale = pixelsPerSecond({ zoom, width: useScale.getState().width }, duration);
+          const until = second + (viewport.clientWidth - origin()) / scale;
+          if (Math.abs(scale / scaleNow() - 1) > 0.01) await zoomToRange(second, until, { duration, signal: over });
+          else await scroll({ left: second * scaleNow(), top }, over);
+          if (returning === mine) returning = undefined;
+        }
+        if (!mine.stop.signal.aborted) {
+          useScale.setState({ zoom, anchor: { time: second, x: 0 } });
+          viewport.scrollTo({ left: second * scaleNow(), top });
+        }
+      }
       for (const type of touches) viewport?.removeEventListener(type, take);
-      if (!left || isPersons || isLookedAt || !viewport?.isConnected) return;
-      useScale.setState({ zoom: left.zoom, anchor: { time: left.second, x: 0 } });
-      viewport.scrollTo({ left: left.second * scaleNow(), top: left.top });
     },
   };
 }
