@@ -4,6 +4,7 @@ import { ColourSection } from './colour/ColourSection.tsx';
 import { FillSection } from './fill/FillSection.tsx';
 import { FilmRows } from './film/FilmRows.tsx';
 import { MotionSection } from './motion/MotionSection.tsx';
+import { BackgroundRow } from './picture/BackgroundRow.tsx';
 import { PictureRow } from './picture/PictureRow.tsx';
 import { PlaceSection } from './place/PlaceSection.tsx';
 import { SeveralRows } from './several/SeveralRows.tsx';
@@ -23,6 +24,7 @@ import { ShownRow } from './time/ShownRow.tsx';
 export const sections: readonly [InspectorSection, ComponentType][] = [
   ['text', WordsRow],
   ['media', PictureRow],
+  ['media', BackgroundRow],
   ['timing', ShownRow],
   ['text', TextSection],
   ['style', FillSection],

@@ -18,13 +18,21 @@ interface Removal {
   target: ClipTarget | null;
 }
 
-/** By file, how many of its removals run. */
-const useRunning = create<Readonly<Record<string, number>>>(() => ({}));
+/** How it stands with a file; what went wrong stays until the next removal begins. */
+interface RemovalState {
+  running: number;
+  percent: number;
+  failure?: string;
+}
+
+const none: RemovalState = { running: 0, percent: 0 };
+const useRemovals = create<Readonly<Record<string, RemovalState>>>(() => ({}));
 const keyOf = (project: Folder, file: ProjectPath) => `${project}/${file}`;
 const calledOff = new Set<string>();
 
-export const useIsRemoving = (project: Folder, file: ProjectPath): boolean =>
-  useRunning((running) => (running[keyOf(project, file)] ?? 0) > 0);
+export const useRemoval = (project: Folder, file: ProjectPath): RemovalState =>
+  useRemovals((removals) => removals[keyOf(project, file)] ?? none);
+export const useIsRemoving = (project: Folder, file: ProjectPath): boolean => useRemoval(project, file).running > 0;
 
 /** Of one file, they stop together. */
 export function cancelRemoval(project: Folder, file: ProjectPath): void {
@@ -38,17 +46,18 @@ const CANCELLED = 'The background stays. Nothing was changed.';
 /** Takes the background out of a video; one for the whole file at a time. */
 export async function removeBackground({ project, file, target }: Removal, cloud: boolean): Promise<void> {
   const key = keyOf(project, file);
-  const running = useRunning.getState()[key] ?? 0;
+  const state = () => useRemovals.getState()[key] ?? none;
+  const { running } = state();
   if (!target && running > 0) return;
   dismissNotice(CANCELLED);
-  const count = (by: 1 | -1) => useRunning.setState((now) => ({ [key]: (now[key] ?? 0) + by }));
-  count(1);
+  useRemovals.setState({ [key]: { running: running + 1, percent: 0 } });
   const name = file.slice(file.lastIndexOf('/') + 1);
   const words = `Removing the background of ${name}`;
   const progress = progressNotice('media', `${words}…`, () => cancelRemoval(project, file));
   const stop = desktop.media.onRemoveBackgroundProgress((event) => {
     if (event.projectPath !== project || event.relPath !== file) return;
     const left = event.secondsLeft === undefined ? '' : ` · ${timeText(event.secondsLeft)} left`;
+    useRemovals.setState({ [key]: { ...state(), percent: event.percent } });
     progress.update(`${words}… ${Math.round(event.percent)}%${left}`);
   });
   const end = () => {
@@ -64,10 +73,14 @@ export async function removeBackground({ project, file, target }: Removal, cloud
   } catch (failure) {
     end();
     if (calledOff.has(key)) showNotice(CANCELLED);
-    else showNotice(failureSentence(failure, "Couldn't remove the background"), 'error');
+    else {
+      const sentence = failureSentence(failure, "Couldn't remove the background");
+      useRemovals.setState({ [key]: { ...state(), failure: sentence } });
+      showNotice(sentence, 'error');
+    }
   } finally {
-    count(-1);
-    if (!useRunning.getState()[key]) calledOff.delete(key);
+    useRemovals.setState({ [key]: { ...state(), running: state().running - 1, percent: 0 } });
+    if (state().running === 0) calledOff.delete(key);
   }
 }
 
