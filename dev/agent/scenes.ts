@@ -18,6 +18,9 @@ const text = /\.(?:html|json|css|js|md|txt)$/;
 
 /** Plays what the words ask for; answers the agent's last words. */
 export async function play(words: string, stage: Stage): Promise<string> {
+  // The app shows it a picture and what a click on it may mean: it takes the second reading.
+  if (words.includes('The person clicked at')) return '{"choice":"B","label":"thing"}';
+
   const { voice } = stage;
   if (words.includes('Write down how to do again')) {
     const steps = ['Gather the pictures and the sound', 'Write one scene for each', 'End on the name'];

@@ -1,6 +1,8 @@
+import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { buildClickHandlers } from './clickHandlers.ts';
 import { buildClipHandlers } from './clipHandlers.ts';
 import { buildCommitHandlers } from './commitHandlers.ts';
 import { picturesOf } from './pictureService.ts';
@@ -13,4 +15,5 @@ export function installPictures(host: Host): void {
   handlers.add(buildSelectionHandlers(parts));
   handlers.add(buildCommitHandlers(parts));
   handlers.add(buildClipHandlers(parts));
+  handlers.add(buildClickHandlers({ ...parts, startAgent: agentsOf(host).fast.start }));
 }

@@ -5,6 +5,7 @@ import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { stat } from 'node:fs/promises';
 import { drawFrame, type DrawRequest, follow, type FollowRequest } from './frames.ts';
 import { type CleanRequest, cutOut, type CutRequest, otherSize, writeCleaned } from './makePicture.ts';
+import { clippedSides, drawOverlay } from './overlay.ts';
 import type { Rgb } from './raster.ts';
 import { refineEdge } from './refineEdge.ts';
 import { removeThing } from './removeThing.ts';
@@ -28,6 +29,10 @@ export interface PictureOperations {
   choose: (what: OpenedPicture & { wanted: Wanted }) => Promise<PictureMask>;
   finalize: (what: OpenedPicture & { wanted: Wanted; onlyClicked: boolean }) => Promise<PictureMask>;
   fill: (what: OpenedPicture & { mask: PictureMask; workSize: number; dilate: number }) => Promise<Uint8Array>;
+  /** For an agent that looks at the picture, or at a selection on it. `clipped`: sides of its box that cut through it. */
+  showAgent: (
+    what: OpenedPicture & { wanted: Wanted | null },
+  ) => Promise<Size & { jpeg: Uint8Array; clipped: string[] }>;
   followThing: (what: FollowRequest) => Promise<Uint8Array>;
   drawFrame: (what: DrawRequest) => Promise<Uint8Array>;
   cutOut: (what: CutRequest) => Promise<void>;
@@ -97,6 +102,16 @@ export function createOperations(find: FindSubject): PictureOperations {
       const whole = await selections.choose(wanted);
       const rough = onlyClicked ? selections.onlyClicked(wanted, whole) : whole;
       return maskOf(picture, refineEdge(picture, small, rough));
+    },
+    async showAgent({ wanted, ...what }) {
+      const { picture, selections, small } = await openedAs(what);
+      const size = { width: small.width, height: small.height };
+      if (wanted === null) return { ...size, jpeg: await drawOverlay(small, undefined), clipped: [] };
+      const alpha = refineEdge(small, small, await selections.choose(wanted));
+      const scale = small.width / picture.width;
+      const box = wanted === 'subject' ? null : wanted.box;
+      const clipped = box ? clippedSides(alpha, small, box.map((side) => side * scale) as typeof box) : [];
+      return { ...size, jpeg: await drawOverlay(small, alpha), clipped };
     },
     followThing: (what) => follow(find, what),
     drawFrame,
