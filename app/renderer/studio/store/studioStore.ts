@@ -2,6 +2,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { keyOf } from '../clipKey.ts';
+import { useScale } from '../tracks/timelineScale.ts';
 import { animationAtRest, createAnimationSlice, type AnimationSlice } from './animationSlice.ts';
 import { clipsAtRest, createClipsSlice, type ClipsSlice } from './clipsSlice.ts';
 import { createLanesSlice, lanesAtRest, type LanesSlice } from './lanesSlice.ts';
@@ -63,8 +64,9 @@ export function selectAtPlayhead(time: Seconds, passes: (clip: TimelineElement) 
   select(elements.filter((clip) => clip.start <= time && time < clip.start + clip.duration && passes(clip)).map(keyOf));
 }
 
-/** For another film. The person's tools stay. */
+/** For another film, which is seen whole. The person's tools stay. */
 export function resetStudio(): void {
+  useScale.setState({ zoom: 'fit', anchor: null });
   useStudio.setState({
     ...clipsAtRest,
     ...selectionAtRest,

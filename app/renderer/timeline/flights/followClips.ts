@@ -91,7 +91,7 @@ export function followClips(duration: Seconds, signal: AbortSignal) {
           else await scroll({ left: second * scaleNow(), top }, over);
           if (returning === mine) returning = undefined;
         }
-        if (!mine.stop.signal.aborted) {
+        if (!mine.stop.signal.aborted && viewport.isConnected) {
           useScale.setState({ zoom, anchor: { time: second, x: 0 } });
           viewport.scrollTo({ left: second * scaleNow(), top });
         }

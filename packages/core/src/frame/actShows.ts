@@ -123,7 +123,7 @@ function showTyping(element: HTMLElement, before: string): Show {
   const ours = () => texts.filter(({ node, wrote }) => node.data === wrote);
   return begun({
     draw({ progress }) {
-      let left = Math.round(length * progress);
+      let left = Math.ceil(length * progress);
       const mayWrite = new Set(ours());
       for (const [place, text] of texts.entries()) {
         const old = place === 0 ? before : '';
