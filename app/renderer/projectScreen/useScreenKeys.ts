@@ -88,7 +88,7 @@ function runAction(event: KeyboardEvent, film: Film): boolean {
   if (!run || (WRITING.has(action) && film.store.getState().locks.writeLocked)) return false;
   // Held down, it would flicker.
   if (action === 'fullscreen' && event.repeat) return true;
-  return run(film) !== false;
+  return run(film, event) !== false;
 }
 
 /** Keys that change the film. While nothing may be written they are nobody's. */
@@ -129,7 +129,7 @@ function runLinkOffer({ edits }: Film, key: KeyActionId) {
 }
 
 /** One that answers false has left the key to the browser. */
-const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
+const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) => unknown>> = {
   playPause: ({ player }) => togglePlay(player),
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
@@ -154,13 +154,15 @@ const actions: Partial<Record<KeyActionId, (film: Film) => unknown>> = {
     takeTool('comment');
     if (previewTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
   },
-  /** Pressed, it stays in the hand; held, it is laid down again with the key. */
-  draw() {
-    const { previewTool, takeTool } = useStudio.getState();
-    if (previewTool === 'draw') return;
-    takeTool('draw');
+  /** Pressed, it stays in the hand; held, it is laid down again with the key. In the timeline it is a pen for that alone. */
+  draw(_film, { target }) {
+    const studio = useStudio.getState();
+    const over = (target as Element).closest?.('[aria-label="Timeline"]') ? 'timeline' : 'picture';
+    const before = over === 'timeline' ? toolOverTimeline(studio) : studio.previewTool;
+    if (before === 'draw') return;
+    studio.takeTool('draw', over);
     const since = performance.now();
-    const release = () => performance.now() - since > HELD && takeTool(previewTool);
+    const release = () => performance.now() - since > HELD && studio.takeTool(before, over);
     window.addEventListener('keyup', release, { once: true });
   },
   /** Beside what is chosen, else in the chat. */

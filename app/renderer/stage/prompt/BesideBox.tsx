@@ -20,17 +20,22 @@ interface BesideBoxProps {
   /** `leave` gives the focus back to where it came from, for those who came by the keyboard. */
   children: (leave: () => void) => ReactNode;
   onClose: () => void;
+  /** What closing it means, where that is more. */
+  closes?: string;
+  /** It takes no words: whatever is being written elsewhere stays open. */
+  readOnly?: boolean;
 }
 
 const noStrokes: PenStroke[] = [];
 
 /** A small box with words beside things of the picture. One is open at a time. */
-export function BesideBox({ children, head, label, onClose, point, scale, things }: BesideBoxProps) {
+export function BesideBox(props: BesideBoxProps) {
+  const { children, closes = 'Close', head, label, onClose, point, readOnly = false, scale, things } = props;
   const { player } = useFilm();
   const [time] = useState(() => player.playhead.time());
   const { box, drag } = useBoxPlace({ time, strokes: noStrokes, things, ...(point && { point }) }, scale);
   const [opener] = useState(() => document.querySelector<HTMLElement>(':is(button, [data-clip]):focus-visible'));
-  useEffect(() => claimComposer('stage', onClose), [onClose]);
+  useEffect(() => (readOnly ? undefined : claimComposer('stage', onClose)), [onClose, readOnly]);
   const leave = () => opener?.focus();
   return (
     <div
@@ -45,8 +50,8 @@ export function BesideBox({ children, head, label, onClose, point, scale, things
         {head}
         <IconButton
           size="tool"
-          label="Close"
-          shortcut="Esc"
+          label={closes}
+          {...(!readOnly && { shortcut: 'Esc' })}
           onClick={() => {
             onClose();
             leave();

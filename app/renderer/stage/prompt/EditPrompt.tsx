@@ -90,81 +90,98 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
   }
 
   return (
-    <BesideBox
-      label={`Prompt to edit ${thing.label}`}
-      scale={scale}
-      things={things}
-      point={arrow ? arrow.to : (pin ?? foot)}
-      onClose={closePrompt}
-      head={
-        <>
-          <ul aria-label="Picks" data-composer-picks className="flex min-w-0 flex-1 flex-wrap gap-x-1.5">
-            {items.map(({ label, selector }) => (
-              <li key={selector} className="flex h-tool min-w-0 items-center text-ink-2">
-                <span title={label} className="truncate">
-                  {label}
-                </span>
-                {isSeveral && (
-                  <IconButton size="tool" label={`Remove ${label}`} hint={false} onClick={() => letGo(selector)}>
-                    <Icon name="close" size={11} />
-                  </IconButton>
-                )}
-              </li>
-            ))}
-          </ul>
-          <AgentMenu project={project} />
-        </>
-      }
-    >
-      {(leave) => (
-        <SmallComposer
-          key={about}
-          autoFocus
-          label={`Instruction for ${thing.label}`}
-          placeholder={arrow ? 'Add a note for Zibbo (optional)' : 'Describe a change'}
-          value={words}
-          onChange={(next) => {
-            keepPromptDraft(project, about, next);
-            if ('error' in state) setState({ at: 'writing' });
-          }}
-          onKeyDown={(event) => {
-            if (event.key !== 'Escape') return false;
-            event.stopPropagation();
-            close();
-            leave();
-            return true;
-          }}
-          action="Send"
-          canSend={hasWords(words) || arrow !== undefined}
-          busy={state.at === 'sending'}
-          onSend={() => void send(words, leave)}
-        >
-          {arrow && <p className="px-1.5 pb-1 text-ink-2">Moves it to where the arrow points</p>}
-          {!arrow && !isSeveral && selection && words === '' && (
-            <div className="flex flex-wrap gap-1 px-1 pb-1.5">
-              {suggestionsFor(selection).map(({ label, sentence }) => (
-                <button
-                  key={label}
-                  type="button"
-                  data-composer-quick
-                  title={sentence}
-                  disabled={state.at === 'sending'}
-                  onClick={() => void send(sentence, leave)}
-                  className="h-tool rounded-pill border border-line px-2.5 text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
-                >
-                  {label}
-                </button>
+    <>
+      {isSeveral &&
+        items.map(
+          ({ selector }, place) =>
+            boxes[selector] && (
+              <b
+                key={selector}
+                data-multi-outline={place + 1}
+                className="figures absolute grid size-[18px] -translate-1/2 place-items-center rounded-full bg-accent text-micro leading-none font-title text-on-accent shadow-pop"
+                style={{ left: boxes[selector].x * scale, top: boxes[selector].y * scale }}
+              >
+                {place + 1}
+              </b>
+            ),
+        )}
+      <BesideBox
+        label={`Prompt to edit ${thing.label}`}
+        scale={scale}
+        things={things}
+        point={arrow ? arrow.to : (pin ?? foot)}
+        onClose={closePrompt}
+        head={
+          <>
+            <ul aria-label="Picks" data-composer-picks className="flex min-w-0 flex-1 flex-wrap gap-x-1.5">
+              {items.map(({ label, selector }, place) => (
+                <li key={selector} className="flex h-tool min-w-0 items-center text-ink-2">
+                  {isSeveral && <b className="figures mr-1 flex-none text-ink">{place + 1}</b>}
+                  <span title={label} className="truncate">
+                    {label}
+                  </span>
+                  {isSeveral && (
+                    <IconButton size="tool" label={`Remove ${label}`} hint={false} onClick={() => letGo(selector)}>
+                      <Icon name="close" size={11} />
+                    </IconButton>
+                  )}
+                </li>
               ))}
-            </div>
-          )}
-          {'error' in state && (
-            <p role="alert" className="px-1.5 pb-1.5 text-failed">
-              {state.error}
-            </p>
-          )}
-        </SmallComposer>
-      )}
-    </BesideBox>
+            </ul>
+            <AgentMenu project={project} />
+          </>
+        }
+      >
+        {(leave) => (
+          <SmallComposer
+            key={about}
+            autoFocus
+            label={`Instruction for ${thing.label}`}
+            placeholder={arrow ? 'Add a note for Zibbo (optional)' : 'Describe a change'}
+            value={words}
+            onChange={(next) => {
+              keepPromptDraft(project, about, next);
+              if ('error' in state) setState({ at: 'writing' });
+            }}
+            onKeyDown={(event) => {
+              if (event.key !== 'Escape') return false;
+              event.stopPropagation();
+              close();
+              leave();
+              return true;
+            }}
+            action="Send"
+            canSend={hasWords(words) || arrow !== undefined}
+            busy={state.at === 'sending'}
+            onSend={() => void send(words, leave)}
+          >
+            {arrow && <p className="px-1.5 pb-1 text-ink-2">Moves it to where the arrow points</p>}
+            {!arrow && !isSeveral && selection && words === '' && (
+              <div className="flex flex-wrap gap-1 px-1 pb-1.5">
+                {suggestionsFor(selection).map(({ label, sentence }) => (
+                  <button
+                    key={label}
+                    type="button"
+                    data-composer-quick
+                    title={sentence}
+                    disabled={state.at === 'sending'}
+                    onClick={() => void send(sentence, leave)}
+                    className="h-tool rounded-pill border border-line px-2.5 text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
+                  >
+                    {label}
+                  </button>
+                ))}
+              </div>
+            )}
+            {'error' in state && (
+              <p role="alert" className="px-1.5 pb-1.5 text-failed">
+                {state.error}
+              </p>
+            )}
+          </SmallComposer>
+        )}
+      </BesideBox>
+    </>
   );
 }
 

@@ -10,6 +10,7 @@ import { useThingBoxes } from '../useThingBoxes.ts';
 import { ArrowGlyph } from './ArrowGlyph.tsx';
 import { EditPrompt } from './EditPrompt.tsx';
 import { BesideBox } from './BesideBox.tsx';
+import { StageAnswer } from './StageAnswer.tsx';
 import { SteerPrompt } from './SteerPrompt.tsx';
 import { closePrompt, leaveToAgent, useStagePrompt } from './stagePrompt.ts';
 
@@ -52,6 +53,7 @@ export function StagePrompts() {
             <EditPrompt thing={thing} scale={scale} arrow={open.arrow} />
           )}
           {open.at === 'taken' && thing && <TakenNotice jobId={open.jobId} thing={thing} scale={scale} />}
+          {open.at === 'rest' && thing && <StageAnswer thing={thing} scale={scale} />}
           {open.at === 'steering' && job && <SteerPrompt key={job.id} job={job} scale={scale} />}
         </>
       )}

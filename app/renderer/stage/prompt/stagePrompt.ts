@@ -31,10 +31,17 @@ interface PromptState {
   pin: { of: Handle; at: Points[number] } | null;
   /** While the hand draws it. */
   drawn: Arrow | null;
+  /** Requests that were begun here and whose answers the person has not put away. */
+  awaited: readonly string[];
 }
 
 /** What the person does with the agent beside the things of the picture. */
-export const useStagePrompt = create<PromptState>(() => ({ open: { at: 'rest' }, pin: null, drawn: null }));
+export const useStagePrompt = create<PromptState>(() => ({
+  open: { at: 'rest' },
+  pin: null,
+  drawn: null,
+  awaited: [],
+}));
 
 const turnTo = (open: StagePrompt) => useStagePrompt.setState({ open });
 
@@ -78,6 +85,9 @@ export function keepPromptDraft(project: Folder, about: string, words: string): 
   });
 }
 
+export const putAnswerAway = (jobId: string): void =>
+  useStagePrompt.setState(({ awaited }) => ({ awaited: awaited.filter((id) => id !== jobId) }));
+
 interface Prompt {
   project: Folder;
   thing: ChosenThing;
@@ -92,7 +102,8 @@ export async function sendPrompt({ instruction = '', mark, project, thing, words
   if (!(await isAgentReady(project))) return false;
   const { wordless, ...row } = chosenRow(thing);
   const said = instruction ? { instruction } : { wordless };
-  await sendChatRequest({ project, words, rows: [{ ...row, ...said, ...(mark && { mark }) }] });
+  const jobId = await sendChatRequest({ project, words, rows: [{ ...row, ...said, ...(mark && { mark }) }] });
+  useStagePrompt.setState(({ awaited }) => ({ awaited: [...awaited, jobId] }));
   track(`inline_sent:${mark?.kind === 'arrow' ? 'drawing' : 'element'}`);
   return true;
 }
