@@ -238,7 +238,8 @@ function PointerLayer({ editor, brush, size }: { editor: Editor; brush: Brush; s
   const picture = useStore(editor.store, (state) => state.picture);
   const asked = useStore(editor.store, (state) => state.asked);
   const verb = useStore(editor.store, (state) => state.verb);
-  const points = useStore(editor.store, (state) => (state.fill ? [] : state.selection.prompts.points));
+  const points = useStore(editor.store, (state) => state.selection.prompts.points);
+  const filled = useStore(editor.store, (state) => state.fill !== null);
   const [drag, setDrag] = useState<Drag | null>(null);
   const [pointer, setPointer] = useState<PicturePoint | null>(null);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -308,13 +309,14 @@ function PointerLayer({ editor, brush, size }: { editor: Editor; brush: Brush; s
         void editor.hover(null);
       }}
     >
-      {points.map((point) => (
-        <i
-          key={String(point)}
-          className="pointer-events-none absolute size-[11px] -translate-1/2 rounded-full bg-accent shadow-[0_0_0_2px_var(--color-agent-eye),0_0_0_3.5px_var(--color-film)]"
-          style={percent(point)}
-        />
-      ))}
+      {!filled &&
+        points.map((point) => (
+          <i
+            key={String(point)}
+            className="pointer-events-none absolute size-[11px] -translate-1/2 rounded-full bg-accent shadow-[0_0_0_2px_var(--color-agent-eye),0_0_0_3.5px_var(--color-film)]"
+            style={percent(point)}
+          />
+        ))}
       {drag?.moved && !brush.on && verb !== 'removeBackground' && end && (
         <i
           className="pointer-events-none absolute border border-dashed border-film"

@@ -1,6 +1,6 @@
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { Size } from '@vantora/studio-contracts/units.ts';
-import { useId, useMemo, type ReactNode } from 'react';
+import { useId, useMemo, type ComponentPropsWithRef, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { outlineOf } from '../selection/outline.ts';
 import type { Editor } from './createEditor.ts';
@@ -23,8 +23,8 @@ const line = '[vector-effect:non-scaling-stroke]';
 /** The picture, and over it what is chosen: the light stays on that, the rest lies in shade. */
 export function PictureLayers({ editor, source, solo, original, onSize, children }: PictureLayersProps) {
   const state = useStore(editor.store);
-  const { picture, preview, hover, verb, grow, fill, asked, failed } = state;
-  const hatch = useId();
+  const { picture, preview, hover, verb, grow, fill, asked, failed, finding } = state;
+  const hatch = `hatch-${useId().replaceAll(/\W/g, '')}`;
   const chosen = useMemo(() => preview && outlineOf(preview), [preview]);
   const pointed = useMemo(() => hover && outlineOf(hover), [hover]);
   const size = preview ?? hover;
@@ -75,7 +75,7 @@ export function PictureLayers({ editor, source, solo, original, onSize, children
                 </pattern>
               </defs>
               <path d={chosen} strokeWidth={margin} strokeLinejoin="round" className="stroke-failed opacity-35" />
-              <path d={chosen} fillRule="evenodd" fill={`url(#${CSS.escape(hatch)})`} />
+              <path d={chosen} fillRule="evenodd" fill={`url(#${hatch})`} />
               <path d={chosen} strokeWidth="1.5" className={`stroke-failed ${line}`} />
             </>
           )}
@@ -95,14 +95,19 @@ export function PictureLayers({ editor, source, solo, original, onSize, children
         </svg>
       )}
       {children}
-      {!picture && !failed && (
-        <span
-          data-picture-preparing
-          className="absolute top-[84%] left-1/2 flex h-[30px] -translate-1/2 items-center gap-2 rounded-pill bg-scrim-film px-3 text-tool text-film"
-        >
-          <Spinner /> Reading the picture
-        </span>
-      )}
+      {!picture && !failed && <Waiting data-picture-preparing>Reading the picture</Waiting>}
+      {finding && <Waiting>Finding what belongs to it</Waiting>}
     </>
   );
 }
+
+/** Nothing for what is there at once. */
+const Waiting = (badge: ComponentPropsWithRef<'span'>) => (
+  <span
+    role="status"
+    {...badge}
+    className="pointer-events-none absolute top-[84%] left-1/2 z-1 flex h-[30px] -translate-1/2 animate-[late_400ms_step-end] items-center gap-2 rounded-pill bg-scrim-film px-3 text-tool text-film"
+  >
+    <Spinner /> {badge.children}
+  </span>
+);

@@ -35,6 +35,8 @@ interface EditorState {
   /** What the thing is called. */
   label: string;
   preview: PictureMask | null;
+  /** What is chosen is still being found. */
+  finding: boolean;
   hover: PictureMask | null;
   busy: 'fill' | 'commit' | null;
   notice: string | null;
@@ -73,6 +75,7 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     past: [],
     label: initial?.label ?? '',
     preview: null,
+    finding: false,
     hover: null,
     busy: null,
     notice: null,
@@ -97,15 +100,18 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     const { selection, verb } = get();
     if (!segmenter) return settled;
     if (isEmpty(selection) && verb !== 'removeBackground') {
-      set({ preview: null });
+      set({ preview: null, finding: false });
       return (settled = Promise.resolve());
     }
+    set({ finding: true });
     settled = segmenter.preview(selection, verb).then(
       (preview) => {
-        if (mine === latest) set({ preview });
+        if (mine === latest) set({ preview, finding: false });
       },
       (failure: unknown) => {
-        if (mine === latest) say(failure);
+        if (mine !== latest) return;
+        set({ finding: false });
+        say(failure);
       },
     );
     return settled;
