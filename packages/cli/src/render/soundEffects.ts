@@ -1,6 +1,7 @@
 /** The effects of `data-fx-chain` as filters of FFmpeg, the same as in the preview. */
 import type { Lane } from '@vantora/core/lanes/automation.ts';
 import type { EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import { takenAtFullLevel } from '@vantora/core/sound/compression.ts';
 import { effectCurves } from '@vantora/core/lanes/effectCurves.ts';
 import type { EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
 
@@ -19,13 +20,17 @@ const filterOf: Record<EffectType, (params: EffectNode['params'], name: string) 
 };
 
 const within = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value));
-/** The browser's knee begins at the threshold, this filter's lies around it. */
-const thresholdOf = (db: number, knee: number) => within(decibels(db + Math.min(knee, 18) / 2), 0.001, 1).toFixed(5);
+/** The browser's knee begins at the threshold. This filter's lies around it: where loud sounds would begin to be pressed. */
+function thresholdOf(threshold: number, { knee = 0, ratio = 1 }: EffectNode['params']): string {
+  const begins = ratio > 1 ? takenAtFullLevel({ threshold, knee, ratio }) / (1 - 1 / ratio) : threshold;
+  return within(decibels(begins), 0.001, 1).toFixed(5);
+}
 
 /** Seconds become milliseconds, decibels factors; each within what the filter takes. */
-function dynamics({ threshold, ratio, attack, release, knee }: EffectNode['params'], name: string): string {
+function dynamics(params: EffectNode['params'], name: string): string {
+  const { threshold, ratio, attack, release, knee } = params;
   return [
-    `acompressor${name}=threshold=${thresholdOf(threshold!, knee!)}`,
+    `acompressor${name}=threshold=${thresholdOf(threshold!, params)}`,
     `ratio=${within(ratio!, 1, 20)}`,
     `attack=${within(attack! * 1000, 0.01, 2000)}`,
     `release=${within(release! * 1000, 0.01, 9000)}`,
@@ -39,7 +44,7 @@ type Commands = Record<string, (value: number, params: EffectNode['params']) => 
 const shelf: Commands = { gain: (value) => `g ${value.toFixed(1)}`, frequency: (value) => `f ${value.toPrecision(3)}` };
 const pass: Commands = { frequency: shelf.frequency!, q: (value) => `w ${decibels(value).toFixed(2)}` };
 const pressing: Commands = {
-  threshold: (value, { knee }) => `threshold ${thresholdOf(Number(value.toFixed(1)), knee!)}`,
+  threshold: (value, params) => `threshold ${thresholdOf(Number(value.toFixed(1)), params)}`,
   ratio: (value) => `ratio ${within(value, 1, 20).toPrecision(3)}`,
 };
 

@@ -2,6 +2,7 @@
 import type { Lane } from '../lanes/automation.ts';
 import type { EffectNode } from '../lanes/effectChain.ts';
 import { effectCurves } from '../lanes/effectCurves.ts';
+import { takenAtFullLevel } from '../sound/compression.ts';
 
 interface Made {
   input: AudioNode;
@@ -28,13 +29,16 @@ const filter =
     return { input: node, output: node, set };
   };
 
-/** The browser makes up for what a compressor takes away; a film does not, so this is taken back. */
+/** The browser makes up for this share of what a compressor takes away; a film does not, so it is taken back. */
+const MADE_UP = 0.6;
+
 function dynamics(context: AudioContext): Made {
   const input = new DynamicsCompressorNode(context);
   const output = input.connect(new GainNode(context)) as GainNode;
   const set: Made['set'] = (params) => {
     for (const name of ['threshold', 'ratio', 'attack', 'release', 'knee'] as const) input[name].value = params[name]!;
-    output.gain.value = decibels(0.6 * params.threshold! * (1 - 1 / params.ratio!));
+    const { threshold = 0, knee = 0, ratio = 1 } = params;
+    output.gain.value = decibels(MADE_UP * takenAtFullLevel({ threshold, knee, ratio }));
   };
   return { input, output, set };
 }

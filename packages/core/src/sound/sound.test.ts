@@ -3,6 +3,7 @@ import { parseAutomationFile, laneValueAt } from '../lanes/automation.ts';
 import { parseChainFile, readChain } from '../lanes/effectChain.ts';
 import { automationTargetRange } from '../lanes/targetRange.ts';
 import { analyzeBeats, BEAT_RATE } from './beats.ts';
+import { takenAtFullLevel } from './compression.ts';
 import { carveDuckParams, readCarveSettings } from './carveSettings.ts';
 import { applyLeveller, makeRoomForVoice } from './writeCarve.ts';
 
@@ -86,3 +87,16 @@ test('a click track: its tempo, its beats, and nothing where there is no music',
     expect(heard).toEqual({ beatTimes: [], beatStrengths: [], bpm: null, bpmConfidence: 'uncertain' });
   }
 });
+
+test.each([
+  { threshold: -30, knee: 0, ratio: 4, taken: -22.5 },
+  { threshold: -24, knee: 12, ratio: 4, taken: -13.6 },
+  // The bend goes on beyond the loudest sound.
+  { threshold: -24, knee: 30, ratio: 4, taken: -4 },
+  { threshold: -24, knee: 12, ratio: 1, taken: 0 },
+])(
+  'a compressor from $threshold dB with a knee of $knee takes $taken dB of the loudest sound',
+  ({ taken, ...press }) => {
+    expect(takenAtFullLevel(press)).toBeCloseTo(taken, 0);
+  },
+);
