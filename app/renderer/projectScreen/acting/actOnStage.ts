@@ -36,7 +36,7 @@ export async function actOnStage({ acts, guide, isActed, player, runId, signal }
   if (shown.length === 0) return;
   const boxes = shown.flatMap(({ act: { from, to } }) => [from, to]);
   const lighten = dimAround('[data-stage]');
-  const goBack = await comeNear(boxes, { width, height }, picture.getBoundingClientRect(), signal);
+  const goBack = await comeNear(boxes, { width, height }, picture, signal);
 
   const play = async () => {
     if (signal.aborted) return;

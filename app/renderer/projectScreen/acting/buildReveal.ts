@@ -9,7 +9,7 @@ import { diffClips } from '../../studio/clipDifferences.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { clipElement, restPoint } from '../../timeline/flights/clipFlight.ts';
+import { clipElement, clipSelector, restPoint } from '../../timeline/flights/clipFlight.ts';
 import { followClips } from '../../timeline/flights/followClips.ts';
 import { timelineViewport } from '../../timeline/view/timelineGeometry.ts';
 import { homeOfGuide } from './homeOfGuide.ts';
@@ -48,7 +48,7 @@ export function revealBuild({ id, player, store }: Film): () => void {
   }
   function hold() {
     const waiting = useStudio.getState().elements.filter(waits);
-    const keys = [...waiting, ...queue].map((clip) => `[data-timeline-focus-id="${CSS.escape(keyOf(clip))}"]`);
+    const keys = [...waiting, ...queue].map((clip) => clipSelector(keyOf(clip)));
     held.textContent = keys.length > 0 ? `:is(${keys.join()}) { visibility: hidden }` : '';
   }
 

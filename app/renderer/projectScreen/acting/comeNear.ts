@@ -16,13 +16,18 @@ const around = (boxes: readonly Box[]): Box => {
   return { x, y, width: right - x, height: bottom - y };
 };
 
+/** The way back of the latest show. What comes next measures the picture where it will stay. */
+let wayBack = Promise.resolve();
+
 /**
  * Brings the picture nearer to small things that change. A person who has chosen a view, before or meanwhile, keeps it.
- * `shown`: the picture's size in the window. Answers the way back.
+ * `film`: its size in its own pixels. Answers the way back.
  */
-export async function comeNear(boxes: readonly Box[], film: Size, shown: Size, signal: AbortSignal) {
+export async function comeNear(boxes: readonly Box[], film: Size, picture: Element, signal: AbortSignal) {
   const { height, width, x, y } = around(boxes);
   const zoomPercent = Math.min(MOST, (100 * FILLED) / Math.max(width / film.width, height / film.height));
+  await wayBack;
+  const shown = picture.getBoundingClientRect();
   const before = useStageView.getState();
   if (zoomPercent < LEAST || before.zoomPercent !== wholeView.zoomPercent) return () => {};
   const pan = (middle: number, pixels: number) => ((0.5 - middle) * pixels * zoomPercent) / 100;
@@ -42,5 +47,8 @@ export async function comeNear(boxes: readonly Box[], film: Size, shown: Size, s
       show(progress === 1 ? to : { zoomPercent: along('zoomPercent'), panX: along('panX'), panY: along('panY') });
     });
   await go(wholeView, near, signal);
-  return () => (signal.aborted ? show(wholeView) : void go(near, wholeView, new AbortController().signal));
+  return () => {
+    if (signal.aborted) show(wholeView);
+    else wayBack = go(near, wholeView, new AbortController().signal);
+  };
 }
