@@ -2,19 +2,13 @@
  * Fills a hole with what is around it. For every spot of the hole the most similar spot elsewhere is looked for, from a
  * coarse picture to a fine one, and each pixel becomes what the spots that cover it agree on.
  */
-import type { Size } from '@vantora/studio-contracts/units.ts';
 import type { Rgb } from './raster.ts';
+import { halved, type Level, smoothInto } from './smoothInto.ts';
 
 /** Spots are squares that reach so far from their middle. */
 const reach = 3;
 const rounds = 4;
 const smallestSide = 32;
-
-interface Level extends Size {
-  /** Red, green and blue of each pixel, in turn. */
-  colours: Float32Array;
-  hole: Uint8Array;
-}
 
 /** For each pixel the one that its spot is copied from. */
 type Sources = Int32Array;
@@ -28,25 +22,6 @@ function createChance() {
     state ^= state << 5;
     return (state >>> 0) % below;
   };
-}
-
-function halved({ colours, height, hole, width }: Level): Level {
-  const size = { width: width >> 1, height: height >> 1 };
-  const half = { ...size, colours: new Float32Array(size.width * size.height * 3), hole: new Uint8Array(0) };
-  half.hole = new Uint8Array(size.width * size.height);
-  for (let y = 0; y < size.height; y++)
-    for (let x = 0; x < size.width; x++) {
-      const at = y * size.width + x;
-      let known = 0;
-      for (const from of [0, 1, width, width + 1].map((step) => y * 2 * width + x * 2 + step)) {
-        if (hole[from]) continue;
-        known++;
-        for (let channel = 0; channel < 3; channel++) half.colours[at * 3 + channel]! += colours[from * 3 + channel]!;
-      }
-      half.hole[at] = known < 4 ? 1 : 0;
-      for (let channel = 0; known && channel < 3; channel++) half.colours[at * 3 + channel]! /= known;
-    }
-  return half;
 }
 
 /** Pixels whose spot lies wholly in what is known. */
@@ -167,11 +142,14 @@ function finer(level: Level, coarse: Level, before: Sources, at: number): number
   return down * level.width + right;
 }
 
-/**
- * Where each pixel of the hole may be copied from, as an offset in the picture's pixels; nothing where too little is known
- * to copy anything.
- */
-export function findSources(picture: Rgb, hole: Uint8Array): Sources | undefined {
+interface Filling {
+  sources: Sources;
+  /** By how much each colour of the copy is to be lighter, so that it meets the hole's edge without a seam. */
+  lighter: Float32Array;
+}
+
+/** Where each pixel of the hole is copied from; nothing where too little is known to copy anything. */
+export function findSources(picture: Rgb, hole: Uint8Array): Filling | undefined {
   const levels: Level[] = [{ ...picture, colours: Float32Array.from(picture.data), hole }];
   while (Math.min(levels.at(-1)!.width, levels.at(-1)!.height) >= 2 * smallestSide) {
     const next = halved(levels.at(-1)!);
@@ -193,8 +171,9 @@ export function findSources(picture: Rgb, hole: Uint8Array): Sources | undefined
       const source = coarse && before ? finer(level, coarse, before, at) : -1;
       now[at] = source >= 0 && isKnown[source] ? source : list[chance(list.length)]!;
     }
-    unlike.fill(0);
-    agree(level, spots, now, unlike);
+    // At first the hole is a soft blend of its edges: what is looked for then has the colours that belong there.
+    if (coarse) agree(level, spots, now, unlike.fill(0));
+    else smoothInto(level);
     for (let round = 0; round < rounds; round++) {
       for (const at of spots) unlike[at] = difference(level, at, now[at]!, Infinity);
       improve(level, spots, isKnown, now, unlike);
@@ -202,5 +181,18 @@ export function findSources(picture: Rgb, hole: Uint8Array): Sources | undefined
     }
     sources = now;
   }
-  return sources;
+  return { sources: sources!, lighter: seamOf(picture, hole, sources!) };
+}
+
+/** Around the hole it is known by how much the copy misses the picture; inwards that is evened out. */
+function seamOf({ data, height, width }: Rgb, hole: Uint8Array, sources: Sources): Float32Array {
+  const seam: Level = { width, height, colours: new Float32Array(hole.length * 3), hole: Uint8Array.from(hole) };
+  for (let at = 0; at < hole.length; at++) {
+    const source = sources[at]!;
+    if (hole[at] || source < 0) continue;
+    for (let channel = 0; channel < 3; channel++)
+      seam.colours[at * 3 + channel] = data[at * 3 + channel]! - data[source * 3 + channel]!;
+  }
+  smoothInto(seam);
+  return seam.colours;
 }

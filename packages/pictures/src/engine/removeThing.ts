@@ -1,6 +1,6 @@
 import type { PictureMask } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Bounds } from '@vantora/studio-contracts/units.ts';
+import type { Bounds, Size } from '@vantora/studio-contracts/units.ts';
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { findSources } from './fillHole.ts';
 import { blurPlane, planeOf, resizePlane, type Plane, type Rgb } from './raster.ts';
@@ -56,12 +56,12 @@ export async function removeThing(
     .toBuffer({ resolveWithObject: true });
   const small = resizePlane(hole, size);
   const near = blurPlane(small, 1);
-  const sources = findSources(
+  const filling = findSources(
     { ...size, data },
     Uint8Array.from(near.data, (share) => (share > 0.01 ? 1 : 0)),
   );
-  if (!sources) throw new Refusal(nothingToFillWith);
-  return { ...picture, data: copied(picture, part, hole, { ...size, sources }) };
+  if (!filling) throw new Refusal(nothingToFillWith);
+  return { ...picture, data: copied(picture, part, hole, { ...size, ...filling }) };
 }
 
 /** At full size each pixel comes from where its spot came from, so that the filling is as sharp as what it is made of. */
@@ -69,7 +69,7 @@ function copied(
   picture: Rgb,
   part: Bounds,
   hole: Plane,
-  { height, sources, width }: { width: number; height: number; sources: Int32Array },
+  { height, lighter, sources, width }: Size & NonNullable<ReturnType<typeof findSources>>,
 ): Uint8Array {
   const data = Uint8Array.from(picture.data);
   const soft = blurPlane(hole, 2);
@@ -102,12 +102,18 @@ function copied(
         if (hole.data[fromY * part.width + fromX]) continue;
         const from = ((part.top + fromY) * picture.width + part.left + fromX) * 3;
         weights += weight;
-        for (let channel = 0; channel < 3; channel++) sum[channel]! += weight * picture.data[from + channel]!;
+        for (let channel = 0; channel < 3; channel++) {
+          const even = lighter[(spotY * width + spotX) * 3 + channel]!;
+          sum[channel]! += weight * (picture.data[from + channel]! + even);
+        }
       }
       if (weights === 0) continue;
       const to = ((part.top + y) * picture.width + part.left + x) * 3;
       for (let channel = 0; channel < 3; channel++)
-        data[to + channel] = Math.round((1 - share) * picture.data[to + channel]! + (share * sum[channel]!) / weights);
+        data[to + channel] = Math.min(
+          255,
+          Math.max(0, Math.round((1 - share) * picture.data[to + channel]! + (share * sum[channel]!) / weights)),
+        );
     }
   return data;
 }

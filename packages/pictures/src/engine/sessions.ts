@@ -1,3 +1,5 @@
+import { availableParallelism } from 'node:os';
+
 /** What is used of the runtime. */
 export interface Runtime {
   InferenceSession: { create: (file: string, options: object) => Promise<Session> };
@@ -16,6 +18,8 @@ const settings = {
   graphOptimizationLevel: 'all',
   logSeverityLevel: 3,
   enableCpuMemArena: false,
+  // Half of them is what it would take, and then it takes twice as long.
+  intraOpNumThreads: availableParallelism(),
   // Threads that wait for work by turning in circles take the time of whatever else runs.
   extra: { session: { intra_op: { allow_spinning: '0' } } },
 };
