@@ -37,6 +37,29 @@ test('a press puts what is said into the picture; what is struck or trimmed leav
   await expect.poll(captions).toContain('You have sailed the first boat for');
   const before = await captions();
 
+  // A line is typed over where it is seen, and all lines go where one is drawn.
+  const undo = page.getByRole('button', { name: 'Undo', exact: true }).first();
+  const shown = page.frameLocator('[data-film-box] iframe').last().locator('.caption-group:not([hidden])');
+  await page.getByRole('slider', { name: 'Seek playhead' }).click({ position: { x: 30, y: 9 } });
+  await shown.waitFor();
+  const chosen = page.locator('[data-stage-selection]');
+  const film = (await page.locator('[data-film-box]').boundingBox())!;
+  await page.mouse.dblclick(film.x + film.width / 2, film.y + film.height * 0.88);
+  await page.locator('[data-stage-overlay][data-typing]').waitFor();
+  await page.keyboard.type('Ahoy there');
+  await page.keyboard.press('Enter');
+  await expect.poll(captions).toContain('Ahoy there');
+  await expect.poll(() => shown.textContent()).toBe('Ahoy there');
+  await undo.click();
+  await expect.poll(captions).toEqual(before);
+  await chosen.hover({ force: true });
+  await page.mouse.down();
+  await page.mouse.move(film.x + film.width / 2, film.y + film.height / 2, { steps: 4 });
+  await page.mouse.up();
+  await expect.poll(() => read('index.html')).toMatch(/id="captions-talk"[^>]*translate: /);
+  await undo.click();
+  await expect.poll(() => read('index.html')).not.toContain('translate');
+
   await page.getByRole('button', { name: 'Open the script' }).click();
   await page.locator('[data-w]', { hasText: 'sailed' }).first().dblclick();
   await page.getByRole('toolbar', { name: 'Selected words' }).waitFor();
@@ -49,7 +72,6 @@ test('a press puts what is said into the picture; what is struck or trimmed leav
   await shelf.getByRole('button', { name: 'Bold captions' }).click();
   await expect.poll(styleOf).toBe('bold');
   await expect.poll(async () => (await captions()).slice(0, 5)).toEqual(['Good', 'morning,', 'Ingrid.', 'You', 'have']);
-  const undo = page.getByRole('button', { name: 'Undo', exact: true }).first();
 
   // What a trim leaves unsaid is not read either, and the film plays on.
   await expect.poll(() => page.locator('[data-film-box] iframe').count()).toBe(1);

@@ -14,7 +14,7 @@ import type { ReplaceOptions } from '../studio/edits/mediaReplace.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
-import { canRetype } from '../studio/layers/selectElement.ts';
+import { areCaptions, canRetype } from '../studio/layers/selectElement.ts';
 
 const stackingSteps = [
   ['bring-forward', 'Bring forward', 'chevronUp', ']'],
@@ -34,7 +34,7 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
       <MenuItem icon={<Icon name="terminal" />} shortcut={showCombo('e')} onClick={() => promptToEdit()}>
         Prompt to edit
       </MenuItem>
-      {canRetype(selection) && (
+      {(canRetype(selection) || areCaptions(selection)) && (
         <MenuItem icon={<Icon name="edit" />} blocked={blocked} onClick={() => stageAsks.tell('retype')}>
           Retype
         </MenuItem>
@@ -43,9 +43,11 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
         <Replace selection={selection} disabled={!!blocked} />
       )}
       <PictureItems selection={selection} blocked={blocked} />
-      <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={() => stageAsks.tell('crop')}>
-        Crop
-      </MenuItem>
+      {!areCaptions(selection) && (
+        <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={() => stageAsks.tell('crop')}>
+          Crop
+        </MenuItem>
+      )}
       <MenuItem
         icon={<Icon name="keyframe" />}
         shortcut={showCombo('k')}

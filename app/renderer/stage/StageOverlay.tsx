@@ -18,7 +18,7 @@ import { useStagePrompt } from './prompt/stagePrompt.ts';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './strip/SelectionTools.tsx';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
-import { canRetype, elementAt, elementWithId, groupAround } from '../studio/layers/selectElement.ts';
+import { areCaptions, canRetype, elementAt, elementWithId, groupAround } from '../studio/layers/selectElement.ts';
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { StageMenu } from './StageMenu.tsx';
 import { TextToolbar } from './TextToolbar.tsx';
@@ -214,7 +214,7 @@ export function StageOverlay() {
       if (member) selectOnStage(member.selection, member.clip ? keyOf(member.clip) : null);
       return;
     }
-    if (canRetype(stageSelection)) await begin(stageSelection);
+    if (canRetype(stageSelection) || areCaptions(stageSelection)) await begin(stageSelection);
     else film.edits.onNotice(`“${stageSelection.label}” has no words that can be typed over here.`);
   }
 
@@ -332,7 +332,9 @@ export function StageOverlay() {
       {drawing && drawing.readout.length > 0 && (
         <GestureReadout parts={drawing.readout} {...readoutPlace(boxAround(drawing.box, drawing.angle))} />
       )}
-      {editing && typed?.selection && <TextToolbar selection={typed.selection} scale={scale} />}
+      {editing && typed?.selection && !areCaptions(editing) && (
+        <TextToolbar selection={typed.selection} scale={scale} />
+      )}
     </div>
   );
   return <StageMenu trigger={overlay} choose={chooseForMenu} />;

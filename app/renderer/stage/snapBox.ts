@@ -18,12 +18,23 @@ const linesOf = (box: Box, axis: 'x' | 'y') => {
   return [box[start], box[start] + box[length] / 2, box[start] + box[length]];
 };
 
+interface Snapping {
+  others: readonly Box[];
+  /** Pixels between the lines of the grid that lies over the picture. */
+  grid?: number;
+  reach: number;
+  /** The box does not leave its place along this axis. */
+  locked?: 'x' | 'y';
+}
+
 /**
- * Moves a box by as little as brings one of its edges or its middle into line with another box. Where two pull equally hard to
- * both sides, neither wins.
+ * Moves a box by as little as brings one of its edges or its middle into line with another box, or with the grid where no box is
+ * as near. Where two pull equally hard to both sides, neither wins.
  */
-export function snapBox(box: Box, others: readonly Box[], reach: number): { by: Point; lines: SnapLine[] } {
-  const [x, y] = [nearest(box, others, 'x', reach), nearest(box, others, 'y', reach)];
+export function snapBox(box: Box, snapping: Snapping): { by: Point; lines: SnapLine[] } {
+  const [x, y] = (['x', 'y'] as const).map((axis) =>
+    snapping.locked === axis ? undefined : nearest(box, axis, snapping),
+  );
   const by = { x: x?.by ?? 0, y: y?.by ?? 0 };
   const moved = { ...box, x: box.x + by.x, y: box.y + by.y };
   return { by, lines: [...spans(moved, x?.pulls, 'x'), ...spans(moved, y?.pulls, 'y')] };
@@ -32,14 +43,23 @@ export function snapBox(box: Box, others: readonly Box[], reach: number): { by: 
 interface Pull {
   by: number;
   at: number;
-  other: Box;
+  /** Missing for a line of the grid. */
+  other?: Box;
 }
 
-function nearest(box: Box, others: readonly Box[], axis: 'x' | 'y', reach: number) {
-  const pulls = others.flatMap((other) =>
-    linesOf(other, axis).flatMap((at) => linesOf(box, axis).map((line): Pull => ({ by: at - line, at, other }))),
+function nearest(box: Box, axis: 'x' | 'y', { others, grid, reach }: Snapping) {
+  const own = linesOf(box, axis);
+  const boxes = others.flatMap((other) =>
+    linesOf(other, axis).flatMap((at) => own.map((line): Pull => ({ by: at - line, at, other }))),
   );
-  const least = Math.min(...pulls.map(({ by }) => Math.abs(by)));
+  const lines = own.flatMap((line): Pull[] => {
+    if (!grid) return [];
+    const before = Math.floor(line / grid) * grid;
+    return [before, before + grid].map((at) => ({ by: at - line, at }));
+  });
+  const leastOf = (pulls: readonly Pull[]) => Math.min(...pulls.map(({ by }) => Math.abs(by)));
+  const pulls = leastOf(boxes) <= leastOf(lines) ? boxes : lines;
+  const least = leastOf(pulls);
   if (least > reach) return undefined;
   const strongest = pulls.filter(({ by }) => Math.abs(by) === least);
   const [{ by }] = strongest as [Pull];
@@ -50,7 +70,7 @@ function nearest(box: Box, others: readonly Box[], axis: 'x' | 'y', reach: numbe
 function spans(moved: Box, pulls: readonly Pull[] = [], axis: 'x' | 'y'): SnapLine[] {
   const { start, length } = sides[axis === 'x' ? 'y' : 'x'];
   return [...new Set(pulls.map(({ at }) => at))].map((at) => {
-    const boxes = [moved, ...pulls.filter((pull) => pull.at === at).map(({ other }) => other)];
+    const boxes = [moved, ...pulls.filter((pull) => pull.at === at).flatMap(({ other }) => other ?? [])];
     return {
       axis,
       at,

@@ -9,6 +9,9 @@ import { GESTURES, type GestureKind } from '../studio/animation/planHandEdit.ts'
 import type { PreviewLink } from '../player/previewLink.ts';
 import type { Film } from '../studio/film.ts';
 import { whyImmovable } from '../studio/layers/dragVerdict.ts';
+import { areCaptions } from '../studio/layers/selectElement.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { useGuides } from './guides/guides.ts';
 import { snapBox, type SnapLine } from './snapBox.ts';
 import { sizeFromCorner, turn } from './turnedBox.ts';
 
@@ -198,9 +201,17 @@ export function beginGesture({
     { snap }: GestureStart,
   ): Plan {
     const along = { x: moved.x / scale, y: moved.y / scale };
-    if (shiftKey) along[Math.abs(along.x) > Math.abs(along.y) ? 'y' : 'x'] = 0;
+    const locked = shiftKey && (Math.abs(along.x) > Math.abs(along.y) ? 'y' : 'x');
+    if (locked) along[locked] = 0;
     const wanted = { ...around, x: around.x + along.x, y: around.y + along.y };
-    const { by, lines } = snapBox(wanted, altKey ? [] : snap, SNAP_REACH / scale);
+    const { grid, spacing } = useGuides.getState();
+    const isFree = altKey || !useStudio.getState().snapping;
+    const { by, lines } = snapBox(wanted, {
+      others: isFree ? [] : snap,
+      ...(grid && !isFree && { grid: spacing }),
+      ...(locked && { locked }),
+      reach: SNAP_REACH / scale,
+    });
     const to = { x: along.x + by.x, y: along.y + by.y };
     return { change: to, drawing: { box: { ...box, x: box.x + to.x, y: box.y + to.y }, lines } };
   }
@@ -214,7 +225,13 @@ export function beginGesture({
     let width = Math.max(least, box.width + (own.x / scale) * side.x);
     let height = Math.max(least, box.height + (own.y / scale) * side.y);
     const isCorner = side.x !== 0 && side.y !== 0;
-    if (isCorner && shiftKey !== /^(?:img|video|canvas|svg)$/.test(selection.tagName)) {
+    if (areCaptions(selection)) {
+      // All their lines grow with the one that is seen.
+      const factor = isCorner
+        ? Math.max(width / box.width, height / box.height)
+        : (width / box.width) * (height / box.height);
+      [width, height] = [box.width * factor, box.height * factor];
+    } else if (isCorner && shiftKey !== /^(?:img|video|canvas|svg)$/.test(selection.tagName)) {
       const factor = Math.max(width / box.width, height / box.height);
       [width, height] = [box.width * factor, box.height * factor];
     }

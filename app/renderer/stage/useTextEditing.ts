@@ -2,6 +2,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
+import { areCaptions } from '../studio/layers/selectElement.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
 export type TypedText = PreviewEvents['text'];
@@ -13,6 +14,8 @@ export function useTextEditing() {
   const [typed, setTyped] = useState<TypedText | null>(null);
   const letGo = useRef<() => void>(undefined);
   const lift = useRef<string>(undefined);
+  /** The press that ends the typing may be one on the bar, which shows another line of captions. */
+  const shownAt = useRef(0);
 
   // Heard from the start: the words are chosen before the frame has answered.
   useEffect(() => film.player.on('text', setTyped), [film]);
@@ -22,6 +25,8 @@ export function useTextEditing() {
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
     if (blocked !== undefined) return film.edits.onNotice(blocked);
     link?.lendFocus(true);
+    film.player.pause();
+    shownAt.current = film.player.playhead.time();
     // Words on their way would go with the film.
     letGo.current = film.player.hold();
     if (await link?.request('text-begin', selection.handle)) {
@@ -42,7 +47,11 @@ export function useTextEditing() {
     if (lift.current !== undefined) void link?.request('release', lift.current);
     lift.current = undefined;
     const ending = Promise.resolve(link?.request('text-end', true)).then((answer) => {
-      const saving = answer && film.edits.commitWords(editing, answer.html);
+      const saving =
+        answer &&
+        (areCaptions(editing)
+          ? film.edits.retypeCaption(editing, answer.html, shownAt.current)
+          : film.edits.commitWords(editing, answer.html));
       letGo.current?.();
       return { saving };
     });

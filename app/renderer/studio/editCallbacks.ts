@@ -6,6 +6,7 @@ import { createLayerCallbacks } from './animation/layerCallbacks.ts';
 import { createArrangeEdits } from './edits/arrangeEdits.ts';
 import { createAspectEdits } from './edits/aspectEdits.ts';
 import { createAttributeEdits } from './edits/attributeEdits.ts';
+import { createCaptionEdits } from './edits/captionEdits.ts';
 import { createClipboardEdits } from './edits/clipboardEdits.ts';
 import { createDeleteEdits } from './edits/deleteEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
@@ -39,6 +40,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     onNotice: parts.tell,
     onSeekToTime: parts.player.seek,
     ...createTimelineEdits(parts),
+    ...createCaptionEdits(parts),
     ...createDeleteEdits(parts),
     ...createLinkEdits(parts),
     ...createTransitionEdits(parts),

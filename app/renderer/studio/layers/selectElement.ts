@@ -1,5 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
-import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
 import type { ElementDescription } from '@vantora/studio-contracts/preview/requests.ts';
@@ -181,6 +181,10 @@ function describeSelection(
 
 /** Only words can be typed over in the picture. */
 export const canRetype = ({ textContent }: DomEditSelection): boolean => textContent !== null;
+
+/** The captions of a recording, which show one line at a time. */
+export const areCaptions = ({ dataAttributes }: DomEditSelection): boolean =>
+  CAPTION_ATTRIBUTES.recording.slice('data-'.length) in dataAttributes;
 
 export const elementWithId = (link: PreviewLink, vnaId: string, elements: readonly TimelineElement[]) =>
   elementWithSelector(link, `[${names.editId}="${CSS.escape(vnaId)}"]`, elements);

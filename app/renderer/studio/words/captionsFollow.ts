@@ -11,11 +11,13 @@ const HEARD = new RegExp(
   'gi',
 );
 
-/** When which recording is heard. Captions are not: a person may move them by hand. */
+const RETYPED = new RegExp(`${CAPTION_ATTRIBUTES.retyped}="[^"]*"`, 'g');
+
+/** When which recording is heard, and what is written in place of its words. A person may move captions by hand. */
 const heardIn = (html: string): string =>
   [...html.matchAll(TIMED_TAG)]
-    .filter(([tag]) => !tag.includes(CAPTION_ATTRIBUTES.recording))
-    .map(([tag]) => tag.match(HEARD)?.join(''))
+    .map(([tag]) => tag.match(tag.includes(CAPTION_ATTRIBUTES.recording) ? RETYPED : HEARD)?.join('') ?? '')
+    .filter(Boolean)
     .join('\n');
 
 interface FollowParts {

@@ -7,7 +7,14 @@ import {
   type CaptionSegment,
 } from '@vantora/studio-contracts/words/captionData.ts';
 import { wordSpans, type WordClip } from '@vantora/studio-contracts/words/wordSpans.ts';
-import { groupCaptionLayers, groupCaptionLines, isUnspaced, splitLongWord, type PlacedWord } from './captionLines.ts';
+import {
+  groupCaptionLayers,
+  groupCaptionLines,
+  isUnspaced,
+  lineAsWritten,
+  splitLongWord,
+  type PlacedWord,
+} from './captionLines.ts';
 
 /** What a look says of the captions that it can draw. */
 export interface CaptionDescriptor {
@@ -21,7 +28,7 @@ export interface BuiltLayer extends Span {
 }
 
 interface SpokenFilm {
-  words: readonly (Span & { text: string })[];
+  words: readonly (Span & Pick<PlacedWord, 'text' | 'written'>)[];
   /** What plays the recording, in seconds of the film. */
   clips: readonly WordClip[];
   descriptor: CaptionDescriptor;
@@ -33,23 +40,27 @@ interface SpokenFilm {
 const lingers: Seconds = 0.35;
 /** What recognisers write for sounds that are no speech. */
 const MARK = /^(?:\[.*\]|\(.*\)|\*.*\*|[♪♫\s]+|[\p{P}\p{S}]+)$/u;
+export const isSpeech = (text: string): boolean => text.trim() !== '' && !MARK.test(text.trim());
 const tidy = (second: Seconds) => Math.round(second * 1000) / 1000;
 
 /** The captions of one recording; none where the film plays no words of it. Rejects what the look cannot draw. */
 export function buildCaptionLayers({ words, clips, descriptor, resolution, language }: SpokenFilm): BuiltLayer[] {
   const limits = { ...DEFAULT_INPUT_LIMITS, ...descriptor.inputLimits };
   const ends = new Map(clips.map((clip) => [clip, { until: clip.start + clip.duration }]));
-  const placed = wordSpans(words, clips).flatMap(({ start, end, text, clip }): PlacedWord[] => {
+  const placed = wordSpans(words, clips).flatMap(({ start, end, text, clip, word }): PlacedWord[] => {
     const shownBy = ends.get(clip)!;
     const said = text.trim();
-    if (said === '' || MARK.test(said) || start >= shownBy.until) return [];
-    return splitLongWord(
-      { text: said, start, end: Math.min(end, shownBy.until), clip: shownBy },
-      limits.maxCharsPerWord,
-    );
+    if (!isSpeech(said) || start >= shownBy.until) return [];
+    const placed = { text: said, start, end: Math.min(end, shownBy.until), clip: shownBy };
+    return word.written === undefined
+      ? splitLongWord(placed, limits.maxCharsPerWord)
+      : [{ ...placed, written: word.written }];
   });
-  const lines =
+  const heard =
     descriptor.facets?.reveal === 'single-word' ? placed.map((word) => [word]) : groupCaptionLines(placed, limits);
+
+  // A line has the words that were heard in it, whatever they were replaced by.
+  const lines = heard.flatMap((line) => lineAsWritten(line, limits));
 
   return groupCaptionLayers(lines, limits).map((layer) => {
     const since = (second: Seconds) => tidy(second - layer.start);

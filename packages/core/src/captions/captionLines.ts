@@ -7,6 +7,8 @@ export interface PlacedWord extends Span {
   text: string;
   /** Stands for the clip that plays it, and tells until when it does. */
   clip: { until: Seconds };
+  /** What a person has written in its place; it may be several words, or none. */
+  written?: string | undefined;
 }
 
 export interface CaptionLayer extends Span {
@@ -29,6 +31,26 @@ export const isUnspaced = (text: string): boolean => UNSPACED.test(text);
 /** When a line that begins with the word has to be gone. */
 const lineBound = ({ start, clip }: PlacedWord): Seconds => Math.min(clip.until, start + longestLine);
 const lettersIn = (text: string) => Array.from(text.replaceAll(/\s/g, '')).length;
+
+/** The line as a person has written it. It is shown for as long as before. */
+export function lineAsWritten(line: readonly PlacedWord[], limits: CaptionLimits): PlacedWord[][] {
+  if (line.every(({ written }) => written === undefined)) return [[...line]];
+  const words = line.flatMap(({ written, ...word }) => {
+    const texts = written?.split(/\s+/).filter(Boolean) ?? [word.text];
+    const share = (word.end - word.start) / texts.length;
+    return texts.flatMap((text, at) => {
+      const start = word.start + share * at;
+      return splitLongWord({ ...word, text, start, end: start + share }, limits.maxCharsPerWord);
+    });
+  });
+  const [first, last] = [words[0], words.at(-1)];
+  if (!first || !last) return [];
+  first.start = line[0]!.start;
+  last.end = Math.max(...line.map(({ end }) => end));
+  const letters = words.map(({ text }) => text).join(' ').length;
+  const fits = words.length <= limits.maxWordsPerSegment && letters <= limits.maxCharsPerSegment;
+  return fits ? [words] : groupCaptionLines(words, limits);
+}
 
 /** `max` counts UTF-16 units, and no sign is cut in two. Each piece gets its share of the time. */
 export function splitLongWord<Word extends Span & { text: string }>(word: Word, max: number): Word[] {

@@ -33,6 +33,17 @@ export function fillCaptionTemplate(template: string, { start, end, data }: Buil
   return source.text().replace(/<\/head>/i, (head) => written + head);
 }
 
+/** Null for a page that has none. */
+export function readCaptionData(page: string): Pick<CaptionData, 'segments'> | null {
+  const [tag = '', opening = '', closing = ''] = DATA.exec(page) ?? [];
+  try {
+    const data = JSON.parse(tag.slice(opening.length, tag.length - closing.length)) as CaptionData;
+    return Array.isArray(data.segments) ? data : null;
+  } catch {
+    return null;
+  }
+}
+
 /** Null for a page that has no place for them. */
 export const replaceCaptionData = (page: string, data: CaptionData): string | null =>
   DATA.test(page)

@@ -11,6 +11,7 @@ import { buildCaptionLayers } from './captionLayers.ts';
 import { splitLongWord } from './captionLines.ts';
 import { isCaptionTemplate } from './captionPage.ts';
 import { layCaptions, refitCaptions } from './layCaptions.ts';
+import { retypeCaption } from './retypeCaption.ts';
 
 const template = readFileSync('app/resources/captions/page.html', 'utf8');
 const resolution = { width: 1280, height: 720 };
@@ -117,6 +118,46 @@ test('captions are laid over a film, go with its cuts, come back with its words,
   const other = layCaptions(texts, said, { ...look, id: 'bold', facets: { reveal: 'single-word' } })!;
   expect(other.html.match(/data-caption-style="[^"]*"/g)).toEqual(['data-caption-style="bold"']);
   expect([Object.keys(other.files), other.removed, other.lines]).toEqual([[path], [], 5]);
+});
+
+test('what a person writes into a line stays through cuts and another look, and goes when it is what was heard', () => {
+  const laid = layCaptions(film, said, look)!;
+  const [[scene, page]] = Object.entries(laid.files) as [[string, string]];
+  const linesIn = (text: string) => dataIn(text).segments.map(({ text: line }) => line);
+  const type = (html: string, words: string, file = page) => {
+    const texts = { html, files: { [scene]: file } };
+    const typed = retypeCaption(texts, said.words, { recording: 'talk.mp4', scene, time: 4 }, words)!;
+    return { html: typed, file: refitCaptions({ ...texts, html: typed }, said, {})!.files[scene] ?? file };
+  };
+  const typed = type(laid.html, 'So um, we >all< will sail');
+  expect(linesIn(typed.file)).toEqual(['So um, we >all< will sail']);
+  expect(dataIn(typed.file).segments[0]!.words.map(({ start, text }) => [start, text])).toEqual([
+    [0, 'So'],
+    [1, 'um,'],
+    [2, 'we'],
+    [3, '>all<'],
+    [3.4, 'will'],
+    [4, 'sail'],
+  ]);
+  const bold = layCaptions({ html: typed.html, files: { [scene]: typed.file } }, said, { ...look, id: 'bold' })!;
+  expect(linesIn(bold.files[scene]!)).toEqual(['So um, we >all< will sail']);
+  const less = type(typed.html, 'So um, we sail', typed.file);
+  expect(linesIn(less.file)).toEqual(['So um, we sail']);
+  const back = type(typed.html, 'So um, we </script><b>sail today.', typed.file);
+  expect(back).toEqual({ html: laid.html, file: page });
+  expect(retypeCaption({ ...film, files: {} }, said.words, { recording: 'talk.mp4', scene, time: 4 }, 'x')).toBeNull();
+});
+
+test('a line that is shorter now, or has lost its full stop, does not run into the next one', () => {
+  const talk = { src: 'talk.mp4', words: say('You sail. We stay.', 0.5) };
+  const laid = layCaptions(film, talk, look)!;
+  const [[scene]] = Object.entries(laid.files) as [[string, string]];
+  const line = { recording: 'talk.mp4', scene, time: 2.2 };
+  for (const words of ['They all went out', 'Nobody', 'sail.']) {
+    const html = retypeCaption(laid, talk.words, line, words)!;
+    const page = refitCaptions({ ...laid, html }, talk, {})!.files[scene]!;
+    expect(dataIn(page).segments.map(({ text }) => text)).toEqual([words, 'We stay.']);
+  }
 });
 
 test('captions that lose a layer lose its file, and no file that somebody else wrote', () => {

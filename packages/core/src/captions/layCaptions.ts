@@ -12,6 +12,7 @@ import type { FilmTexts } from '../words/openFilm.ts';
 import { buildCaptionLayers, type BuiltLayer, type CaptionDescriptor } from './captionLayers.ts';
 import { fillCaptionTemplate, isCaptionPage, replaceCaptionData } from './captionPage.ts';
 import { recordingClips } from './recordingClips.ts';
+import { wordsAsWritten } from './retypeCaption.ts';
 
 const WORDLESS = 'no-words';
 
@@ -56,10 +57,11 @@ export function layCaptions(texts: FilmTexts, said: SaidRecording, look: Caption
     throw new Error("The project's index.html has no composition root to put captions in.");
   const resolution = sizeOf(root);
   const clips = recordingClips(texts, said.src);
-  const layers = buildCaptionLayers({ ...said, clips, descriptor: look, resolution });
+  const hosts = hostsIn(source.page).filter((host) => srcOf(host) === said.src);
+  const words = wordsAsWritten(said.words, hosts);
+  const layers = buildCaptionLayers({ ...said, words, clips, descriptor: look, resolution });
   if (layers.length === 0) return null;
 
-  const hosts = hostsIn(source.page).filter((host) => srcOf(host) === said.src);
   // A host can be led anywhere: only what was written as captions is written over, or goes.
   const isOurs = (host: HtmlElement) => isCaptionPage(texts.files[fileOf(host) ?? ''] ?? '');
   const track = hosts[0] ? readClipTiming(hosts[0]).trackIndex : freeTrack(root);
@@ -116,7 +118,8 @@ export function refitCaptions(
   if (!hosts[0]) return null;
   const resolution = sizeOf(hosts[0]);
   const clips = recordingClips(texts, said.src);
-  const layers = buildCaptionLayers({ ...said, clips, descriptor: look, resolution });
+  const words = wordsAsWritten(said.words, hosts);
+  const layers = buildCaptionLayers({ ...said, words, clips, descriptor: look, resolution });
   if (layers.length > hosts.length) return null;
 
   const files: LaidCaptions['files'] = {};

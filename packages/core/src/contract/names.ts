@@ -94,6 +94,8 @@ export const CAPTION_ATTRIBUTES = {
   recording: 'data-caption-src',
   /** From 1: long speech needs several. */
   layer: 'data-caption-layer',
+  /** What a person has written in place of heard words (`captions/retypeCaption.ts`). */
+  retyped: 'data-caption-retyped',
 } as const;
 
 export type CompositionAttribute = (typeof COMPOSITION_ATTRIBUTES)[keyof typeof COMPOSITION_ATTRIBUTES];

@@ -1,5 +1,5 @@
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
-import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 
 /** Below this an element counts as not seen. */
 const FAINTEST = 0.01;
@@ -17,6 +17,12 @@ export function createGeometry(page: Document) {
     return { x: x + width / 2, y: y + height / 2 };
   };
   return { corner, boxOf, middleOf };
+}
+
+/** What a person sees of an element and has hold of: of captions it is the line that is shown. Null: none is. */
+export function seenPart(element: HTMLElement): HTMLElement | null {
+  if (!element.hasAttribute(CAPTION_ATTRIBUTES.recording)) return element;
+  return [...element.querySelectorAll<HTMLElement>('.caption-group:not([hidden])')].find(isVisible) ?? null;
 }
 
 /** Its size before anything scales or turns it. A drawing tells it by another name. */

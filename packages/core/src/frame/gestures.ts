@@ -3,7 +3,7 @@ import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/previe
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { insetClipPath, parseInsetClipPath } from '../contract/crop.ts';
 import type { Runtime } from '../runtime/runtime.ts';
-import { isVisible, layoutOf, readRotateDegrees, seenBox, type Geometry } from './geometry.ts';
+import { isVisible, layoutOf, readRotateDegrees, seenBox, seenPart, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 import { animatedProperties, libraryOf, ownsTransform, valuesOf } from './library.ts';
@@ -28,6 +28,8 @@ const MOST_SNAP_BOXES = 64;
 
 interface Held {
   element: HTMLElement;
+  /** What the hand is seen to have hold of; it is the element itself, or lies in it. */
+  part: HTMLElement;
   inline: [string, string | null][];
   /** Composition pixels that one pixel of `translate` moves the element by, along each axis. */
   perPixel: DOMMatrix;
@@ -69,14 +71,16 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
 
   /** A sentence where it would be written with numbers that mean nothing. */
   const hold = (element: HTMLElement): Held | string => {
-    if (element.getClientRects().length === 0) return 'Element has no measurable box.';
+    const part = seenPart(element);
+    if (!part || part.getClientRects().length === 0) return 'Element has no measurable box.';
     const styles = getComputedStyle(element);
     const translate = readTranslate(styles.translate);
     const perPixel = measureMovement(element, geometry, translate);
     if (!perPixel) return 'Element movement response is too small to measure.';
-    const { width, height } = layoutOf(element);
+    const { width, height } = layoutOf(part);
     return {
       element,
+      part,
       inline: readInline(element, TOUCHED),
       perPixel,
       translate,
@@ -84,9 +88,9 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
         sides: sidesOf(element, styles, animatedProperties(page, element)),
         turn: valuesOf(page, element, ['rotation']).rotation ?? 0,
       }),
-      middle: middleOf(element),
+      middle: middleOf(part),
       layout: { width, height },
-      ...seenBox(element),
+      ...seenBox(part),
       scale: styles.scale === 'none' ? 1 : Number.parseFloat(styles.scale),
       rotate: readRotateDegrees(styles.rotate),
       crop: parseInsetClipPath(styles.clipPath, { width, height }),
@@ -98,10 +102,10 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
 
   /** What grows elsewhere than to its lower right, or turns about another point than its middle, is put where the hand wants it. */
   const settle = (held: Held, { x = 0, y = 0, width, height }: GestureChange) => {
-    const { middle, size, by, perPixel, element, layout, angle } = held;
-    const now = middleOf(element);
+    const { middle, size, by, perPixel, element, part, layout, angle } = held;
+    const now = middleOf(part);
     // Words that wrap anew make their box higher by themselves: its upper edge stays.
-    const grown = (side: 'width' | 'height') => ((layoutOf(element)[side] / layout[side] || 1) - 1) * size[side];
+    const grown = (side: 'width' | 'height') => ((layoutOf(part)[side] / layout[side] || 1) - 1) * size[side];
     const [across, down] = [
       width === undefined && height !== undefined ? grown('width') / 2 : 0,
       height === undefined && width !== undefined ? grown('height') / 2 : 0,
@@ -170,8 +174,12 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
   } satisfies Partial<Answers>;
 }
 
-function follow(held: Held, to: GestureChange) {
-  const { element, perPixel, layout, size } = held;
+function follow(held: Held, wanted: GestureChange) {
+  const { element, part, perPixel, layout, size } = held;
+  const { width, height, ...others } = wanted;
+  // What is only a part of the element has the size that its script gives it: all of it grows.
+  const grown = width !== undefined ? width / size.width : height !== undefined && height / size.height;
+  const to = part !== element && grown ? { scale: grown, ...others } : wanted;
   const styles: [string, string | null][] = [];
   if (to.x !== undefined || to.y !== undefined) {
     const own = perPixel.inverse().transformPoint({ x: to.x ?? 0, y: to.y ?? 0 });

@@ -6,11 +6,11 @@ import {
   type Place,
   type PreviewRequests,
 } from '@vantora/studio-contracts/preview/requests.ts';
-import { HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { withRoomForAll } from '../runtime/rooms.ts';
-import { isVisible, layoutOf, paintsItself, seenBox, type Geometry } from './geometry.ts';
+import { isVisible, layoutOf, paintsItself, seenBox, seenPart, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { zIndexOf } from './zIndex.ts';
 import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './sources.ts';
@@ -44,7 +44,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       selector,
       tag: element.localName,
       attributes: authoredAttributes(element).map(([name, value]) => [name, shorten(value)]),
-      rect: geometry.boxOf(element),
+      rect: geometry.boxOf(seenPart(element) ?? element),
       text: shorten(text),
       children: children.slice(0, MOST_HANDLES),
       matchesBefore: matchesBefore(element, selector),
@@ -54,13 +54,13 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
 
   const place = (element: HTMLElement): Place => {
     const { clipPath } = getComputedStyle(element);
-    const seen = seenBox(element);
-    const rect = geometry.boxOf(element);
+    const part = seenPart(element);
+    const seen = seenBox(part ?? element);
     return {
       handle: handles.of(element),
-      rect,
-      layout: layoutOf(element),
-      visible: isVisible(element),
+      rect: geometry.boxOf(part ?? element),
+      layout: layoutOf(part ?? element),
+      visible: part !== null && isVisible(part),
       ...(clipPath !== 'none' && { clipPath }),
       ...(Math.abs(seen.angle) > 0.01 && seen),
     };
@@ -77,6 +77,12 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     const [own, film] = [element, runtime.stage.root() ?? element].map((one) => one.getBoundingClientRect());
     const isLarge = own!.width * own!.height > (film!.width * film!.height) / 2;
     return isLarge && !element.hasAttribute(names.group) && !paintsItself(element);
+  };
+
+  /** A line of captions is there for a moment: a press on it means the captions, and one beside it does not. */
+  const meant = (element: Element): Element | [] => {
+    const captions = element.closest<HTMLElement>(`[${CAPTION_ATTRIBUTES.recording}]`);
+    return !captions ? element : seenPart(captions)?.contains(element) ? captions : [];
   };
 
   /** Elements that let the pointer through are as good a target as others. Set once: each change styles the page anew. */
@@ -116,7 +122,8 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       return points.slice(0, MOST_HANDLES).map(([x, y]) => {
         const hit = page.elementsFromPoint(x + left, y + top).map((element) => element.closest('svg') ?? element);
         const seen = [...new Set(hit)].filter((element) => isLayer(element) && isVisible(element));
-        return seen.toSorted((one, other) => Number(isGlass(one)) - Number(isGlass(other))).map(handles.of);
+        const sorted = seen.toSorted((one, other) => Number(isGlass(one)) - Number(isGlass(other)));
+        return [...new Set(sorted.flatMap(meant))].map(handles.of);
       });
     },
     probe(given, selection) {

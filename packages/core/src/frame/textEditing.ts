@@ -1,7 +1,7 @@
 import { OFF_STAGE_ATTR, ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
-import type { Geometry } from './geometry.ts';
+import { seenPart, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 import type { Answers } from './reading.ts';
@@ -68,7 +68,8 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
 
   const answers = {
     'text-begin'(handle) {
-      const element = handles.element(handle);
+      const whole = handles.element(handle);
+      const element = whole && seenPart(whole);
       if (!element) return null;
       finish(true);
       runtime.pause();
