@@ -13,13 +13,14 @@ const rate = 8000;
 
 beforeAll(async () => {
   await runFfmpeg(['-f', 'lavfi', '-i', 'sine=1000:d=3', join(folder, 'tone.wav')]);
+  await runFfmpeg(['-i', join(folder, 'tone.wav'), '-af', 'pan=stereo|c0=c0|c1=c0', join(folder, 'wide.wav')]);
   // A tenth of a second of sound at each whole second.
   await runFfmpeg(['-f', 'lavfi', '-i', "aevalsrc='sin(6283*t)*lt(mod(t,1),0.1)/4':d=60", join(folder, 'beeps.m4a')]);
 }, 60_000);
 afterAll(() => rmSync(folder, { recursive: true }));
 
 const clip = (more: Partial<HeardClip>): HeardClip => ({
-  ...{ source: 'tone.wav', stream: 0, start: 0, end: 3, mediaStart: 0, rate: 1, loops: false },
+  ...{ source: 'tone.wav', stream: 0, channels: 1, start: 0, end: 3, mediaStart: 0, rate: 1, loops: false },
   ...{ gain: 1, lanes: [], effects: null, fadeIn: 0, fadeOut: 0, fader: null, group: null },
   ...more,
 });
@@ -46,7 +47,7 @@ test('a talk that is cut into many pieces stays in step to its end, over gaps an
     return Math.abs(samples.subarray(from).findIndex((sample) => Math.abs(sample) > 3000) / rate - 0.15);
   });
   expect([samples.length, Math.max(...late) < 0.005]).toEqual([21 * rate, true]);
-  expect(readdirSync(folder)).toEqual(['beeps.m4a', 'mix.wav', 'tone.wav']);
+  expect(readdirSync(folder)).toEqual(['beeps.m4a', 'mix.wav', 'tone.wav', 'wide.wav']);
 }, 120_000);
 
 test.each([
@@ -112,4 +113,10 @@ test('a volume that jumps holds its level until then', async () => {
   const samples = await listen([clip({ lanes: [{ target: 'volume', points }] })], 3);
   const level = (second: number) => Math.max(...samples.subarray(second * rate, (second + 0.1) * rate));
   expect([1.8, 2.1].map((second) => (level(second) / level(0.2)).toFixed(2))).toEqual(['1.00', '0.25']);
+}, 60_000);
+
+test('a voice in one channel is as loud as the same in two', async () => {
+  const samples = await listen([clip({ end: 1 }), clip({ source: 'wide.wav', channels: 2, start: 1, end: 2 })], 2);
+  const level = (second: number) => Math.max(...samples.subarray(second * rate, (second + 0.5) * rate));
+  expect(level(0.2) / level(1.2)).toBeCloseTo(1, 1);
 }, 60_000);

@@ -27,7 +27,7 @@ export async function heardClips(
   return clips.flatMap((clip, index) => {
     if (!(clip.end > clip.start)) return [];
     const [media, path] = [facts[index], pathOf(clip)];
-    if (media) return media.audio ? { ...clip, stream: media.audio.number } : [];
+    if (media) return media.audio ? { ...clip, stream: media.audio.number, channels: media.audio.channels } : [];
     if (!URL.canParse(path)) throw new RenderFailure('source_missing', `The sound ${path} could not be read.`);
     const name = new URL(path).pathname.split('/').at(-1)!.slice(0, 60);
     note(`The sound ${name} is no file of the project, so it is not in the video.`);

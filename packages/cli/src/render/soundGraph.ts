@@ -15,6 +15,7 @@ const PIECE = 0.25;
 export interface HeardClip extends SoundClip {
   /** Position of its sound among the file's sounds. */
   stream: number;
+  channels: number;
 }
 
 /** Decoders need a run-up, and seek only roughly. Seconds. */
@@ -87,6 +88,12 @@ function loopOfRest({ loops, mediaStart, looped = 0, rate, start, end }: HeardCl
   return `,atrim=start=${time(mediaStart)},asetpts=N/SR/TB,aloop=loop=-1:size=${longest},asetpts=N/SR/TB`;
 }
 
+/** One channel is as loud on both sides as a browser plays it; FFmpeg by itself would take 3 dB from it. */
+const inStereo = ({ channels }: HeardClip) =>
+  channels === 1
+    ? 'aformat=sample_fmts=fltp,pan=stereo|c0=c0|c1=c0'
+    : 'aformat=sample_fmts=fltp:channel_layouts=stereo';
+
 /** Exactly as many samples as the clip lasts, after `gap` samples of silence. */
 function clipChains(clip: HeardClip, input: number, gap: number): string[] {
   const label = `[clip${input}]`;
@@ -100,7 +107,7 @@ function clipChains(clip: HeardClip, input: number, gap: number): string[] {
   if (gap > 0) filters.push(`adelay=delays=${gap}S:all=1`);
   filters.push('apad', 'asetpts=N/SR/TB', `atrim=end_sample=${gap + samplesOf(end) - samplesOf(start)}`);
 
-  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE}:first_pts=0,aformat=sample_fmts=fltp:channel_layouts=stereo${loopOfRest(clip)}`;
+  const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE}:first_pts=0,${inStereo(clip)}${loopOfRest(clip)}`;
   const part = (from: number, to: number, rate: number) =>
     [`atrim=start=${time(from)}:end=${time(to)}`, 'asetpts=PTS-STARTPTS', ...tempo(rate)].join();
   if (typeof clip.rate === 'number') {
