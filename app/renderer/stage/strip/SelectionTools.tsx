@@ -1,20 +1,26 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box, Size } from '@vantora/studio-contracts/units.ts';
-import { useRef, useState, type ReactNode } from 'react';
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { useWidth } from '../../frame/useWidth.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { canRetype } from '../../studio/layers/selectElement.ts';
 import { useColumnButton } from '../../studio/layout/sideColumn.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { ClipTools } from '../ClipTools.tsx';
 import { promptToEdit } from '../prompt/stagePrompt.ts';
 import { scaled } from '../turnedBox.ts';
 import { useLooks } from '../useLooks.ts';
 import { BoxStyle } from './BoxStyle.tsx';
 import { OpacityRow } from './OpacityRow.tsx';
 import { placeStrip, STRIP_HEIGHT, type StripPlace } from './placeStrip.ts';
+import { PointToMoveBadge } from './PointToMoveBadge.tsx';
 import { ReplaceMediaButton } from './ReplaceMediaButton.tsx';
 import { TextSpacing, TextStyling, TextTools } from './TextTools.tsx';
 import { useObstacles } from './useObstacles.ts';
@@ -47,8 +53,12 @@ export function SelectionTools({ selection, box, room, scale, cropTools }: Selec
   const [narrowed, setNarrowed] = useState<{ of: string; layout: Layout }>();
   const of = `${room.width} ${selection.handle}`;
   const layout = narrowed?.of === of ? narrowed.layout : first;
-  if (width > room.width - MARGINS && room.width > 0 && layout !== 'tight')
-    setNarrowed({ of, layout: layouts[layouts.indexOf(layout) + 1]! });
+  useLayoutEffect(() => {
+    // As it is drawn now: what was measured may be another layout's.
+    const isTooWide = inner.current!.offsetWidth + 2 * PADDING > room.width - MARGINS;
+    if (isTooWide && room.width > 0 && layout !== 'tight')
+      setNarrowed({ of, layout: layouts[layouts.indexOf(layout) + 1]! });
+  }, [width, room.width, layout, of]);
 
   const obstacles = useObstacles(selection.handle).map((other) => scaled(other, scale));
   const place: StripPlace = placeStrip({ pick: box, obstacles }, room, width) ?? {
@@ -88,6 +98,8 @@ interface ToolsProps {
 function Tools({ selection, layout, side }: ToolsProps) {
   const film = useFilm();
   const looks = useLooks(selection);
+  const agent = useAgentChoice((choice) => engineInUse(choice, film.path) !== undefined);
+  const clip = useStudio(({ elements }) => elements.find(({ vnaId }) => vnaId && vnaId === selection.vnaId));
   const { isOpen, blocked, toggle } = useColumnButton('inspector');
   const { canEditStyles } = selection.capabilities;
   const isText = canRetype(selection) && canEditStyles;
@@ -97,15 +109,30 @@ function Tools({ selection, layout, side }: ToolsProps) {
   const folds = !isFull && (isText || (isTight && canEditStyles));
   return (
     <>
-      <IconButton
-        size="tool"
-        label={`Prompt to edit ${selection.label}`}
+      {agent && !selection.capabilities.canApplyManualOffset && (
+        <PointToMoveBadge reason={selection.capabilities.reasonIfDisabled} />
+      )}
+      <Tooltip
+        label={agent ? `Prompt to edit ${selection.label}` : 'Connect an agent, and it makes the change for you'}
         shortcut={showCombo('e')}
-        data-prompt-to-edit
-        onClick={() => promptToEdit()}
       >
-        <Icon name="comment" size={15} />
-      </IconButton>
+        <button
+          type="button"
+          aria-label={`Prompt to edit ${selection.label}`}
+          aria-keyshortcuts="E"
+          data-prompt-to-edit
+          onClick={() => promptToEdit()}
+          className={`flex h-tool flex-none items-center gap-1.5 rounded-control px-1 font-medium hover:bg-hover hover:text-ink active:bg-press ${agent ? 'text-ink-2' : 'text-ink-3'}`}
+        >
+          <Icon name="comment" size={15} />
+          {isFull && (
+            <>
+              Prompt to edit <KeyCaps combo="e" />
+            </>
+          )}
+        </button>
+      </Tooltip>
+      {isFull && <Line />}
       {isText && !isTight && <TextTools {...of} />}
       {isText && isFull && (
         <>
@@ -116,6 +143,11 @@ function Tools({ selection, layout, side }: ToolsProps) {
         </>
       )}
       {isMedia && <ReplaceMediaButton selection={selection} side={side} disabled={of.disabled} />}
+      {selection.tagName === 'video' && clip && (
+        <Panel label="Speed, level and fades" icon="speed" side={side} className="w-auto">
+          <ClipTools clip={clip} />
+        </Panel>
+      )}
       {canEditStyles && !folds && (
         <Panel label="Opacity" icon="eye" side={side}>
           <OpacityRow selection={selection} disabled={of.disabled} />
@@ -159,13 +191,19 @@ function Panel({
   label,
   icon,
   side,
+  className = 'flex w-[260px] flex-col gap-1',
   children,
-}: Pick<ToolsProps, 'side'> & { label: string; icon: 'effects' | 'eye'; children: ReactNode }) {
+}: Pick<ToolsProps, 'side'> & {
+  label: string;
+  icon: 'effects' | 'eye' | 'speed';
+  className?: string;
+  children: ReactNode;
+}) {
   return (
     <Popover
       side={side}
       aria-label={label}
-      className="flex w-[260px] flex-col gap-1"
+      className={className}
       trigger={
         <IconButton size="tool" label={label}>
           <Icon name={icon} size={15} />

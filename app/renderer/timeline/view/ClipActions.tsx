@@ -12,7 +12,7 @@ import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { seamBeside } from '../../studio/tracks/seams.ts';
 import { useSpokenFiles } from '../../studio/words/spokenFiles.ts';
 import { openPicker } from '../transitions/openPicker.ts';
-import { ClipTools } from './ClipTools.tsx';
+import { ClipTools } from '../../stage/ClipTools.tsx';
 
 /** What people do most with a clip, on its strip. A short clip has them in its menu alone. */
 export function ClipActions({ clip }: { clip: TimelineElement }) {

@@ -3,10 +3,10 @@ import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ReactNode } from 'react';
-import { keyOf } from '../../studio/clipKey.ts';
-import { useFilm } from '../../studio/FilmContext.ts';
-import { useStudio } from '../../studio/store/studioStore.ts';
-import { isHeard } from '../../studio/tracks/clipKind.ts';
+import { keyOf } from '../studio/clipKey.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
+import { isHeard } from '../studio/tracks/clipKind.ts';
 
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="grid grid-cols-[48px_1fr_64px] items-center gap-2">
