@@ -1,5 +1,5 @@
 import { readStandInLog } from '@vantora/runs/standInLog.testkit.ts';
-import { readFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
@@ -141,6 +141,51 @@ test('a comment that a page has forgotten is staged again by its number, and lea
     .toContain(
       String.raw`1. The lighthouse\n2. hold this longer (comment ${number})\n\nwith [person: use the person, character or avatar in mara.png]`,
     );
+});
+
+test('what is drawn over the timeline and on the storyboard, and said of a row, goes with the next request', async () => {
+  const page = app.page();
+  const clip = (name: string) => page.locator('[data-clip]', { hasText: name }).first();
+  async function ring({ height, width, x, y }: { height: number; width: number; x: number; y: number }) {
+    const at = (turn: number) => {
+      const angle = turn * 2 * Math.PI;
+      return [x + (width / 2) * (1 + 0.95 * Math.cos(angle)), y + (height / 2) * (1 + 0.95 * Math.sin(angle))] as const;
+    };
+    await page.mouse.move(...at(0));
+    await page.mouse.down();
+    for (let step = 1; step <= 24; step++) await page.mouse.move(...at(step / 24));
+    await page.mouse.up();
+  }
+  const field = (name: string) => page.getByRole('textbox', { name });
+
+  await page.locator('[data-stage-tool=comment]').click();
+  const title = (await clip('Always a light on').boundingBox())!;
+  await page.mouse.click(title.x + title.width / 2, title.y + title.height / 2);
+  await field('Comment').pressSequentially('later');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-mark-place=track]').waitFor();
+
+  await page.locator('[data-stage-tool=draw]').click();
+  const { height, width, x, y } = (await clip('See you on deck').boundingBox())!;
+  await ring({ x: x - 6, y: y - 6, width: width + 12, height: height + 12 });
+  await field('Note for See you on deck').pressSequentially('shorter');
+  await page.keyboard.press('Enter');
+
+  const board = `<div data-composition-id="board" data-width="1920" data-height="1080" data-start="0" data-duration="2">
+    <h1 data-start="0" data-duration="1" data-track-index="0" data-label="1 The queue">40 minutes</h1>
+    <h1 data-start="1" data-duration="1" data-track-index="0" data-label="2 The gate">or none</h1></div>`;
+  await mkdir(join(app.projects, 'Ferry/boards'), { recursive: true });
+  await writeFile(join(app.projects, 'Ferry/boards/storyboard.html'), board);
+  await page.locator('[data-board-card="2"]').click();
+  await ring((await page.locator('[data-frame-draw-surface]').boundingBox())!);
+  await field('Drawing').pressSequentially('warmer');
+  await page.keyboard.press('Enter');
+  // Its picture is made first.
+  await page.getByRole('button', { name: 'Remove Frame 2: The gate warmer' }).waitFor();
+  await page.getByRole('button', { name: /^Send \d edits$/ }).click();
+  await expect
+    .poll(() => readFile(app.agentLog, 'utf8'))
+    .toMatch(/\d\. later.*\d\. See you on deck: shorter.*\d\. Frame 2: The gate: warmer.*a circle drawn around/);
 });
 
 test('the head of the chat folds into 200 pixels', async () => {

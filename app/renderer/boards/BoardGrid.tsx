@@ -43,6 +43,8 @@ function BoardCard({ board, frame, rows }: { board: Board; frame: BoardFrame; ro
       onDragOver={(event) => {
         if (!takes(event)) return;
         event.preventDefault();
+        // Else the stage would take them into the film.
+        event.stopPropagation();
         event.dataTransfer.dropEffect = 'copy';
         setOver(true);
       }}
@@ -53,6 +55,7 @@ function BoardCard({ board, frame, rows }: { board: Board; frame: BoardFrame; ro
         setOver(false);
         if (!takes(event)) return;
         event.preventDefault();
+        event.stopPropagation();
         addFrameFiles(film, frame, [...event.dataTransfer.files]).catch((failure: unknown) =>
           noticeChannel('agent').showNotice(failureSentence(failure, 'Could not add that file'), 'error'),
         );

@@ -9,9 +9,16 @@ import { showFrame, useBoard } from './boardStore.ts';
 import { FrameTrack } from './FrameTrack.tsx';
 import { FrameView } from './FrameView.tsx';
 
+const hints = {
+  select: '',
+  comment: 'Click the picture to pin a comment',
+  draw: 'Draw on the picture to show the agent',
+};
+
 /** The plan of the film in pictures, in the film's place: all of them, or one to speak about. */
 export function BoardTab() {
   const { at, board } = useBoard();
+  const tool = useStudio(({ previewTool }) => previewTool);
   useBoardKeys();
   if (!board) return null;
   const frame = at === null ? undefined : board.frames[at];
@@ -21,6 +28,9 @@ export function BoardTab() {
         {frame ? <FrameView board={board} frame={frame} /> : <BoardGrid board={board} />}
       </div>
       <div data-step-bar className="flex flex-none items-center gap-3">
+        <span role="status" className="sr-only">
+          {frame && hints[tool]}
+        </span>
         {frame && (
           <PointTools onKeys={() => useBoard.setState({ draft: { frame: frame.number, strokes: [], words: '' } })} />
         )}

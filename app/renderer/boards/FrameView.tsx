@@ -165,7 +165,7 @@ function FrameComposer({ board, change, draft, frame }: FrameComposerProps) {
         onSend={() => void add()}
         onKeyDown={({ key }) => {
           if (key === 'Escape') {
-            if (hasWords(words) || strokes.length > 0) (document.activeElement as HTMLElement).blur();
+            if (hasWords(words)) (document.activeElement as HTMLElement).blur();
             else discard();
             return true;
           }

@@ -4,6 +4,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useMemo, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { claimComposer } from '../composer/draft/inlineComposer.ts';
+import { hasWords } from '../composer/references/wordsAndTools.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { previewRange } from '../player/rangePreview.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -72,8 +73,12 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
     const { key, repeat, target } = event;
     if (key === 'Escape') {
       event.stopPropagation();
-      // Words and drawings stay until they are thrown away on purpose.
-      if (!dropEmptyDraft(film)) (target as HTMLElement).blur();
+      // Words stay until they are thrown away on purpose.
+      if (hasWords(words)) (target as HTMLElement).blur();
+      else {
+        letFall(heldStrokes());
+        dropDraft(film);
+      }
       leave();
       return true;
     }

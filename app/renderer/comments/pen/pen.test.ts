@@ -16,6 +16,11 @@ test.each([
   { why: 'a closed ring', points: along(40, (share) => round(share)), kind: 'loop' },
   { why: 'a ring that stays open a little', points: along(40, (share) => round(share, 0.92)), kind: 'loop' },
   { why: 'a ring drawn twice', points: along(60, (share) => round(share, 2)), kind: 'loop' },
+  {
+    why: 'a flat one around a clip',
+    points: along(25, (share) => [110 + 110 * Math.cos(share * 6.28), 19 + 19 * Math.sin(share * 6.28)]),
+    kind: 'loop',
+  },
   { why: 'half a ring', points: along(40, (share) => round(share, 0.5)), kind: 'line' },
   {
     why: 'to and fro',

@@ -10,9 +10,11 @@ export type StrokeShape =
   | { kind: 'flick'; vx: number; vy: number; speed: number }
   | { kind: 'line' };
 
-/** A loop may stay open by this share of its size, and has to go round this far, in turns. */
-const GAP = 0.4;
-const ROUND = 0.7;
+/** A loop may stay open by this share of its size, and has to surround this share of its box. */
+const GAP = 0.45;
+const ROUND = 0.45;
+/** Pixels: what is flatter surrounds nothing. */
+const FLAT = 12;
 /** How often a hand turns back in a scribble, and how far it goes altogether, in sizes of the whole. */
 const RETURNS = 3;
 const SCRIBBLED = 2.4;
@@ -37,10 +39,11 @@ export function strokeShape(points: Points, lasted: number): StrokeShape {
   if (steps.length < 3) return flickOrLine(points, lasted);
   const length = steps.slice(1).reduce((sum, point, place) => sum + distance(steps[place]!, point), 0);
   const turns = steps.slice(2).map((point, place) => turnAt(steps[place]!, steps[place + 1]!, point));
-  const round = Math.abs(turns.reduce((sum, turn) => sum + turn, 0)) / (2 * Math.PI);
   const returns = turns.filter((turn) => Math.abs(turn) > 2).length;
   if (returns >= RETURNS && length > size * SCRIBBLED) return { kind: 'scribble' };
-  if (round > ROUND && distance(steps[0]!, steps.at(-1)!) < size * GAP)
+  const [[fromX, fromY], [toX, toY]] = [steps[0]!, steps.at(-1)!];
+  const gap = Math.hypot((toX - fromX) / width, (toY - fromY) / height);
+  if (Math.min(width, height) > FLAT && gap < GAP && areaOf(steps) > width * height * ROUND)
     return { kind: 'loop', middle: { x: x + width / 2, y: y + height / 2 } };
   return length < size * 1.2 ? flickOrLine(points, lasted) : { kind: 'line' };
 }
@@ -51,6 +54,10 @@ function flickOrLine(points: Points, lasted: number): StrokeShape {
   const speed = Math.hypot(vx, vy);
   return speed > FAST ? { kind: 'flick', vx, vy, speed } : { kind: 'line' };
 }
+
+/** Square pixels, twice where the line went round twice. */
+const areaOf = (loop: Points): number =>
+  Math.abs(loop.reduce((sum, [x, y], place) => sum + loop.at(place - 1)![0] * y - x * loop.at(place - 1)![1], 0)) / 2;
 
 const distance = ([x, y]: Points[number], [toX, toY]: Points[number]) => Math.hypot(toX - x, toY - y);
 

@@ -3,7 +3,7 @@ import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 /** What the pen can be dipped into. On the picture and on its stills, so no part of the page's look. */
 export const inks = { green: '#3ce6ac', red: '#ff6a5c', yellow: '#ffd350', blue: '#66b8ff', white: '#fffdf8' };
 /** Screen pixels. */
-export const tips = { thin: 2, medium: 3.5, thick: 7 };
+export const tips = { thin: 1.75, medium: 3, thick: 6 };
 
 export type Ink = keyof typeof inks;
 export type Tip = keyof typeof tips;

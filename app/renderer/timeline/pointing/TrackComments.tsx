@@ -7,6 +7,9 @@ import { commentDraftOf } from '../../composer/comments/commentDraft.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 
+/** Pixels. */
+const GONE = 16;
+
 /** The comments about single rows, each in the middle of its own. */
 export function TrackComments({ layout: { geometry, rows } }: { layout: TrackLayout }) {
   const { path } = useFilm();
@@ -18,7 +21,8 @@ export function TrackComments({ layout: { geometry, rows } }: { layout: TrackLay
     const same = rows.filter(({ authored }) => authored === track);
     const isOn = ({ duration, start }: { duration: Seconds; start: Seconds }) => at >= start && at < start + duration;
     const row = same.find(({ clips }) => clips.some(isOn)) ?? same[0];
-    const top = row ? geometry.getRowTop(row.index) + geometry.getRowHeight(row.index) / 2 : 0;
+    // Of a row that has gone, below the ruler.
+    const top = row ? geometry.getRowTop(row.index) + geometry.getRowHeight(row.index) / 2 : GONE;
     return { left: `calc(var(--pps) * ${at} * 1px)`, top };
   }
 
