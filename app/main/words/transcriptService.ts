@@ -19,7 +19,6 @@ import { makersAccount } from '../makersAccount.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createAgentWords } from './agentWords.ts';
-import { wordThreadOf } from './wordThreadService.ts';
 
 const noService: TranscriptFailure = {
   ...speechFailure('key'),
@@ -41,7 +40,7 @@ function createTranscriptService(host: Host) {
     speech: createSpeechMedia({
       hashOf,
       media,
-      isMusic: createMusicTest({ keptIn: join(paths.data, 'music.json'), ask: wordThreadOf(host).ask }),
+      isMusic: createMusicTest(join(paths.data, 'music.json')),
     }),
     isHeld: (project: string) => heldAs(project) !== undefined,
   };

@@ -7,7 +7,6 @@ import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
 import { speak, spelled } from '../../../dev/speech/speak.ts';
 import { type Correction, correctWords, createCorrections } from './corrections.ts';
-import { type AskWordWork, wordWork } from './edits/wordWork.ts';
 import { keepHeardWords } from './heardWords.ts';
 import { createKnownWords } from './knownWords.ts';
 import { createPageTranscripts } from './pageTranscripts.ts';
@@ -48,8 +47,7 @@ async function openProject(names: string[], { hasService = true } = {}) {
   const is = { on: true, held: false };
   const store = createTranscriptStore();
   const hashOf = createRecordingHashes(join(project, '.vantora/hashes.json'));
-  const ask: AskWordWork = async (name, request) => wordWork[name](request as never) as never;
-  const isMusic = createMusicTest({ keptIn: join(project, '.vantora/music.json'), ask });
+  const isMusic = createMusicTest(join(recordings, 'music.json'));
   const speech = createSpeechMedia({ hashOf, media: createMediaFacts(), isMusic });
   const parts = { store, hashOf, speech, isHeld: () => is.held };
   const transcripts = createTranscripts({

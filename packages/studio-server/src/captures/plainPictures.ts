@@ -10,9 +10,18 @@ async function isNearUniform(picture: Sharp): Promise<boolean> {
   return channels.every(({ stdev }) => stdev < mostDeviation);
 }
 
-/** One colour, or nearly: no picture to know a film by. */
+/** One colour, or nearly: no picture to know a film by. Most pictures show by their size that they are more. */
 export const isPlainPicture = async (picture: Uint8Array): Promise<boolean> =>
-  isNearUniform(await openPicture(picture));
+  picture.length <= mostPlainBytes(picture) && isNearUniform(await openPicture(picture));
+
+const jpegFrame = Buffer.from([0xff, 0xc0, 0, 17, 8]);
+
+/** What a JPEG of one colour takes: its tables, and a few bytes for each 16 × 16 pixels. Other pictures are looked at. */
+function mostPlainBytes(picture: Uint8Array): number {
+  const head = Buffer.from(picture.subarray(0, 4096));
+  const at = head.indexOf(jpegFrame);
+  return at < 0 ? Infinity : 1024 + (head.readUInt16BE(at + 5) * head.readUInt16BE(at + 7)) / 64;
+}
 
 /** A line of words at the top and nothing below: what a browser makes of a server's refusal. */
 export async function isRefusalPage(picture: Uint8Array): Promise<boolean> {

@@ -8,14 +8,13 @@ import { createImageThumbnails, largestPicture } from '../media/imageThumbnails.
 import { keepLevels, levelEntry, readLevels } from '../media/levelCache.ts';
 import { probeMedia } from '../media/mediaProbe.ts';
 import { createSharedWork } from '../media/sharedWork.ts';
-import { createSoundThread } from '../media/soundThread.ts';
+import { askSoundThread } from '../media/soundThread.ts';
 import type { StudioParts } from './parts.ts';
 import { checkPath, projectOf, Refused, restOfPath } from './projectRequest.ts';
 
 export function installMediaRoutes(routes: Hono, parts: StudioParts): void {
   const thumbnails = createImageThumbnails();
   const decodes = createSharedWork<unknown>();
-  const sound = createSoundThread();
 
   async function find(context: Context, route: string) {
     const project = await projectOf(context, parts);
@@ -65,7 +64,7 @@ export function installMediaRoutes(routes: Hono, parts: StudioParts): void {
       const kept = await readLevels(project.dir, entry);
       if (kept) return context.json(kept);
       const decode = async (signal: AbortSignal) => {
-        const levels = await sound.ask({ kind, file: join(project.dir, facts.path) }, { signal });
+        const levels = await askSoundThread<object>({ kind, file: join(project.dir, facts.path) }, { signal });
         await keepLevels(project.dir, entry, levels).catch(parts.onError);
         return levels;
       };

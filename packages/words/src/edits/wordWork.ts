@@ -1,6 +1,5 @@
 /** What takes a while in a long film: to read it whole, and to write it anew. */
 import { captionedIn } from '@vantora/core/captions/layCaptions.ts';
-import { analyzeBeats, BEAT_RATE } from '@vantora/core/sound/beats.ts';
 import { playedIn } from '@vantora/core/words/cutWords.ts';
 import { editWords, fixWords, type HeardEdit } from '@vantora/core/words/editWords.ts';
 import { openFilm, type FilmTexts, type OpenFilm } from '@vantora/core/words/openFilm.ts';
@@ -56,11 +55,6 @@ export const wordWork = {
   captioned: captionedIn,
   refit: refitAll,
   check: checkProposals,
-  /** Whether each of these sounds, at the rate that beats are looked for, has one. */
-  keepBeat(sounds: readonly Float32Array[]): boolean {
-    const beats = sounds.map((sound) => analyzeBeats({ channels: [sound], sampleRate: BEAT_RATE }).bpmConfidence);
-    return beats.includes('high') && !beats.includes('uncertain');
-  },
 };
 
 export type WordWork = typeof wordWork;
