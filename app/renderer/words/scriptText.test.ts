@@ -1,7 +1,7 @@
 import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { expect, test } from 'vitest';
-import { copyScript, findWords, pauseAfter, renameSpeaker, turnsOf } from './scriptText.ts';
+import { copyScript, findWords, pauseAfter, renameSpeaker, sectionsOf, turnsOf } from './scriptText.ts';
 
 const word = (text: string, index: number, more: Partial<ScriptWord> = {}): ScriptWord => ({
   id: String(index),
@@ -59,4 +59,14 @@ test('a pause is told with what the film has left of it', () => {
   const next = word('on', 1, { source: { start: 2.5, end: 3 }, start: 0.9, end: 1.4 });
   expect(pauseAfter(word('go', 0), next)).toEqual({ was: 2, now: 0.4 });
   expect(pauseAfter(word('go', 0), { ...next, index: 2 })).toBeNull();
+});
+
+test('a clip that cuts have parted is named once, and one without words not at all', () => {
+  const part = (family: string, start: number, words = [word('one', start)]) =>
+    ({ key: `${family}${start}`, family, label: family, words, start, end: start + 1 }) as unknown as ScriptBlock;
+  const blocks = [part('a', 0), part('a', 1), part('quiet', 2, []), part('b', 3)];
+  expect(sectionsOf(blocks).map(({ name, from, start, end }) => [name, from, start, end])).toEqual([
+    ['a', 0, 0, 2],
+    ['b', 2, 3, 4],
+  ]);
 });

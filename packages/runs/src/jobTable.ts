@@ -290,6 +290,7 @@ export function createJobTable({ run, log }: JobTableParts) {
     },
     move(from: Folder, to: Folder) {
       noteNumber(to, numbers.get(from));
+      numbers.delete(from);
       for (const job of all()) {
         if (job.projectPath !== from) continue;
         job.own.logged.ranIn ??= from;
@@ -322,6 +323,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       drain();
     },
     forget(project: Folder) {
+      numbers.delete(project);
       for (const job of all())
         if (job.projectPath === project && !isLive(job) && !busy.has(job.id)) jobs.delete(job.id);
     },

@@ -1,3 +1,4 @@
+import { useFilmState } from '../../studio/FilmContext.ts';
 import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
 import { ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import { ChosenRange } from './ChosenRange.tsx';
@@ -7,13 +8,14 @@ import { useDragPreview } from './dragPreview.ts';
 export function DragMarks({ geometry }: { geometry: RowGeometry }) {
   const snapTime = useDragPreview((drag) => drag.snapTime);
   const insertRow = useDragPreview((drag) => drag.insertRow);
+  const locked = useFilmState(({ locks }) => locks.timelineLocked);
   const mayOpenRow = useDragPreview(
     ({ clips, insertRow: between, row }) =>
       between !== null || row !== null || [...clips.values()].some(({ lift }) => lift !== undefined),
   );
   return (
     <>
-      {mayOpenRow && (
+      {mayOpenRow && !locked && (
         <div
           aria-hidden
           data-new-track-target
