@@ -1,4 +1,5 @@
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { fitNumber, readNumber } from '@vantora/kit/controls/numberText.ts';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import type { ComponentProps, ReactNode } from 'react';
@@ -35,6 +36,12 @@ interface FlatSliderProps {
 /** Steps of a slider whose scale is not even. */
 const WAY = 200;
 
+/** Which way from the middle. */
+const signed = (unit = ''): FlatSliderProps['form'] => ({
+  write: (value) => `${value > 0 ? '+' : value < 0 ? '−' : ''}${fitNumber(Math.abs(value), {})}${unit}`,
+  read: readNumber,
+});
+
 /** A number that is slid, typed, or dragged by its name. What is typed may lie outside of the slider's range. */
 export function FlatSlider({
   label,
@@ -45,12 +52,13 @@ export function FlatSlider({
   centerTick,
   unit,
   scale = 'linear',
-  form,
+  form: givenForm,
   limits,
   onCommit,
   ...range
 }: FlatSliderProps) {
   const { min, max, step, value, disabled, onPreview } = range;
+  const form = givenForm ?? (centerTick && min < 0 ? signed(unit) : undefined);
   const commit = (next: number) => {
     trackPanelControl('slider', label);
     onCommit(next);

@@ -13,6 +13,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { useChosen } from '../chosen.ts';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';
+import { CarveMembers } from './CarveMembers.tsx';
 import { carveSummary } from './carveSummary.ts';
 
 /** Decibels that the strongest setting takes away. */
@@ -109,6 +110,7 @@ export function RoomSection() {
           onCommit={(less) => void change(clip, choices.filter(isHeeded), less / MOST)}
         />
       )}
+      {carve.isOn && <CarveMembers clip={clip} nodes={nodes} />}
     </FoldingSection>
   );
 }

@@ -1,5 +1,5 @@
 import { Slider as BaseSlider } from '@base-ui/react/slider';
-import { useState } from 'react';
+import { useState, type CSSProperties } from 'react';
 import { classNames } from '../classNames.ts';
 import type { PreviewState } from '../previewState.ts';
 
@@ -68,8 +68,14 @@ export function Slider({
         <BaseSlider.Track
           className={classNames('rounded-[2px] bg-line-strong', upright ? 'h-full w-[3px]' : 'h-[3px] w-full')}
         >
-          <BaseSlider.Indicator className="rounded-[2px] bg-ink-2" />
-          {centerTick && <i className="absolute top-1/2 left-1/2 h-[7px] w-px -translate-y-1/2 bg-ink-3" />}
+          {centerTick ? (
+            <>
+              <i className="absolute h-full bg-ink-2" style={fromMiddle(((moving ?? value) - min) / (max - min))} />
+              <i className="absolute top-1/2 left-1/2 h-[7px] w-px -translate-y-1/2 bg-ink-3" />
+            </>
+          ) : (
+            <BaseSlider.Indicator className="rounded-[2px] bg-ink-2" />
+          )}
           <BaseSlider.Thumb
             {...state}
             getAriaLabel={() => label}
@@ -80,4 +86,12 @@ export function Slider({
       </BaseSlider.Control>
     </BaseSlider.Root>
   );
+}
+
+/** Between the middle of the track and that of the thumb, which never leaves it. */
+function fromMiddle(share: number): CSSProperties {
+  const [left, right] = [Math.min(0.5, share), 1 - Math.max(0.5, share)].map(
+    (place) => `calc(${place} * (100% - 12px) + 6px)`,
+  );
+  return { left, right };
 }
