@@ -31,9 +31,7 @@ export function BoardTab() {
         <span role="status" className="sr-only">
           {frame && hints[tool]}
         </span>
-        {frame && (
-          <PointTools onKeys={() => useBoard.setState({ draft: { frame: frame.number, strokes: [], words: '' } })} />
-        )}
+        {frame && <PointTools onKeys={() => speakAbout(frame.number)} />}
         <FrameTrack frames={board.frames} />
         {frame && (
           <Button size="tool" onClick={() => showFrame(null)}>
@@ -45,7 +43,9 @@ export function BoardTab() {
   );
 }
 
-/** The arrows go from picture to picture, Escape back to all of them. */
+const speakAbout = (frame: number) => useBoard.setState({ draft: { frame, strokes: [], words: '' } });
+
+/** The arrows go from picture to picture, Escape back to all of them; C is about the picture, not the film behind it. */
 function useBoardKeys() {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
@@ -55,11 +55,16 @@ function useBoardKeys() {
         target instanceof HTMLElement &&
         target.matches('input, textarea, select, [contenteditable="true"], [role="radio"], [role="slider"]');
       if (event.defaultPrevented || isTaken || isField || belongsToWriting(event)) return;
-      const { at } = useBoard.getState();
+      const { at, draft } = useBoard.getState();
+      const { previewTool, takeTool } = useStudio.getState();
       if (key === 'ArrowRight') showFrame((at ?? -1) + 1);
       else if (key === 'ArrowLeft' && at !== null) showFrame(at - 1);
-      else if (key === 'Escape' && at !== null && useStudio.getState().previewTool === 'select') showFrame(null);
-      else return;
+      else if (key === 'Escape' && at !== null && previewTool === 'select') showFrame(null);
+      else if (key === 'c' && at !== null && !draft) {
+        // A second press speaks about the picture, without the pointer.
+        if (previewTool === 'comment') speakAbout(at + 1);
+        takeTool('comment');
+      } else return;
       // They would step through the film behind it.
       event.preventDefault();
       event.stopPropagation();

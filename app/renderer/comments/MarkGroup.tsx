@@ -2,7 +2,7 @@ import { CommentPin } from '@vantora/kit/pieces/CommentPin.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
-import { useRef, useState, type ComponentProps, type KeyboardEvent } from 'react';
+import { useRef, useState, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react';
 import type { CommentMark } from '../composer/comments/commentMarks.ts';
 import { openComment, useComments, type MarkPlace } from '../composer/comments/commentThreads.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -17,6 +17,8 @@ interface MarkGroupProps extends Pick<Pin, 'shape' | 'style' | 'className' | 'ta
   side?: 'top' | 'bottom';
   align?: 'start' | 'center' | 'end';
 }
+
+const stay = (event: SyntheticEvent) => event.stopPropagation();
 
 /** The number of a comment at one of its places, and of others beside it. A press goes there and opens its card. */
 export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGroupProps) {
@@ -77,28 +79,31 @@ export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGro
         </HintedPin>
       }
     >
-      {shown ? (
-        <ThreadCard key={shown.key} mark={shown} onDone={() => change(false)} />
-      ) : (
-        <ul onKeyDown={keepTab} className="flex flex-col">
-          {marks.map((mark) => (
-            <li key={mark.key}>
-              <button
-                type="button"
-                data-mark-fold-item={mark.number}
-                onClick={() => show(mark)}
-                onPointerEnter={() => useComments.setState({ hovered: mark.key })}
-                onPointerLeave={() => useComments.setState({ hovered: null })}
-                className="flex h-row w-full items-center gap-2 rounded-control px-2 text-left transition-colors hover:bg-hover active:bg-press"
-              >
-                <b className="figures flex-none">{mark.number}</b>
-                <span className="min-w-0 flex-1 truncate">{mark.words || 'A drawing'}</span>
-                <span className="figures flex-none text-ink-3">{filmTime(mark.at)}</span>
-              </button>
-            </li>
-          ))}
-        </ul>
-      )}
+      {/* Drawn elsewhere, it still belongs to the ruler or row: its presses are none of theirs. */}
+      <div onPointerDown={stay} onDoubleClick={stay} onContextMenu={stay}>
+        {shown ? (
+          <ThreadCard key={shown.key} mark={shown} onDone={() => change(false)} />
+        ) : (
+          <ul onKeyDown={keepTab} className="flex flex-col">
+            {marks.map((mark) => (
+              <li key={mark.key}>
+                <button
+                  type="button"
+                  data-mark-fold-item={mark.number}
+                  onClick={() => show(mark)}
+                  onPointerEnter={() => useComments.setState({ hovered: mark.key })}
+                  onPointerLeave={() => useComments.setState({ hovered: null })}
+                  className="flex h-row w-full items-center gap-2 rounded-control px-2 text-left transition-colors hover:bg-hover active:bg-press"
+                >
+                  <b className="figures flex-none">{mark.number}</b>
+                  <span className="min-w-0 flex-1 truncate">{mark.words || 'A drawing'}</span>
+                  <span className="figures flex-none text-ink-3">{filmTime(mark.at)}</span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
     </Popover>
   );
 }
