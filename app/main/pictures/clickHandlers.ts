@@ -3,7 +3,6 @@ import { askAboutClick, clickTask } from '@vantora/pictures/askAboutClick.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
 import type { imageBridge } from '@vantora/studio-contracts/bridge/areas/image.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Emit } from '../host.ts';
@@ -20,9 +19,6 @@ export interface ClickParts {
   projects: Pick<ProjectService, 'open'>;
   startAgent: (task: typeof clickTask) => FastAgent;
 }
-
-/** Whoever clicked has gone on by then. */
-const longestMs = 45_000;
 
 /** One click is asked about at a time: a later one takes its place. */
 export function buildClickHandlers({ emit, engine, projects, startAgent }: ClickParts): ClickHandlers {
@@ -54,7 +50,7 @@ export function buildClickHandlers({ emit, engine, projects, startAgent }: Click
       asking?.abort();
       const mine = (asking = new AbortController());
       const file = await insideProject(await projects.open.check(projectId), assetPath);
-      const signal = AbortSignal.any([page, mine.signal, timeLimit(longestMs)]);
+      const signal = AbortSignal.any([page, mine.signal]);
       const agent = takeAgent();
       try {
         const prepared = await engine.request('prepare', { file }, signal);

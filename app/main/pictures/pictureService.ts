@@ -8,8 +8,11 @@ import { oncePerApp } from '../oncePerApp.ts';
 /** What finds things on pictures; its process lives while somebody works on them. */
 export const picturesOf = oncePerApp(({ paths, quit }: Host) => {
   const env = { ...process.env, VANTORA_RESOURCES: paths.resources };
-  const models = createPictureModels({ env, folder: join(paths.data, 'image-models') });
-  const engine = createPictureEngine(fileURLToPath(new URL('pictures.process.mjs', import.meta.url)), models.places);
+  /** A developer's or a test's own engine, which needs no download. */
+  const standIn = paths.packaged ? undefined : process.env.VNA_IMAGE_ENGINE_WORKER;
+  const models = createPictureModels({ env, folder: join(paths.data, 'image-models'), isPlayed: Boolean(standIn) });
+  const module = standIn || fileURLToPath(new URL('pictures.process.mjs', import.meta.url));
+  const engine = createPictureEngine(module, models.places);
   quit.step('work', 'pictures', engine.end);
   return { engine, models };
 });

@@ -3,6 +3,7 @@ import type { FastAgent, FastTask } from '@vantora/agents/processes/fastAgents.t
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
 import type { ProposedSelection, SelectionPrompts } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { OpenedPicture } from './engine/operations.ts';
@@ -10,6 +11,8 @@ import type { PictureEngine } from './engine/pictureEngine.ts';
 import { normalizePrompts } from './normalizePrompts.ts';
 
 const mostRounds = 4;
+/** Of talk: whoever clicked has gone on by then. */
+const longestMs = 45_000;
 const letters = ['A', 'B', 'C'] as const;
 
 export const clickTask: FastTask = {
@@ -52,10 +55,11 @@ export async function askAboutClick(asked: ClickRequest): Promise<ProposedSelect
   for (const pick of [0, 1, 2] as const)
     message.push(textOf(`Candidate ${letters[pick]}:`), imageOf((await show({ ...clicked, pick })).jpeg));
 
+  const talking = AbortSignal.any([signal, timeLimit(longestMs)]);
   let [label, refined]: [string, SelectionPrompts | undefined] = ['', undefined];
   for (let round = 0; round <= mostRounds; round++) {
     onStage(round === 0 ? 'looking' : 'refining', round);
-    const reply = await agent.turn(message, signal);
+    const reply = await agent.turn(message, talking);
     const json = reply && parseObject(reply.slice(reply.indexOf('{'), reply.lastIndexOf('}') + 1));
     if (!json) break;
     const { choice, ...prompts } = replied.parse(json);

@@ -18,8 +18,16 @@ interface Ensuring {
   onProgress?: (progress: PackProgress & { id: string }) => void;
 }
 
-/** What the work on pictures takes, and a release offers for download. `folder`: where models are kept. */
-export function createPictureModels({ env, folder }: { env: NodeJS.ProcessEnv; folder: string }) {
+interface ModelParts {
+  env: NodeJS.ProcessEnv;
+  /** Where models are kept. */
+  folder: string;
+  /** Another engine plays this one, and needs nothing. */
+  isPlayed: boolean;
+}
+
+/** What the work on pictures takes, and a release offers for download. */
+export function createPictureModels({ env, folder, isPlayed }: ModelParts) {
   const listed = async () => {
     const list = await readPackList(env);
     return { baseUrl: list?.baseUrl ?? '', models: list?.models ?? {} };
@@ -29,6 +37,7 @@ export function createPictureModels({ env, folder }: { env: NodeJS.ProcessEnv; f
 
   /** Nothing where this version has no such tool for this computer. */
   async function missing() {
+    if (isPlayed) return { models: { [subjectModel]: 0 }, runtimeBytes: 0 };
     const [{ models }, ofRuntime] = [await listed(), await runtimeBytes(runtime, env)];
     const model = models[subjectModel];
     if (!model || ofRuntime === undefined) return undefined;
@@ -40,6 +49,7 @@ export function createPictureModels({ env, folder }: { env: NodeJS.ProcessEnv; f
 
     /** False: called off. */
     async ensure(ids: readonly string[], { onProgress, signal }: Ensuring = {}): Promise<boolean> {
+      if (isPlayed) return true;
       try {
         await ensureRuntime(runtime, {
           env,
@@ -54,6 +64,7 @@ export function createPictureModels({ env, folder }: { env: NodeJS.ProcessEnv; f
     },
 
     async places(): Promise<EnginePlaces> {
+      if (isPlayed) return { runtime: '', model: { file: '' } };
       const left = await missing();
       if (!left) throw new Refusal(`${cutoutTool} isn't available for this computer.`);
       if (left.runtimeBytes > 0 || left.models[subjectModel]! > 0)

@@ -3,7 +3,7 @@ import type { Bounds } from '@vantora/studio-contracts/units.ts';
 import { cleanEdge } from './cleanEdge.ts';
 import { blurPlane, type Plane, planeOf, resizePlane, type Rgb } from './raster.ts';
 import { refineEdge } from './refineEdge.ts';
-import { divide, extentOf } from './regions.ts';
+import { combined, divide, extentOf } from './regions.ts';
 import type { FindSubject } from './subjectModel.ts';
 
 /** In pixels of a frame as it is thought in: things move by less from one to the next. */
@@ -58,7 +58,8 @@ function withoutOthers(frame: Rgb, found: Plane, last: Plane): Plane {
       if (near[at]! > 0.9) stay.push([x, y]);
       else if (near[at]! < 0.001) go.push([x, y]);
     }
-  return go.length > 0 && stay.length > 0 ? divide(frame, found, stay, go) : found;
+  const own = go.length > 0 && stay.length > 0 ? divide(frame, found, stay, go) : found;
+  return combined(own, { ...last, data: near }, (share, was) => (was < 0.001 ? 0 : share));
 }
 
 export interface DrawRequest {

@@ -1,3 +1,5 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createAskedHelper } from '@vantora/system/process/askedHelper.ts';
 import type { PictureOperations } from './operations.ts';
 import type { ModelPlace } from './sessions.ts';
@@ -27,8 +29,14 @@ export interface PictureEngine {
 export function createPictureEngine(module: string, whereFrom: () => Promise<EnginePlaces>): PictureEngine {
   const helper = createAskedHelper<PictureQuestion, unknown>(module, 'vantora-pictures');
   return {
-    request: (async (operation: string, args: object, signal?: AbortSignal) =>
-      helper.ask({ operation, args, places: await whereFrom() }, { signal })) as PictureEngine['request'],
+    request: (async (operation: string, args: object, signal?: AbortSignal) => {
+      const question = { operation, args, places: await whereFrom() };
+      return helper.ask(question, { signal }).catch((cause: unknown) => {
+        if (cause instanceof Refusal || signal?.aborted) throw cause;
+        noteError(cause, 'pictures');
+        throw new Refusal('The cutout tool stopped unexpectedly. Try that again.', { cause });
+      });
+    }) as PictureEngine['request'],
     end: helper.end,
   };
 }
