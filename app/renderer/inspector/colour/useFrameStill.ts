@@ -1,6 +1,7 @@
 import type { CubeLut } from '@vantora/core/grading/cubeLut.ts';
 import type { ColorGrading } from '@vantora/core/grading/normalizeGrading.ts';
 import { createPainter } from '@vantora/core/runtime/looks/painter.ts';
+import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { useEffect, useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
@@ -14,12 +15,13 @@ const REST = 250;
 
 let painter: ReturnType<typeof createPainter> | undefined;
 
-/** The chosen picture's own frame at the playhead, small and without its grade. None while it cannot be read. */
+/** The chosen picture's own frame, small and without its grade: that at the playhead, where it is seen. None while it cannot be read. */
 export function useFrameStill(): ImageData | undefined {
   const { id, picture, player } = useFilm();
   const { clip, selection } = useChosen();
   const { handle, tagName } = selection;
-  const path = tagName === 'img' && clip?.src ? pathOfFile(clip.src) : undefined;
+  const path = clip?.src && pathOfFile(clip.src);
+  const begins = clip?.playbackStart ?? 0;
   const [still, setStill] = useState<ImageData>();
   useEffect(() => {
     let turn = 0;
@@ -35,8 +37,14 @@ export function useFrameStill(): ImageData | undefined {
     };
     async function frameOf(): Promise<ImageBitmap | null> {
       // A sealed film may not give away the pixels of its pictures; their files are the page's to read.
-      if (path) return createImageBitmap(await (await fetch(fileAddress(id, path))).blob());
-      return (await player.link()?.requestNewest('frame to grade', 'capture', handle)) ?? null;
+      if (path && tagName === 'img') return bitmapAt(fileAddress(id, path));
+      const seen = await player
+        .link()
+        ?.requestNewest('frame to grade', 'capture', handle)
+        .catch(() => null);
+      if (seen || !path || tagName !== 'video') return seen ?? null;
+      // The playhead is elsewhere: its beginning will do.
+      return bitmapAt(projectAddress(id, 'thumbnail', path, { t: begins, w: 2 * WIDTH, h: 2 * WIDTH }));
     }
     read();
     const stops = [player.on('seeked', read), picture.onShown(read)];
@@ -45,9 +53,11 @@ export function useFrameStill(): ImageData | undefined {
       clearTimeout(resting);
       stops.forEach((stop) => stop());
     };
-  }, [id, picture, player, handle, path]);
+  }, [id, picture, player, handle, path, begins, tagName]);
   return still;
 }
+
+const bitmapAt = async (address: string) => createImageBitmap(await (await fetch(address)).blob());
 
 function small(frame: ImageBitmap): ImageData {
   const height = Math.max(1, Math.round((frame.height / frame.width) * WIDTH));
