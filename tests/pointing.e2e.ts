@@ -143,6 +143,39 @@ test('a comment that a page has forgotten is staged again by its number, and lea
     );
 });
 
+test('a press at the same spot goes on to what lies below; of several things one asks beside them, and steers the agent from there', async () => {
+  const page = app.page();
+  await expect.poll(() => page.locator('[data-run-id]').last().getAttribute('data-state')).toBe('done');
+  await page.locator('[data-scrubber-seek]').click({ position: { x: 100, y: 9 } });
+  const at = await pictureOf(page);
+  for (const name of ['First boat', 'Harbour picture', 'First boat']) {
+    await page.mouse.click(...at(0.2, 0.22));
+    await page.getByRole('toolbar', { name: `${name} tools` }).waitFor();
+  }
+  await page.keyboard.down('Shift');
+  await page.mouse.click(...at(0.2, 0.41));
+  await page.keyboard.up('Shift');
+  await page.locator('[data-stage-other]').nth(1).waitFor();
+
+  const field = page.locator('[data-edit-prompt] :focus');
+  await page.keyboard.press('e');
+  await field.waitFor();
+  await page.keyboard.type('until corrected');
+  await page.keyboard.press('Enter');
+  await page.locator('[data-run-mark][data-state=working]').waitFor();
+  await page.locator('[data-edit-prompt]').waitFor({ state: 'detached' });
+  await page.keyboard.press('e');
+  await page.getByRole('button', { name: 'Steer', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Instruction for this run' }).fill('blue');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => readFile(join(app.projects, 'Ferry', 'index.html'), 'utf8'))
+    .toContain(`<h1 style="color: blue" id="first-boat"`);
+  expect(await readFile(app.agentLog, 'utf8')).toContain(
+    String.raw`The person picked these elements: \"#first-boat\" (\"First boat\"), \"#every-morning\"`,
+  );
+});
+
 test('what is drawn over the timeline and on the storyboard, and said of a row, goes with the next request', async () => {
   const page = app.page();
   const clip = (name: string) => page.locator('[data-clip]', { hasText: name }).first();

@@ -23,6 +23,7 @@ import { offerTestHooks } from '../studio/testHooks.ts';
 import { useFirstVideo } from '../studio/buildState.ts';
 import { revealBuild } from './acting/buildReveal.ts';
 import { visitComments } from './acting/visitComments.ts';
+import { visitRuns } from './acting/visitRuns.ts';
 import { followBuild } from './firstVideo/followBuild.ts';
 import type { PressPlay } from './firstVideo/handBack.ts';
 import { createEditFollower } from './follow/followEdits.ts';
@@ -39,6 +40,7 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     followBuild(film, pressPlay),
     revealBuild(film),
     visitComments(film.player),
+    visitRuns(film.player),
     followBoard(film),
     followComments(film),
     followStageTabs(film),

@@ -60,7 +60,7 @@ export function StageOverlay() {
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
   const isHeld = useCanvasJobs((canvas) => isCanvasHeld(film.path, canvas));
-  const isPointing = useStagePrompt(({ drawn }) => drawn !== null);
+  const isPrompting = useStagePrompt(({ drawn, open }) => drawn !== null || open.at !== 'rest');
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const { left, top } = area.current!.getBoundingClientRect();
@@ -312,7 +312,7 @@ export function StageOverlay() {
           />
         ))}
       </div>
-      {selection && shown && idle && !drawing && !isHeld && !isPointing && (
+      {selection && shown && idle && !drawing && !isHeld && !isPrompting && (
         <SelectionTools
           selection={selection}
           box={scaled(boxAround(shown.box, shown.angle), scale)}

@@ -4,9 +4,11 @@ import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import type { PenStroke } from '../../composer/comments/penStroke.ts';
+import { holdFilm } from '../../comments/pointAt.ts';
 import { useBoxPlace } from '../../comments/useBoxPlace.ts';
 import { claimComposer } from '../../composer/draft/inlineComposer.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { closePrompt } from './stagePrompt.ts';
 
 interface BesideBoxProps {
   label: string;
@@ -35,8 +37,17 @@ export function BesideBox(props: BesideBoxProps) {
   const [time] = useState(() => player.playhead.time());
   const { box, drag } = useBoxPlace({ time, strokes: noStrokes, things, ...(point && { point }) }, scale);
   const [opener] = useState(() => document.querySelector<HTMLElement>(':is(button, [data-clip]):focus-visible'));
-  useEffect(() => (readOnly ? undefined : claimComposer('stage', onClose)), [onClose, readOnly]);
-  const leave = () => opener?.focus();
+  useEffect(() => {
+    if (readOnly) return;
+    holdFilm({ player });
+    return claimComposer('stage', closePrompt);
+  }, [player, readOnly]);
+  // The strip beside the chosen thing is drawn anew once this is closed.
+  const leave = () =>
+    opener &&
+    requestAnimationFrame(() =>
+      (opener.isConnected ? opener : document.querySelector<HTMLElement>('[data-prompt-to-edit]'))?.focus(),
+    );
   return (
     <div
       ref={box}

@@ -110,7 +110,7 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
         scale={scale}
         things={things}
         point={arrow ? arrow.to : (pin ?? foot)}
-        onClose={closePrompt}
+        onClose={close}
         head={
           <>
             <ul aria-label="Picks" data-composer-picks className="flex min-w-0 flex-1 flex-wrap gap-x-1.5">

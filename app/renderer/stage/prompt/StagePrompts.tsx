@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, useMemo, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { chosenThing, thingsOf, type ChosenThing } from '../../composer/staged/chosenThing.ts';
@@ -12,7 +13,7 @@ import { EditPrompt } from './EditPrompt.tsx';
 import { BesideBox } from './BesideBox.tsx';
 import { StageAnswer } from './StageAnswer.tsx';
 import { SteerPrompt } from './SteerPrompt.tsx';
-import { closePrompt, leaveToAgent, useStagePrompt } from './stagePrompt.ts';
+import { closePrompt, leaveToAgent, promptToEdit, resetPrompt, useStagePrompt } from './stagePrompt.ts';
 
 const namesOf = (thing: ChosenThing | undefined) => (thing ? thingsOf(thing).map(({ selector }) => selector) : []);
 
@@ -28,6 +29,13 @@ export function StagePrompts() {
   const job = useRuns(({ runs }) =>
     'jobId' in open ? [...runs.values()].find(({ id }) => id === open.jobId) : undefined,
   );
+
+  useEffect(() => resetPrompt, []);
+  // An agent that has finished meanwhile holds nothing any more.
+  const isFree = open.at === 'taken' && !(job && isActive(job));
+  useEffect(() => {
+    if (isFree) promptToEdit();
+  }, [isFree]);
 
   // It is about what was chosen: another choice ends it, one thing more or less does not.
   const isAboutChoice = open.at === 'asking' || open.at === 'taken';

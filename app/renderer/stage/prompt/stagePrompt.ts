@@ -35,13 +35,13 @@ interface PromptState {
   awaited: readonly string[];
 }
 
+const atRest: PromptState = { open: { at: 'rest' }, pin: null, drawn: null, awaited: [] };
+
 /** What the person does with the agent beside the things of the picture. */
-export const useStagePrompt = create<PromptState>(() => ({
-  open: { at: 'rest' },
-  pin: null,
-  drawn: null,
-  awaited: [],
-}));
+export const useStagePrompt = create<PromptState>(() => atRest);
+
+/** For another film. */
+export const resetPrompt = (): void => useStagePrompt.setState(atRest);
 
 const turnTo = (open: StagePrompt) => useStagePrompt.setState({ open });
 

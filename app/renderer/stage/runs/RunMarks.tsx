@@ -57,7 +57,7 @@ function Mark({ film, run, scale }: { run: string; scale: number; film: Size }) 
   const above = bounds.y * scale - LABEL;
   const below = Math.min((bounds.y + bounds.height) * scale + 10, film.height * scale - LABEL);
   return (
-    <div data-run-mark={mark.kind} className="transition-opacity duration-150 starting:opacity-0">
+    <div className="transition-opacity duration-150 starting:opacity-0">
       {expiresAt === undefined &&
         boxes.map(({ height, width, x, y }, place) => (
           <i
@@ -68,6 +68,8 @@ function Mark({ film, run, scale }: { run: string; scale: number; film: Size }) 
         ))}
       <button
         type="button"
+        data-run-mark={run}
+        data-state={mark.kind}
         disabled={!isLive && mark.kind !== 'queued'}
         title={isLive ? 'Steer it' : undefined}
         aria-label={`${mark.label}: ${job.ask || job.instruction}`}
