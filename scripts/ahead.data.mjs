@@ -83,7 +83,6 @@ export const ahead = {
 
 /** Files that programs reach, with an export or two that waits for the same callers. */
 export const exportsAhead = [
-  'app/renderer/stage/canvasJobs.ts', // cut-outs and new backgrounds
   ...['appearance/appearanceStore.ts', 'keyAsk.ts', 'motionPreference.ts', 'navigation/viewStore.ts'].map(
     (file) => `app/renderer/frame/${file}`, // the settings
   ),

@@ -23,7 +23,7 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
-import { canvasJobsByPath } from './stage/canvasJobs.ts';
+import { canvasJobsByPath } from './studio/canvasJobs.ts';
 import { PictureActions } from './pictures/PictureActions.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';

@@ -3,7 +3,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { dismissCanvasMessage, useCanvasJobs, type CanvasMessage } from './canvasJobs.ts';
+import { dismissCanvasMessage, useCanvasJobs, type CanvasMessage } from '../studio/canvasJobs.ts';
 
 const line =
   'pointer-events-auto flex min-h-row max-w-full items-center gap-2.5 rounded-panel bg-raised px-3 py-1.5 text-tool shadow-pop';

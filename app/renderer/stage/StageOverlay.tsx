@@ -6,7 +6,7 @@ import { keyOf } from '../studio/clipKey.ts';
 import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { isCanvasHeld, useCanvasJobs } from './canvasJobs.ts';
+import { isCanvasHeld, useCanvasJobs } from '../studio/canvasJobs.ts';
 import { CropBox, CropPresets } from './CropBox.tsx';
 import { GestureReadout } from './GestureReadout.tsx';
 import { beginSweep, type MarqueeDrawing } from './marquee.ts';

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { CanvasJobStatus } from './CanvasJobStatus.tsx';
-import { beginCanvasJob, isCanvasHeld, leaveCanvasMessage, useCanvasJobs } from './canvasJobs.ts';
+import { beginCanvasJob, isCanvasHeld, leaveCanvasMessage, useCanvasJobs } from '../studio/canvasJobs.ts';
 
 const lines = () => screen.queryAllByRole('status').map(({ textContent }) => textContent);
 const isHeld = () => isCanvasHeld('/film', useCanvasJobs.getState());

@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { beginCanvasJob, leaveCanvasMessage } from '../../studio/canvasJobs.ts';
 
 /** The element that is to show the result. */
 interface ClipTarget {
@@ -53,7 +54,9 @@ export async function removeBackground({ project, file, target }: Removal, cloud
   useRemovals.setState({ [key]: { running: running + 1, percent: 0 } });
   const name = file.slice(file.lastIndexOf('/') + 1);
   const words = `Removing the background of ${name}`;
-  const progress = progressNotice('media', `${words}…`, () => cancelRemoval(project, file));
+  const cancel = () => cancelRemoval(project, file);
+  // A clip of the film is worked on there, a file of the media anywhere.
+  const progress = target ? beginCanvasJob(project, `${words}…`, cancel) : progressNotice('media', `${words}…`, cancel);
   const stop = desktop.media.onRemoveBackgroundProgress((event) => {
     if (event.projectPath !== project || event.relPath !== file) return;
     const left = event.secondsLeft === undefined ? '' : ` · ${timeText(event.secondsLeft)} left`;
@@ -76,7 +79,8 @@ export async function removeBackground({ project, file, target }: Removal, cloud
     else {
       const sentence = failureSentence(failure, "Couldn't remove the background");
       useRemovals.setState({ [key]: { ...state(), failure: sentence } });
-      showNotice(sentence, 'error');
+      if (target) leaveCanvasMessage({ project, tone: 'error', message: sentence });
+      else showNotice(sentence, 'error');
     }
   } finally {
     useRemovals.setState({ [key]: { ...state(), running: state().running - 1, percent: 0 } });

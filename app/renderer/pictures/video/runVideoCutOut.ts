@@ -1,6 +1,7 @@
 import type { PictureCommit } from '@vantora/studio-contracts/media/pictureCommit.ts';
-import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { beginCanvasJob, leaveCanvasMessage } from '../../studio/canvasJobs.ts';
 import type { PictureRequest } from '../pictureEdit.ts';
 import { undoPictureStep } from '../undoPictureStep.ts';
 import type { VideoFrame } from './cutOutFrame.ts';
@@ -15,7 +16,7 @@ export async function runVideoCutOut(
   { mask, prompts, label }: Pick<PictureCommit, 'mask' | 'prompts' | 'label'>,
 ): Promise<void> {
   const name = label?.trim() || 'subject';
-  const progress = progressNotice('media', `Cutting out ${name}…`, () => void desktop.video.cancelCutOut());
+  const progress = beginCanvasJob(project.path, `Cutting out ${name}…`, () => void desktop.video.cancelCutOut());
   let shown = -5;
   const stop = desktop.video.onCutOutProgress((event) => {
     if (event.stage === 'track') {
@@ -55,6 +56,6 @@ export async function runVideoCutOut(
     end();
     const words = failureSentence(failure, "Couldn't cut that out of the video");
     if (/cancelled/i.test(words)) showNotice('Cut out cancelled');
-    else showNotice(words, 'error');
+    else leaveCanvasMessage({ project: project.path, tone: 'error', message: words });
   }
 }

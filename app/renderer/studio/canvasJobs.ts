@@ -42,7 +42,7 @@ export function beginCanvasJob(project: Folder, message: string, onCancel?: () =
     return { jobs: [...now.jobs, { id, n, project, message, ...(onCancel && { onCancel }) }] };
   });
   return {
-    say: (next: string) =>
+    update: (next: string) =>
       useCanvasJobs.setState(({ jobs }) => ({
         jobs: jobs.map((job) => (job.id === id ? { ...job, message: next } : job)),
       })),
