@@ -3,7 +3,7 @@ import { userInfo } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
-import { type ProcessRow, listProcesses, treeOf } from './processTable.ts';
+import { isRunning, type ProcessRow, listProcesses, treeOf } from './processTable.ts';
 import { system32Tool, windowsPowerShell } from './windowsTools.ts';
 
 const run = promisify(execFile);
@@ -83,6 +83,7 @@ async function remains(root: number, tree: ProcessRow[], limitMs: number): Promi
   const deadline = Date.now() + limitMs;
   for (let pause = 5; ; pause = Math.min(pause * 2, 100)) {
     await wait(pause);
+    if (Date.now() < deadline && tree.some(({ pid }) => isRunning(pid))) continue;
     const rows = await listProcesses();
     const left = tree.filter((row) => isAmong(row, rows)).flatMap((row) => treeOf(row.pid, rows));
     const all = [...new Set([...left, ...rows.filter((row) => row.group === root)])];

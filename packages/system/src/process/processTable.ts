@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
+import { codeOf } from '../files/retryWhileBusy.ts';
 import { windowsPowerShell } from './windowsTools.ts';
 
 const run = promisify(execFile);
@@ -71,6 +72,16 @@ export async function birthOf(pid: number): Promise<number | undefined> {
   if (process.platform === 'linux') return linuxProcess(String(pid), 0)?.startedAt;
   if (pid === process.pid) return Math.round(Date.now() - process.uptime() * 1000);
   return (await listProcesses()).find((row) => row.pid === pid)?.startedAt;
+}
+
+/** Costs next to nothing, where a listing reads a file for every process of the computer. */
+export function isRunning(pid: number): boolean {
+  if (process.platform === 'linux') return linuxProcess(String(pid), 0) !== undefined;
+  try {
+    return process.kill(pid, 0);
+  } catch (failure) {
+    return codeOf(failure) === 'EPERM'; // another user's
+  }
 }
 
 /** About a millisecond of reading. File by file in the background the whole would take ten times as long. */
