@@ -15,7 +15,7 @@ import { insideProject, mkdirInside } from '@vantora/system/files/insideProject.
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
 import { availableParallelism } from 'node:os';
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import type { Host } from '../host.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 import type { StudioService } from '../studio/studioService.ts';
@@ -35,8 +35,8 @@ export interface ClipParts {
   studio: Pick<StudioService, 'assertProjectWritable' | 'writes'>;
 }
 
-/** One frame on one thread of an ordinary processor. */
-const secondsPerFrame = 9;
+/** One frame on one thread of an ordinary processor, from the search to the encoder. */
+const secondsPerFrame = 26;
 /** Following one thing takes the whole computer for a while: nobody should begin what ends tomorrow. */
 const mostFrames = 300;
 const attributes = ['src', 'data-start', 'data-duration', 'data-end', 'data-media-start', 'data-playback-start'];
@@ -94,8 +94,9 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
         ...['-an', '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', 'pipe:1'],
       ]);
       // Whoever brings media in next clears away what has lain there for long.
-      const framePath = `${sideFolder}/incoming/${randomUUID()}.png`;
-      await mkdirInside(project, `${sideFolder}/incoming`);
+      const room = `${sideFolder}/incoming/${randomUUID()}`;
+      const framePath = `${room}/${posix.parse(asset).name}.png`;
+      await mkdirInside(project, room);
       await writeFile(join(project, framePath), output);
       return {
         ...{ framePath, png: new Uint8Array(output), frameIndex, ...size },
