@@ -104,7 +104,7 @@ export function EditorStrip({ editor, view, onView, brush, onBrush, onOriginal, 
               />
             </>
           )}
-          <Line />
+          {(removes || styles) && <Line />}
         </>
       )}
       {!removes && styles}

@@ -61,6 +61,7 @@ function EditorScreen({ request }: { request: PictureRequest }) {
   const [seen, setSeen] = useState<Size>();
   const address = useFileAddress(request.project.id)(request.assetPath);
   const source = request.video?.picture ?? address;
+  const name = (request.video ?? request).assetPath.split('/').at(-1);
   const solo = view === 'preview' && verb !== 'removeObject' && preview !== null;
 
   useDialogFocus({ open: true, onClose: editor.cancel, container: layer });
@@ -113,7 +114,7 @@ function EditorScreen({ request }: { request: PictureRequest }) {
       chrome="night"
       role="dialog"
       aria-modal
-      aria-label={`${request.assetPath.split('/').at(-1)}, picture editor`}
+      aria-label={`${name}, picture editor`}
       data-picture-editor
       data-hides-nib
       className="fixed inset-0 z-(--layer-words) grid grid-rows-[52px_minmax(0,1fr)_auto_44px] justify-items-center bg-stage text-ink max-[1000px]:grid-rows-[52px_minmax(0,1fr)_auto_16px]"
@@ -125,7 +126,7 @@ function EditorScreen({ request }: { request: PictureRequest }) {
             <Button onClick={editor.cancel} disabled={busy === 'commit'}>
               Cancel
             </Button>
-            <span className="truncate text-tool text-ink-3">{request.assetPath.split('/').at(-1)}</span>
+            <span className="truncate text-tool text-ink-3">{name}</span>
           </div>
           <div role="group" aria-label="What to do" className="flex gap-0.5 text-read">
             {pictureVerbs

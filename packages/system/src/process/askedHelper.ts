@@ -74,6 +74,8 @@ export function createAskedHelper<Question, Answer>(module: string, name: string
         signal?.removeEventListener('abort', leave);
         if (waiting.size === 0) {
           asked.hold(false);
+          // Answers that come together each pass here: a clock that is left over would end the process in later work.
+          clearTimeout(idle);
           idle = setTimeout(() => void asked.end(), idleMs).unref();
         }
       }
