@@ -68,6 +68,11 @@ export function StageOverlay() {
   };
   const fillsFilm = ({ width, height }: Box) => width * height > size.width * size.height * 0.9;
 
+  const roomOf = ({ handle }: Pick<DomEditSelection, 'handle'>) => {
+    const at = placeOf(handle);
+    return at && boxAround(at.rect, at.angle ?? 0);
+  };
+
   function follow(
     kind: GestureKind,
     press: PointerEvent,
@@ -101,7 +106,7 @@ export function StageOverlay() {
     // There the hand draws a rectangle, which takes away or adds. Between things chosen together it has hold of them.
     const isChosen = found !== null && before?.handle === found.selection.handle;
     if (isGround && !isChosen && (shiftKey || altKey)) return null;
-    const isBetween = () => isInside(point, boundsOf(together.map(({ handle }) => placeOf(handle)?.rect)));
+    const isBetween = () => isInside(point, boundsOf(together.map(roomOf)));
     if (isGround && before && stageOthers.length > 0 && isBetween()) return targetOf(before, stageOthers);
     if (before && found && (shiftKey || (held && stageOthers.length > 0))) {
       // With Shift a press adds to what is chosen, or takes out of it; without, it has hold of all of them.
@@ -241,7 +246,7 @@ export function StageOverlay() {
   const shown = drawing ?? (place?.visible ? { box: place.rect, angle: place.angle ?? 0 } : null);
   const idle = !playing && !editing;
   const together = selection ? [selection, ...others] : [];
-  const bounds = others.length > 0 ? boundsOf(together.map(({ handle }) => placeOf(handle)?.rect)) : null;
+  const bounds = others.length > 0 ? boundsOf(together.map(roomOf)) : null;
   const moved =
     drawing && place ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y } : { x: 0, y: 0 };
   async function chooseForMenu(event: MouseEvent): Promise<boolean> {

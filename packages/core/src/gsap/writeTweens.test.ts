@@ -116,3 +116,17 @@ test('a script without semicolons still runs when a tween is taken out before a 
   const script = 'const tl = gsap.timeline()\ntl.to("#a", { x: 1 })\n;[1].map(draw)';
   expect(removeTweensOf(script, new Set(['#a']))).toBe('const tl = gsap.timeline()\n;[1].map(draw)');
 });
+
+test.each([
+  [
+    'one after the other',
+    '.to("#a", { x: 1, duration: 2 }).to("#b", { x: 1, duration: 1 }).to("#c", { x: 1 }, "+=1")',
+    [2, 4],
+  ],
+  ['beside it', '.to("#a", { x: 1, duration: 2 }, 3).to("#b", { x: 1 }, "<0.5").from("#a", { y: 1 })', [3.5]],
+  ['at a time of its own', '.to("#b", { x: 1 }, 1).to("#a", { x: 1 }, 3)', [1]],
+])('what begins %s keeps its time when the tween before it goes', (_, chain, starts) => {
+  const left = removeTweensOf(`const tl = gsap.timeline({ paused: true });\ntl${chain};`, new Set(['#a']));
+  expect(left).not.toContain('#a');
+  expect([...tweens(left).values()].map(({ animation }) => animation.resolvedStart)).toEqual(starts);
+});

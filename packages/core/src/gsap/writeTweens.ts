@@ -124,16 +124,32 @@ export function removeCall(patch: ScriptPatch, { node, ancestors, global }: Twee
 }
 
 /**
- * Removes the tweens whose targets are exactly these. One that others begin after stays, though it moves nothing any more:
- * they would start earlier without it.
+ * Removes the tweens whose targets are exactly these. What begins after them keeps its time; where nobody can say what that is,
+ * they stay, though they move nothing any more.
  */
 export function removeTweensOf(script: string, selectors: ReadonlySet<string>): string {
-  const gone = (parseForWrite(script)?.located ?? []).filter(
-    (tween, index, all) => selectors.has(tween.animation.targetSelector) && !hasFollowers(all, tween),
-  );
+  const isGone = ({ animation }: LocatedTween) => selectors.has(animation.targetSelector);
+  const followersIn = (located: readonly LocatedTween[]) => {
+    const first = located.findIndex((tween) => isGone(tween) && !tween.call.global);
+    return first === -1 ? [] : located.slice(first).filter((tween) => isRelative(tween) && !isGone(tween));
+  };
+  const pinned = patchScript(script, (patch) => {
+    const followers = followersIn(patch.parse.located);
+    // A label may itself stand where a tween ends.
+    const isKnown = (tween: LocatedTween) =>
+      hasExactStart(patch.parse, tween) && /^(?:[<>]|[+-]=|$)/.test(implicitOr(tween.animation.position));
+    if (followers.length === 0 || !followers.every(isKnown)) return false;
+    for (const { call, animation } of followers) setPosition(patch, call, animation.resolvedStart!);
+    return true;
+  });
+  const located = parseForWrite(pinned)?.located ?? [];
+  const lastFollower = located.lastIndexOf(followersIn(located).at(-1)!);
+  const gone = located.filter((tween, at) => isGone(tween) && (tween.call.global || at > lastFollower));
   // From the last to the first, so that the ids of those still to go hold.
-  return gone.reduceRight((text, { id }) => removeTweenFromScript(text, id), script);
+  return gone.reduceRight((text, { id }) => removeTweenFromScript(text, id), pinned);
 }
+
+const implicitOr = (position: number | string) => (typeof position === 'string' ? position : '');
 
 /** Whether a later tween begins where this one ends. */
 export function hasFollowers(located: readonly LocatedTween[], tween: LocatedTween): boolean {

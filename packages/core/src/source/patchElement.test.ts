@@ -80,7 +80,7 @@ test('removed elements take their line and their tweens with them', () => {
     `<p id=b></p>${script('   tl.to("#b", {}, 2); tl.to(".a", {}, 2);')}`,
   );
   const row = '<p id=a></p>' + script('tl.to("#a", { duration: 1 }); tl.to("#b", {});');
-  expect(removeElements(row, [{ id: 'a' }])).toContain('tl.to("#a"');
+  expect(removeElements(row, [{ id: 'a' }])).toContain('gsap.timeline(); tl.to("#b", {}, 1);');
   expect(removeElements('<body>\n  <p id=a>x</p>\n  <p id=b>y</p>\n</body>', [{ id: 'a' }])).toBe(
     '<body>\n  <p id=b>y</p>\n</body>',
   );
