@@ -4,7 +4,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
 /** The moment of the film that a request is about; null for one about the whole. */
 export function momentOfTarget(
-  { moment, target }: Pick<AgentJob, 'moment' | 'target'>,
+  { moment, playhead, target }: Pick<AgentJob, 'moment' | 'playhead' | 'target'>,
   clips: readonly TimelineElement[],
 ): Seconds | null {
   const named = () => {
@@ -15,7 +15,9 @@ export function momentOfTarget(
     const clip =
       clips.find(({ selector }) => selector === target.selector) ??
       clips.find(({ domId, label }) => `#${domId}` === target.selector || label === target.label);
-    return clip?.start ?? target.start;
+    // Where the person saw it when they asked, it is seen best.
+    const isSeen = clip && playhead !== undefined && playhead >= clip.start && playhead < clip.start + clip.duration;
+    return isSeen ? playhead : (clip?.start ?? target.start);
   };
   return [moment, named()].find((time): time is number => Number.isFinite(time)) ?? null;
 }
