@@ -95,7 +95,6 @@ export function StageOverlay() {
 
   async function choose({ clientX, clientY, shiftKey, altKey }: MouseEvent): Promise<GestureTarget | null> {
     const point = pointOf({ clientX, clientY });
-    await film.caughtUp();
     const link = film.player.link();
     const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
     const pressed = link ? await elementAt(link, point, elements) : null;
@@ -152,8 +151,11 @@ export function StageOverlay() {
     film.player.pause();
     const from = pointOf(event);
     const isWhole = selection !== null && meansWholePath(event);
+    // Asked for at once: from its release on the film waits for this press itself.
+    const caughtUp = film.caughtUp();
     // What the press before it has chosen is known first.
     const target = choosing.current.then(async () => {
+      await caughtUp;
       const { stageSelection: chosen } = useStudio.getState();
       pressed.current = { from, isSame: isPressedAgain(event, from, scale) };
       if (!chosen || (!isWhole && !pressed.current.isSame)) return choose(event);
