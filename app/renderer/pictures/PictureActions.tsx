@@ -1,9 +1,13 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { Restorable } from '@vantora/core/references/readReferences.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import type { PictureElement } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import {
   cancelRemoval,
@@ -36,7 +40,40 @@ export function PictureActions({ path, group }: { path: ProjectPath; group: 'cre
           {label}
         </MenuItem>
       ))}
+      <RestoreItem path={path} />
     </>
+  );
+}
+
+/** Wherever the film shows what was made of a picture, it shows the picture itself again. */
+function RestoreItem({ path }: { path: ProjectPath }) {
+  const { path: projectId } = useFilm();
+  const [places, setPlaces] = useState<readonly PictureElement[]>([]);
+  useEffect(() => {
+    let late = false;
+    desktop.media.list(projectId).then(
+      (media) => {
+        const restorable = media.find((one) => one.path === path)?.restorable as Restorable[] | undefined;
+        if (!late) setPlaces(restorable?.map(({ id, page }) => ({ vnaId: id, file: page })) ?? []);
+      },
+      (failure: unknown) => console.warn('[pictures]', failure),
+    );
+    return () => {
+      late = true;
+    };
+  }, [projectId, path]);
+  async function restore() {
+    try {
+      for (const place of places) await desktop.image.restoreOriginal({ projectId, ...place });
+    } catch (failure) {
+      noticeChannel('media').showNotice(failureSentence(failure, "Couldn't put the original back"), 'error');
+    }
+  }
+  if (places.length === 0) return null;
+  return (
+    <MenuItem icon={<Icon name="undo" />} onClick={() => void restore()}>
+      Restore original
+    </MenuItem>
   );
 }
 
