@@ -20,7 +20,7 @@ test('only the person throws projects away, and only those of the list', async (
   expect(await names()).toEqual(['Old']);
   const old = app.at('Videos/Vantora/Old');
   expect(await app.call('projects.trash', [own])).toContain('Only projects of your list');
-  expect(await app.call('projects.trash', [old])).toContain('Nothing was moved');
+  expect(await app.call('projects.trash', [old])).toEqual({ trashed: [], failed: [] });
   expect(await names()).toEqual(['Old']);
 
   app.recording.answer = (dialog) => (dialog.ask === 'message' ? dialog.buttons![1] : undefined);

@@ -64,8 +64,7 @@ export function createTrash(projects: ProjectService, host: Pick<Host, 'shell' |
       throw new Refusal('Only projects of your list can be moved to the trash.');
     }
     const isNew = listed.length === 1 && (await madeRecently(listed[0]!.path));
-    if (!isNew && !(await agrees(trashQuestion(listed), `Move to ${trashName}`)))
-      throw new Refusal(`Nothing was moved to the ${trashName}.`);
+    if (!isNew && !(await agrees(trashQuestion(listed), `Move to ${trashName}`))) return { trashed: [], failed: [] };
 
     const failures = new Map<Folder, unknown>();
     const counts = { holders_ended: 0, for_good: 0 };

@@ -42,6 +42,7 @@ export const projectsBridge = {
   'projects:duplicate': call<(project: Folder) => RecentProject>({ tab: true }),
   /** Takes the entry off the list; the folder stays. */
   'projects:remove': call<(project: Folder) => void>({ tab: true }),
+  /** Asks the person first; both lists are empty when they say no. */
   'projects:trash': call<(projects: Folder[]) => { trashed: Folder[]; failed: { path: Folder; reason: string }[] }>(),
   /** For a folder that the person moved; answers the project's path in the list. */
   'projects:relink': call<(project: Folder, folder: Folder) => Folder>({ tab: true }),
