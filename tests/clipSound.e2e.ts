@@ -77,7 +77,8 @@ test('a group of sounds has a level of its own over the film', async () => {
 
   await page.getByRole('gridcell', { name: /^Anna/ }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Details' }).click();
-  await page.getByRole('button', { name: 'Select Guests' }).click();
+  // Under the pointer, tools lie over the end of the name.
+  await page.getByRole('button', { name: 'Select Guests' }).click({ position: { x: 6, y: 6 } });
   const details = page.getByRole('region', { name: 'Inspector' });
   await details.getByRole('heading', { name: 'Guests' }).waitFor();
   await details.getByRole('textbox', { name: 'Level' }).fill('50%');
