@@ -46,7 +46,7 @@ test('a clip of a scene that is mounted twice lies in the mount that is on at it
 test.each([
   { moment: 2, target: { kind: 'range', start: 5, end: 6 }, time: 2 },
   { target: { kind: 'element', selector: '#title', label: 'x', start: 1 }, time: 7 },
-  { playhead: 7.5, target: { kind: 'element', selector: '#title', label: 'x' }, time: 7.5 },
+  { playhead: 7.5, moment: 7, target: { kind: 'element', selector: '#title', label: 'x', start: 7 }, time: 7.5 },
   { playhead: 3, target: { kind: 'element', selector: '#title', label: 'x' }, time: 7 },
   { target: { kind: 'element', selector: '.other', label: 'x', start: 1 }, time: 1 },
   { target: { kind: 'cuts', cuts: [] }, time: null },

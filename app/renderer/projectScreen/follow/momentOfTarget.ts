@@ -19,5 +19,7 @@ export function momentOfTarget(
     const isSeen = clip && playhead !== undefined && playhead >= clip.start && playhead < clip.start + clip.duration;
     return isSeen ? playhead : (clip?.start ?? target.start);
   };
-  return [moment, named()].find((time): time is number => Number.isFinite(time)) ?? null;
+  // A request that names no moment of its own is given its thing's beginning.
+  const isOwn = target?.kind !== 'element' || moment !== target.start;
+  return [isOwn ? moment : undefined, named()].find((time): time is number => Number.isFinite(time)) ?? null;
 }
