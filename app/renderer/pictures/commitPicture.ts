@@ -29,9 +29,12 @@ function tell(request: PictureRequest, change: PictureCommit, done: PictureCommi
   const words = {
     cutOut: `Cut ${thing} out`,
     removeObject: `Took ${thing} off the picture`,
-    removeBackground: 'Removed the background',
+    // In the film it lies over the picture that it comes from.
+    removeBackground: request.target
+      ? 'The subject stands free, over its picture. Hide or delete that to see it alone'
+      : 'Removed the background',
   }[change.verb];
-  const everywhere = others && vnaId !== undefined && change.verb !== 'cutOut';
+  const everywhere = others && vnaId !== undefined && change.verb === 'removeObject';
   showNotice(
     request.target ? words : `${words}. The new picture is with your media.`,
     'info',
