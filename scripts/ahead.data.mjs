@@ -45,11 +45,6 @@ export const ahead = {
     'packages/kit/src/surfaces/surfaceRegistry.ts',
     'packages/kit/src/surfaces/useSurfaceVisit.ts',
   ],
-  'the list of projects': [
-    'app/renderer/home/projects/listView.ts',
-    'app/renderer/home/projects/moveToFolder.ts',
-    'app/renderer/home/projects/sortProjects.ts',
-  ],
   'the settings': [
     'packages/kit/src/failureText.ts',
     'packages/kit/src/keys/bindingVerdict.ts',

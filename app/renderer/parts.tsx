@@ -22,6 +22,7 @@ import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
+import { followExports } from './home/projects/exportsUnderWay.ts';
 import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
@@ -55,6 +56,7 @@ export const appParts: AppParts = {
   ],
   effects: [
     followProjectRuns,
+    followExports,
     followGuideAsks,
     startFlags,
     startRecentProjects,

@@ -2,23 +2,48 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
-import { jobState, type JobState } from '@vantora/studio-contracts/runs/jobState.ts';
+import { isActive, jobState, type JobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { create } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { onProjectSwitch } from '../frame/project/projectSession.ts';
 import { runRollUp, type RollUp } from './runRollUp.ts';
 
+interface ProjectRuns {
+  jobs: ReadonlyMap<string, AgentJob>;
+  seen: Record<Folder, Epoch>;
+}
+
 /** Runs of all projects since the page began, without their logs. */
-const useProjectRuns = create<{ jobs: ReadonlyMap<string, AgentJob>; seen: Record<Folder, Epoch> }>(() => ({
+const useProjectRuns = create<ProjectRuns>(() => ({
   jobs: new Map(),
   seen: {},
 }));
 
 /** For the list of projects: what goes on in one, or how it ended. */
-export function useRollUp({ path, snoozedUntil = 0 }: RecentProject): RollUp | undefined {
-  return useProjectRuns(({ jobs, seen }) => {
+export function useRollUp(project: RecentProject): RollUp | undefined {
+  return useProjectRuns((runs) => rollUpOf(project, runs));
+}
+
+/** How many of the projects wait for the person. */
+export function useWaitingProjects(projects: readonly RecentProject[]): number {
+  return useProjectRuns((runs) => projects.filter((project) => rollUpOf(project, runs) === 'needs').length);
+}
+
+function rollUpOf({ path, snoozedUntil = 0 }: RecentProject, { jobs, seen }: ProjectRuns) {
+  const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);
+  return own.length === 0 ? undefined : runRollUp(own, { seen: seen[path] ?? 0, quiet: snoozedUntil > Date.now() });
+}
+
+/** When the usage limit that stopped the project's last run ends; nothing while a run goes on, or once it is over. */
+export function useLimitReset({ path, snoozedUntil = 0 }: RecentProject): Epoch | undefined {
+  return useProjectRuns(({ jobs }) => {
     const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);
-    return own.length === 0 ? undefined : runRollUp(own, { seen: seen[path] ?? 0, quiet: snoozedUntil > Date.now() });
+    const last = own.toSorted((one, other) => other.startedAt - one.startedAt)[0];
+    const { kind, resetsAt = 0 } = last?.failure ?? {};
+    const now = Date.now();
+    return kind === 'usage-limit' && resetsAt > now && snoozedUntil <= now && !own.some(isActive)
+      ? resetsAt
+      : undefined;
   });
 }
 

@@ -1,18 +1,23 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../reports.ts';
 import { setProject } from './projectSession.ts';
 import { refreshProjects } from './recentProjects.ts';
 
 let busy = false;
 
-/** A new project, opened at once: empty, or a copy of a film that ships. While one is being made, another start does nothing. */
+/**
+ * A new project, opened at once: empty, or a copy of a film that ships. While one is being made, another start does
+ * nothing. `onMade`: before it is opened.
+ */
 export async function startProject(
   onError: (sentence: string) => void,
-  { film, name }: { film?: string; name: string } = { name: 'Untitled' },
+  { film, name = 'Untitled', onMade }: { film?: string; name?: string; onMade?: (path: Folder) => void } = {},
 ): Promise<void> {
   if (busy) return;
   busy = true;
   try {
     const { path } = await desktop.projects.create(name, film === undefined ? {} : { film });
+    onMade?.(path);
     setProject(await desktop.projects.open(path));
     await refreshProjects();
   } catch (failure) {

@@ -2,10 +2,14 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { systemWords } from '../../frame/platform.ts';
-import { actOnProject, type ProjectAct } from './projectActions.ts';
+import { useLimitReset } from '../../runs/projectRuns.ts';
+import { MoveToFolder } from './MoveToFolder.tsx';
+import { isExample } from './isExample.ts';
+import { actOnProject, snoozeProject, type ProjectAct } from './projectActions.ts';
 
 /** Everything that can be done to a project in the list. A browser tab lacks what needs the computer's own windows. */
 export function ProjectMenuItems({ project }: { project: RecentProject }) {
+  const limitReset = useLimitReset(project);
   const item = (act: ProjectAct, label: string, tone?: 'danger') => (
     <MenuItem tone={tone} onClick={() => void actOnProject(act, project)}>
       {label}
@@ -21,15 +25,22 @@ export function ProjectMenuItems({ project }: { project: RecentProject }) {
   }
   return (
     <>
+      {limitReset !== undefined && (
+        <>
+          <MenuItem onClick={() => void snoozeProject(project, limitReset)}>Snooze until reset</MenuItem>
+          <MenuSeparator />
+        </>
+      )}
       {item('rename', 'Rename')}
-      {!project.film && item('duplicate', 'Duplicate')}
+      {!isExample(project) && item('duplicate', 'Duplicate')}
       {'undoLastRun' in desktop.agent && item('undo-last-run', 'Undo last run')}
       {!project.archived && item('pin', project.pinned ? 'Unpin' : 'Pin')}
       {item('archive', project.archived ? 'Restore' : 'Archive')}
+      {!project.archived && <MoveToFolder path={project.path} />}
       <MenuSeparator />
       {'reveal' in desktop.projects && item('reveal', systemWords.reveal)}
       {item('copy-path', 'Copy path')}
-      {!project.film && 'trash' in desktop.projects && (
+      {!isExample(project) && 'trash' in desktop.projects && (
         <>
           <MenuSeparator />
           {item('trash', `Move to ${systemWords.trashName}`, 'danger')}

@@ -1,6 +1,7 @@
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
+import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { renameFrom } from '../../frame/project/renames.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
@@ -12,16 +13,30 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
   const [typed, setTyped] = useState(project.name);
   const [error, setError] = useState<string>();
   const [saving, setSaving] = useState(false);
-  const close = () => useRenaming.setState({ path: null });
+  /** `onRow`: the keys go on from where the name stands now. */
+  function close(onRow: boolean, path = project.path) {
+    useRenaming.setState({ path: null });
+    if (!onRow) return;
+    requestAnimationFrame(() =>
+      document.querySelector<HTMLElement>(`[data-session-row="${CSS.escape(path)}"]`)?.focus(),
+    );
+  }
 
-  async function commit() {
+  async function commit(onRow: boolean) {
     const name = typed.trim();
     if (saving) return;
-    if (!name || name === project.name) return close();
+    if (!name || name === project.name) return close(onRow);
     setSaving(true);
     try {
-      await renameFrom(project.path, () => desktop.projects.rename(project.path, name), pathKeyed);
-      close();
+      let { path } = project;
+      const rename = async () => {
+        const renamed = await desktop.projects.rename(project.path, name);
+        ({ path } = renamed);
+        return renamed;
+      };
+      await renameFrom(project.path, rename, pathKeyed);
+      await refreshProjects();
+      close(onRow, path);
     } catch (failure) {
       setError(failureSentence(failure));
     } finally {
@@ -44,13 +59,13 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
         setTyped(currentTarget.value);
         setError(undefined);
       }}
-      onBlur={() => void commit()}
+      onBlur={() => void commit(false)}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
         event.preventDefault();
         event.stopPropagation();
-        if (event.key === 'Enter') void commit();
-        else close();
+        if (event.key === 'Enter') void commit(true);
+        else close(true);
       }}
     />
   );

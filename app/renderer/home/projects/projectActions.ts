@@ -1,5 +1,5 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { copyText } from '../../frame/copyText.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
@@ -23,9 +23,18 @@ export const useRenaming = create<{ path: Folder | null }>(() => ({ path: null }
 const { showNotice } = noticeChannel('sessions');
 
 /** What a person does with a project in the list, from any row, tile or key. */
-export async function actOnProject(act: ProjectAct, project: RecentProject): Promise<void> {
+export function actOnProject(act: ProjectAct, project: RecentProject): Promise<void> {
+  return tellFailure(run(act, project));
+}
+
+/** Nothing is heard of its failed run until then. */
+export function snoozeProject({ path }: RecentProject, until: Epoch): Promise<void> {
+  return tellFailure(desktop.projects.snooze(path, until));
+}
+
+async function tellFailure(act: Promise<void>) {
   try {
-    await run(act, project);
+    await act;
   } catch (failure) {
     showNotice(failureSentence(failure), 'error');
   }

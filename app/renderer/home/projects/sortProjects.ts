@@ -4,11 +4,11 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 
 const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
-export const byName = (one: { name: string }, other: { name: string }): number => names.compare(one.name, other.name);
+const byName = (one: { name: string }, other: { name: string }): number => names.compare(one.name, other.name);
 
 /** Of a project that was never edited: when it was opened last. */
 export const editedAt = ({ editedAt: edited, openedAt }: RecentProject): Epoch => edited ?? Date.parse(openedAt);
-export const createdAt = ({ createdAt: created, openedAt }: RecentProject): Epoch => created ?? Date.parse(openedAt);
+const createdAt = ({ createdAt: created, openedAt }: RecentProject): Epoch => created ?? Date.parse(openedAt);
 
 export const sortLabels: Record<ProjectSort['by'], string> = {
   recent: 'Last opened',

@@ -1,66 +1,122 @@
-import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
-import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useState } from 'react';
-import { RunMark } from '../../runs/RunMark.tsx';
-import { navigateTo } from '../../frame/navigation/navigateTo.ts';
-import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
+import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useMemo, useState } from 'react';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
-import { shortAge } from '../../frame/relativeTime.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
-import { SidebarRow } from '../../frame/SidebarRow.tsx';
-import { useRenaming } from '../projects/projectActions.ts';
-import { ProjectMenuItems } from '../projects/ProjectMenuItems.tsx';
-import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
+import { placeBefore, toggleShowingAll, useListView } from '../projects/listView.ts';
+import { sortProjects } from '../projects/sortProjects.ts';
+import { FolderRow } from './FolderRow.tsx';
+import { ListHeader } from './ListHeader.tsx';
+import { ListOptions } from './ListOptions.tsx';
+import { listRows, type ListItem } from './listRows.ts';
+import { ProjectRow } from './ProjectRow.tsx';
 
 export function ProjectList({ folded }: { folded: boolean }) {
   const { at, projects } = useRecentProjects();
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const active = projects.filter(({ archived }) => !archived);
-  const sections = [
-    { title: 'Pinned projects', rows: active.filter(({ pinned }) => pinned) },
-    { title: 'Projects', rows: active.filter(({ pinned }) => !pinned) },
-  ];
+  const { ref, ...roving } = useRoving<HTMLDivElement>();
+  const { archivedShown, folders, showingAll, shut, sort } = useListView();
+  const showsArchived = archivedShown && !folded;
+  const sorted = useMemo(() => sortProjects(projects, sort), [projects, sort]);
+  const listed = useMemo(
+    () => sorted.filter(({ archived = false }) => archived === showsArchived),
+    [showsArchived, sorted],
+  );
+  const rows = useMemo(
+    () => listRows({ projects: listed, folders: showsArchived ? [] : folders, showingAll }),
+    [folders, listed, showingAll, showsArchived],
+  );
+  const hasPinnedFolder = folders.some(({ pinned }) => pinned);
+
+  const draw = (items: ListItem[]) => (
+    <VirtualList items={items} keyOf={({ key }) => key} scroller={scroller} rowHeight={33} className="grid gap-px">
+      {(item) => <Row item={item} items={items} folded={folded} order={listed.map(({ path }) => path)} />}
+    </VirtualList>
+  );
   return (
-    <div ref={setScroller} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 [scrollbar-width:none]">
-      {sections.map(({ title, rows }) =>
-        rows.length === 0 ? null : (
-          <section key={title} aria-label={title}>
-            {!folded && <h2 className="mt-2.5 flex h-7 items-center pl-2 text-tool text-ink-3">{title}</h2>}
-            <VirtualList items={rows} keyOf={({ id }) => id} scroller={scroller} rowHeight={33} className="grid gap-px">
-              {(project) => <ProjectRow project={project} folded={folded} />}
-            </VirtualList>
-          </section>
-        ),
+    <div
+      {...roving}
+      ref={(element) => {
+        ref.current = element;
+        setScroller(element);
+      }}
+      data-session-list
+      className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 [scrollbar-width:none]"
+    >
+      {showsArchived && (
+        <section aria-label="Archived projects">
+          <div className="mt-2.5 flex h-7 items-center justify-between pr-1 pl-2 text-tool text-ink-3">
+            <h2>Archived projects</h2>
+            <ListOptions hasFolders={false} />
+          </div>
+          {draw([...rows.pinned, ...rows.projects])}
+        </section>
       )}
-      {!folded && at === 'ready' && active.length === 0 && (
-        <p className="px-2 pt-4 text-read text-ink-3">Your films will be listed here.</p>
+      {!showsArchived && rows.pinned.length > 0 && (
+        <section aria-label="Pinned">
+          {!folded && <ListHeader section="pinned" title={hasPinnedFolder ? 'Pinned' : 'Pinned projects'} />}
+          {(folded || !shut.includes('pinned')) && draw(rows.pinned)}
+        </section>
+      )}
+      {!showsArchived && (
+        <section aria-label="Projects">
+          {!folded && (
+            <ListHeader section="projects" title="Projects">
+              <ListOptions hasFolders />
+            </ListHeader>
+          )}
+          {(folded || !shut.includes('projects')) && draw(rows.projects)}
+        </section>
+      )}
+      {!folded && at === 'ready' && listed.length === 0 && (
+        <p className="px-2 pt-2 text-read text-ink-3">
+          {showsArchived ? 'Projects that you archive rest here.' : 'Your films will be listed here.'}
+        </p>
       )}
     </div>
   );
 }
 
-function ProjectRow({ project, folded }: { project: RecentProject; folded: boolean }) {
-  const { name, path, folderGone, editedAt, openedAt } = project;
-  const isRenamed = useRenaming((renaming) => renaming.path === path);
-  if (isRenamed && !folded) return <ProjectRenameField project={project} />;
-  return (
-    <ContextMenu
-      aria-label={`Actions for ${name}`}
-      trigger={
-        <div>
-          <SidebarRow
-            icon={<ProjectPicture project={project} />}
-            label={name}
-            note={
-              folderGone ? 'Missing' : <RunMark project={project}>{shortAge(editedAt ?? Date.parse(openedAt))}</RunMark>
-            }
-            folded={folded}
-            onPress={() => void navigateTo({ kind: 'project', path })}
-          />
-        </div>
-      }
-    >
-      <ProjectMenuItems project={project} />
-    </ContextMenu>
-  );
+interface RowProps {
+  item: ListItem;
+  /** The section's. */
+  items: ListItem[];
+  folded: boolean;
+  /** The paths of all that are listed. */
+  order: Folder[];
+}
+
+function Row({ folded, item, items, order }: RowProps) {
+  const isOwnOrder = useListView(({ sort }) => sort.by === 'custom');
+  const showsAll = useListView(({ showingAll }) => item.kind === 'more' && showingAll.includes(item.folder.id));
+  if (item.kind === 'folder') return <FolderRow folder={item.folder} projects={item.projects} folded={folded} />;
+  if (item.kind === 'more') {
+    return folded ? null : (
+      <button
+        type="button"
+        data-rove
+        data-folder-more={item.folder.id}
+        aria-expanded={showsAll}
+        onClick={() => toggleShowingAll(item.folder.id)}
+        className="h-row w-full rounded-[7px] pl-[70px] text-left text-tool text-ink-3 transition-colors hover:bg-hover hover:text-ink"
+      >
+        {showsAll ? 'Show less' : 'Show more'}
+      </button>
+    );
+  }
+  const { folder, project } = item;
+  /** Its neighbour, unless that stands in another folder. */
+  const beside = (step: 1 | -1) => {
+    const other = items[items.indexOf(item) + step];
+    return other?.kind === 'project' && other.folder?.id === folder?.id ? other.project.path : undefined;
+  };
+  const place = {
+    before: (other: Folder) => placeBefore(other, project.path, order),
+    move(step: 1 | -1) {
+      const other = beside(step);
+      if (other && step < 0) placeBefore(project.path, other, order);
+      else if (other) placeBefore(other, project.path, order);
+    },
+  };
+  return <ProjectRow project={project} folder={folder} folded={folded} place={isOwnOrder ? place : undefined} />;
 }

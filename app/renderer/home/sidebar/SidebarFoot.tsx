@@ -1,13 +1,29 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import IconArchive from '@tabler/icons-react/icons/IconArchive';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
+import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { PageRows } from './PageRows.tsx';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
+import { useListView } from '../projects/listView.ts';
 
 export function SidebarFoot({ folded }: { folded: boolean }) {
+  const { projects } = useRecentProjects();
+  const archivedShown = useListView((view) => view.archivedShown);
+  const archived = projects.filter((project) => project.archived).length;
   const { settings } = useAppParts();
   return (
     <div className="flex flex-none flex-col gap-px pt-1.5">
+      {(archived > 0 || archivedShown) && !folded && (
+        <SidebarRow
+          icon={archivedShown ? <Icon name="chevronLeft" /> : <IconArchive size={16} stroke={1.75} />}
+          label={archivedShown ? 'Back to active projects' : 'Archived'}
+          note={archivedShown ? undefined : archived}
+          aria-pressed={archivedShown}
+          folded={folded}
+          onPress={() => useListView.setState({ archivedShown: !archivedShown })}
+        />
+      )}
       <PageRows place="foot" folded={folded} />
       {settings && (
         <SidebarRow

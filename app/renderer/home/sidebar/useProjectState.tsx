@@ -1,0 +1,40 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { shortAge } from '../../frame/relativeTime.ts';
+import { useRollUp } from '../../runs/projectRuns.ts';
+import type { RollUp } from '../../runs/runRollUp.ts';
+import { RunMark } from '../../runs/RunMark.tsx';
+import { useExportOf } from '../projects/exportsUnderWay.ts';
+import { isExample } from '../projects/isExample.ts';
+import { editedAt } from '../projects/sortProjects.ts';
+
+const runWords: Record<RollUp, string> = {
+  needs: 'asks you',
+  failed: 'failed',
+  working: 'an agent works on it',
+  queued: 'waits in line',
+  done: 'done',
+};
+
+/** How a project stands, for the end of its row, and in words for those who hear the row. */
+export function useProjectState(project: RecentProject) {
+  const run = useRollUp(project);
+  const exporting = useExportOf(project.path);
+  if (exporting && run !== 'needs' && run !== 'failed') {
+    const { place = 1, progress, queued } = exporting;
+    const percent = `${Math.round(progress)}%`;
+    return {
+      note: <span className="text-ink">{queued ? `No. ${place}` : percent}</span>,
+      spoken: queued ? `number ${place} in line to be exported` : `exporting, ${percent}`,
+    };
+  }
+  if (run) return { note: <RunMark project={project}>{null}</RunMark>, spoken: runWords[run] };
+  if (project.folderGone) {
+    return { note: <span title="Its folder was moved, renamed or deleted.">Missing</span>, spoken: 'folder missing' };
+  }
+  if (project.folderSilent) {
+    const why = 'Its folder does not answer. Is its drive connected?';
+    return { note: <span title={why}>No answer</span>, spoken: 'folder not answering' };
+  }
+  if (isExample(project)) return { note: 'Example', spoken: 'example' };
+  return { note: shortAge(editedAt(project)) };
+}
