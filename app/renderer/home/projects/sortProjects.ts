@@ -4,7 +4,7 @@ import type { Epoch } from '@vantora/studio-contracts/units.ts';
 
 const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 
-const byName = (one: { name: string }, other: { name: string }): number => names.compare(one.name, other.name);
+export const byName = (one: { name: string }, other: { name: string }): number => names.compare(one.name, other.name);
 
 /** Of a project that was never edited: when it was opened last. */
 export const editedAt = ({ editedAt: edited, openedAt }: RecentProject): Epoch => edited ?? Date.parse(openedAt);

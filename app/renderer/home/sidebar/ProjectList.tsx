@@ -3,6 +3,8 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useMemo, useState } from 'react';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
+import { FoundRows, ImportAll } from '../found/FoundRows.tsx';
+import { useFoundHint } from '../found/useFoundHint.ts';
 import { placeBefore, toggleShowingAll, useListView } from '../projects/listView.ts';
 import { sortProjects } from '../projects/sortProjects.ts';
 import { FolderRow } from './FolderRow.tsx';
@@ -26,6 +28,7 @@ export function ProjectList({ folded }: { folded: boolean }) {
     () => listRows({ projects: listed, folders: showsArchived ? [] : folders, showingAll }),
     [folders, listed, showingAll, showsArchived],
   );
+  const found = useFoundHint(folded);
   const hasPinnedFolder = folders.some(({ pinned }) => pinned);
 
   const draw = (items: ListItem[]) => (
@@ -62,13 +65,15 @@ export function ProjectList({ folded }: { folded: boolean }) {
         <section aria-label="Projects">
           {!folded && (
             <ListHeader section="projects" title="Projects">
+              {found.length > 0 && <ImportAll found={found} />}
               <ListOptions hasFolders />
             </ListHeader>
           )}
+          {found.length > 0 && <FoundRows found={found} />}
           {(folded || !shut.includes('projects')) && draw(rows.projects)}
         </section>
       )}
-      {!folded && at === 'ready' && listed.length === 0 && (
+      {!folded && at === 'ready' && listed.length === 0 && found.length === 0 && (
         <p className="px-2 pt-2 text-read text-ink-3">
           {showsArchived ? 'Projects that you archive rest here.' : 'Your films will be listed here.'}
         </p>

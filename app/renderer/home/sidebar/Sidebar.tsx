@@ -6,7 +6,9 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { TitlebarNav } from '../../frame/navigation/TitlebarNav.tsx';
 import { toggleSidebar, useView } from '../../frame/navigation/viewStore.ts';
 import { togglePalette } from '../../frame/palette/paletteStore.ts';
+import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { systemWords } from '../../frame/platform.ts';
+import { canImport, importDropped } from '../found/foundProjects.ts';
 import { NewVideo } from './NewVideo.tsx';
 import { PageRows } from './PageRows.tsx';
 import { ProjectList } from './ProjectList.tsx';
@@ -15,10 +17,20 @@ import { SidebarFoot } from './SidebarFoot.tsx';
 /** The person's projects, and the ways to everything beside them. Folded it is a rail of icons. */
 export function Sidebar() {
   const open = useView(({ sidebarOpen }) => sidebarOpen);
+  const isBlocked = useRecentProjects().projects.some(({ readingBlocked }) => readingBlocked);
   const Fold = open ? IconLayoutSidebarLeftCollapse : IconLayoutSidebarLeftExpand;
   return (
     <nav
       aria-label="Projects"
+      onDragOver={(event) => {
+        if (canImport() && event.dataTransfer.types.includes('Files')) event.preventDefault();
+      }}
+      onDrop={(event) => {
+        const files = [...event.dataTransfer.files];
+        if (!canImport() || files.length === 0) return;
+        event.preventDefault();
+        void importDropped(files);
+      }}
       data-session-sidebar={open ? 'list' : 'rail'}
       className={classNames(
         'flex flex-none flex-col bg-side px-2.5 pb-2.5',
@@ -45,6 +57,11 @@ export function Sidebar() {
       </div>
       <NewVideo folded={!open} />
       <PageRows place="top" folded={!open} />
+      {open && isBlocked && (
+        <p role="alert" data-reading-blocked className="px-2 pt-2 text-tool text-failed">
+          Reading projects is blocked: too many folders are not answering.
+        </p>
+      )}
       <ProjectList folded={!open} />
       <SidebarFoot folded={!open} />
     </nav>

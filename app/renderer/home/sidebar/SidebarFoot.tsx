@@ -5,15 +5,20 @@ import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { PageRows } from './PageRows.tsx';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
+import { canImport } from '../found/foundProjects.ts';
+import { ImportRow } from '../found/ImportRow.tsx';
+import { useFoundHint } from '../found/useFoundHint.ts';
 import { useListView } from '../projects/listView.ts';
 
 export function SidebarFoot({ folded }: { folded: boolean }) {
   const { projects } = useRecentProjects();
   const archivedShown = useListView((view) => view.archivedShown);
+  const found = useFoundHint(folded);
   const archived = projects.filter((project) => project.archived).length;
   const { settings } = useAppParts();
   return (
     <div className="flex flex-none flex-col gap-px pt-1.5">
+      {canImport() && !archivedShown && <ImportRow folded={folded} listed={found.length > 0} />}
       {(archived > 0 || archivedShown) && !folded && (
         <SidebarRow
           icon={archivedShown ? <Icon name="chevronLeft" /> : <IconArchive size={16} stroke={1.75} />}

@@ -1,12 +1,17 @@
-/** A name in which what the person looks for is set in bold. */
+/** A text in which what the person looks for is set in bold, wherever it stands. */
 export function MatchedText({ query, text }: { text: string; query: string }) {
-  const at = query ? text.toLowerCase().indexOf(query.toLowerCase()) : -1;
-  if (at < 0) return text;
-  return (
-    <>
-      {text.slice(0, at)}
-      <b className="font-title">{text.slice(at, at + query.length)}</b>
-      {text.slice(at + query.length)}
-    </>
-  );
+  const wanted = query.toLowerCase();
+  const lower = text.toLowerCase();
+  const parts = [];
+  let end = 0;
+  for (let at = wanted ? lower.indexOf(wanted) : -1; at >= 0; at = lower.indexOf(wanted, end)) {
+    parts.push(
+      text.slice(end, at),
+      <b key={at} className="font-title">
+        {text.slice(at, at + query.length)}
+      </b>,
+    );
+    end = at + query.length;
+  }
+  return [...parts, text.slice(end)];
 }
