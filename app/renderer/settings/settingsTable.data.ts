@@ -16,6 +16,14 @@ export const settingsTable = {
     label: 'Accent',
     hint: 'The colour of what is live: the playhead, an agent at work, the button that starts it.',
   },
+  theme: {
+    section: 'appearance',
+    label: 'Your theme',
+    hint: 'Background, text and accent of your own; copy and import.',
+  },
+  font: { section: 'appearance', label: 'Font' },
+  size: { section: 'appearance', label: 'Size', hint: 'How large Zibbo is while it points at your film.' },
+  guideColour: { section: 'appearance', label: 'Colour', hint: 'What Zibbo wears.' },
 } satisfies Record<string, SettingWords>;
 
 export type SettingKey = keyof typeof settingsTable;

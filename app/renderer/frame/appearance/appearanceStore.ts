@@ -5,6 +5,7 @@ import {
   type Chrome,
   type ResolvedChrome,
 } from '@vantora/studio-contracts/appearance.ts';
+import { useSyncExternalStore } from 'react';
 import { createStore, useStore } from 'zustand';
 import { themeColours } from './themeColours.ts';
 
@@ -44,6 +45,19 @@ export function startAppearance(): void {
 export function resolveChrome(choice: Chrome): ResolvedChrome {
   if (choice !== 'system') return choice;
   return darkPreference().matches ? 'night' : 'paper';
+}
+
+/** The chrome that the page has now. */
+export function useResolvedChrome(): ResolvedChrome {
+  const systemIsDark = useSyncExternalStore(followSystem, () => darkPreference().matches);
+  const { chrome } = useAppearance();
+  return chrome === 'system' ? (systemIsDark ? 'night' : 'paper') : chrome;
+}
+
+function followSystem(listener: () => void) {
+  const preference = darkPreference();
+  preference.addEventListener('change', listener);
+  return () => preference.removeEventListener('change', listener);
 }
 
 export function applyAppearance({ chrome: choice, accent, agent, themes }: Appearance): void {

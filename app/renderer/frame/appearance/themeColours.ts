@@ -2,8 +2,8 @@ import type { Theme } from '@vantora/studio-contracts/appearance.ts';
 
 type Rgb = [number, number, number];
 
-/** AA for text. */
-const readable = 4.5;
+/** The least contrast between text and what it stands on: AA. */
+export const READABLE = 4.5;
 
 /** The colours that follow from the three a person chose. */
 export function themeColours({ background, foreground, accent }: Theme): Record<string, string> {
@@ -23,7 +23,7 @@ export function themeColours({ background, foreground, accent }: Theme): Record<
 function readableOn(background: string, accent: string, foreground: string): string {
   for (let share = 0; share < 1; share += 0.1) {
     const ink = mix(accent, foreground, share);
-    if (contrast(background, ink) >= readable) return ink;
+    if (contrast(background, ink) >= READABLE) return ink;
   }
   return foreground;
 }
@@ -32,13 +32,13 @@ function channels(colour: string): Rgb {
   return [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16)) as Rgb;
 }
 
-function mix(from: string, to: string, share: number): string {
+export function mix(from: string, to: string, share: number): string {
   const target = channels(to);
   const mixed = channels(from).map((value, index) => Math.round(value + (target[index]! - value) * share));
   return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`;
 }
 
-function contrast(one: string, other: string): number {
+export function contrast(one: string, other: string): number {
   const [darker, lighter] = [luminance(one), luminance(other)].sort((a, b) => a - b) as [number, number];
   return (lighter + 0.05) / (darker + 0.05);
 }

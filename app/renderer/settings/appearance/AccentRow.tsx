@@ -1,25 +1,29 @@
 import { Swatches } from '@vantora/kit/colour/Swatches.tsx';
-import { appearanceStore, useAppearance } from '../../frame/appearance/appearanceStore.ts';
+import { appearanceStore, useAppearance, useResolvedChrome } from '../../frame/appearance/appearanceStore.ts';
 import { SettingRow } from '../rows/SettingRow.tsx';
+import { accents } from './accents.ts';
+import { themeInForce } from './themes.ts';
 
-/** As the page's tokens have them. */
-const accents = [
-  { value: 'mint', label: 'Mint', color: '#3ce6ac' },
-  { value: 'lagoon', label: 'Lagoon', color: '#62d2f2' },
-  { value: 'sunset', label: 'Sunset', color: '#ff9d66' },
-  { value: 'straw', label: 'Straw', color: '#f0cd52' },
-  { value: 'heather', label: 'Heather', color: '#c9b0f5' },
-] as const;
-
+/** A theme of the person's own has its own accent, which is then the one that changes. */
 export function AccentRow() {
-  const { accent } = useAppearance();
+  const appearance = useAppearance();
+  const chrome = useResolvedChrome();
+  const { accent: inForce } = themeInForce(appearance, chrome);
+
+  function choose(accent: (typeof accents)[number]['value']) {
+    const { themes } = appearance;
+    const { color } = accents.find(({ value }) => value === accent)!;
+    const own = themes[chrome] && { ...themes[chrome], accent: color };
+    appearanceStore.write({ ...appearance, accent, themes: { ...themes, [chrome]: own } });
+  }
+
   return (
     <SettingRow setting="accent">
       <Swatches
         label="Accent"
-        value={accent}
+        value={accents.find(({ color }) => color === inForce)?.value}
         options={accents}
-        onChange={(chosen) => appearanceStore.write({ ...appearanceStore.read(), accent: chosen })}
+        onChange={choose}
       />
     </SettingRow>
   );

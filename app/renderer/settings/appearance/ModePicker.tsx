@@ -1,8 +1,8 @@
 import { Radio } from '@base-ui/react/radio';
 import { RadioGroup } from '@base-ui/react/radio-group';
 import type { Chrome, ResolvedChrome } from '@vantora/studio-contracts/appearance.ts';
-import type { CSSProperties } from 'react';
 import { appearanceStore, useAppearance } from '../../frame/appearance/appearanceStore.ts';
+import { themeInForce } from './themes.ts';
 
 const modes: readonly { chrome: Chrome; label: string }[] = [
   { chrome: 'paper', label: 'Light' },
@@ -43,19 +43,13 @@ export function ModePicker() {
 }
 
 function Preview({ chrome }: { chrome: ResolvedChrome }) {
-  const theme = useAppearance().themes[chrome];
-  const own = theme && {
-    '--ground': theme.background,
-    '--ink': theme.foreground,
-    '--accent': theme.accent,
-  };
+  const { background, foreground, accent } = themeInForce(useAppearance(), chrome);
   return (
-    <span
-      data-chrome={chrome}
-      className="flex aspect-[16/10] w-full bg-(--ground) text-(--ink)"
-      style={own as CSSProperties}
-    >
-      <span className="grid w-1/3 content-start gap-[7px] bg-[color-mix(in_oklab,var(--ground)_94%,var(--ink))] px-3 py-4">
+    <span className="flex aspect-[16/10] w-full" style={{ background, color: foreground }}>
+      <span
+        className="grid w-1/3 content-start gap-[7px] px-3 py-4"
+        style={{ background: `color-mix(in oklab, ${background} 94%, ${foreground})` }}
+      >
         <Bar width={80} opacity={0.5} />
         <Bar width={60} opacity={0.3} />
         <Bar width={70} opacity={0.3} />
@@ -64,7 +58,7 @@ function Preview({ chrome }: { chrome: ResolvedChrome }) {
         <Bar width={70} opacity={0.8} />
         <Bar width={90} opacity={0.35} />
         <Bar width={50} opacity={0.35} />
-        <i className="absolute right-3 bottom-3 h-3 w-[30px] rounded-full bg-(--accent)" />
+        <i className="absolute right-3 bottom-3 h-3 w-[30px] rounded-full" style={{ background: accent }} />
       </span>
     </span>
   );
