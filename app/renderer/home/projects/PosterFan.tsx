@@ -1,12 +1,14 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { classNames } from '@vantora/kit/classNames.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { posterAddress } from '../../frame/project/ProjectPicture.tsx';
 
 const leaning = ['-rotate-8 -translate-x-[5px]', 'rotate-8 translate-x-[5px]', ''];
 
-/** The first pictures of a folder's projects, as wide as one picture of a row. */
+/** The first pictures of a folder's projects, as wide as one picture of a row; a plain folder while there are none. */
 export function PosterFan({ projects }: { projects: readonly RecentProject[] }) {
-  const posters = projects.slice(0, 3).map(posterAddress);
+  const posters = projects.flatMap((project) => posterAddress(project) ?? []).slice(0, 3);
+  if (posters.length === 0) return <Icon name="folder" />;
   return (
     <span aria-hidden className="relative block h-6 w-10">
       {posters.toReversed().map((poster, place) => (
@@ -17,7 +19,7 @@ export function PosterFan({ projects }: { projects: readonly RecentProject[] }) 
             leaning[place + 3 - posters.length],
           )}
         >
-          {poster && <img src={poster} alt="" loading="lazy" decoding="async" className="size-full object-cover" />}
+          <img src={poster} alt="" loading="lazy" decoding="async" className="size-full object-cover" />
         </span>
       ))}
     </span>

@@ -1,5 +1,6 @@
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { renameFrom } from '../../frame/project/renames.ts';
@@ -14,12 +15,9 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
   const [error, setError] = useState<string>();
   const [saving, setSaving] = useState(false);
   /** `onRow`: the keys go on from where the name stands now. */
-  function close(onRow: boolean, path = project.path) {
+  function close(onRow: boolean) {
     useRenaming.setState({ path: null });
-    if (!onRow) return;
-    requestAnimationFrame(() =>
-      document.querySelector<HTMLElement>(`[data-session-row="${CSS.escape(path)}"]`)?.focus(),
-    );
+    if (onRow) focusRow(project.path);
   }
 
   async function commit(onRow: boolean) {
@@ -35,8 +33,9 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
         return renamed;
       };
       await renameFrom(project.path, rename, pathKeyed);
+      close(onRow);
       await refreshProjects();
-      close(onRow, path);
+      if (onRow && document.activeElement === document.body) focusRow(path);
     } catch (failure) {
       setError(failureSentence(failure));
     } finally {
@@ -69,4 +68,8 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
       }}
     />
   );
+}
+
+function focusRow(path: Folder) {
+  requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-session-row="${CSS.escape(path)}"]`)?.focus());
 }

@@ -40,7 +40,7 @@ export function FolderRow({ folded, folder, projects }: FolderRowProps) {
         data-rove
         data-folder-row={id}
         aria-expanded={open}
-        icon={open || isLit || projects.length === 0 ? <Icon name="folder" /> : <PosterFan projects={projects} />}
+        icon={open || isLit ? <Icon name="folder" /> : <PosterFan projects={projects} />}
         label={name}
         spoken={waiting > 0 ? `${waiting} waiting for you` : undefined}
         note={

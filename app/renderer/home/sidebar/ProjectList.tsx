@@ -1,6 +1,7 @@
+import { classNames } from '@vantora/kit/classNames.ts';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useMemo, useState } from 'react';
+import { memo, useMemo, useState } from 'react';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import { FoundRows, ImportAll } from '../found/FoundRows.tsx';
@@ -9,6 +10,7 @@ import { placeBefore, toggleShowingAll, useListView } from '../projects/listView
 import { sortProjects } from '../projects/sortProjects.ts';
 import { FolderRow } from './FolderRow.tsx';
 import { ListHeader } from './ListHeader.tsx';
+import { ListMenu } from './ListMenu.tsx';
 import { ListOptions } from './ListOptions.tsx';
 import { listRows, type ListItem } from './listRows.ts';
 import { ProjectRow } from './ProjectRow.tsx';
@@ -29,56 +31,62 @@ export function ProjectList({ folded }: { folded: boolean }) {
     [folders, listed, showingAll, showsArchived],
   );
   const found = useFoundHint(folded);
+  const order = useMemo(() => listed.map(({ path }) => path), [listed]);
   const hasPinnedFolder = folders.some(({ pinned }) => pinned);
 
   const draw = (items: ListItem[]) => (
     <VirtualList items={items} keyOf={({ key }) => key} scroller={scroller} rowHeight={33} className="grid gap-px">
-      {(item) => <Row item={item} items={items} folded={folded} order={listed.map(({ path }) => path)} />}
+      {(item) => <Row item={item} items={items} folded={folded} order={order} />}
     </VirtualList>
   );
   return (
-    <div
-      {...roving}
-      ref={(element) => {
-        ref.current = element;
-        setScroller(element);
-      }}
-      data-session-list
-      className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 [scrollbar-width:none]"
-    >
-      {showsArchived && (
-        <section aria-label="Archived projects">
-          <div className="mt-2.5 flex h-7 items-center justify-between pr-1 pl-2 text-tool text-ink-3">
-            <h2>Archived projects</h2>
-            <ListOptions hasFolders={false} />
-          </div>
-          {draw([...rows.pinned, ...rows.projects])}
-        </section>
-      )}
-      {!showsArchived && rows.pinned.length > 0 && (
-        <section aria-label="Pinned">
-          {!folded && <ListHeader section="pinned" title={hasPinnedFolder ? 'Pinned' : 'Pinned projects'} />}
-          {(folded || !shut.includes('pinned')) && draw(rows.pinned)}
-        </section>
-      )}
-      {!showsArchived && (
-        <section aria-label="Projects">
-          {!folded && (
-            <ListHeader section="projects" title="Projects">
-              {found.length > 0 && <ImportAll found={found} />}
-              <ListOptions hasFolders />
-            </ListHeader>
-          )}
-          {found.length > 0 && <FoundRows found={found} />}
-          {(folded || !shut.includes('projects')) && draw(rows.projects)}
-        </section>
-      )}
-      {!folded && at === 'ready' && listed.length === 0 && found.length === 0 && (
-        <p className="px-2 pt-2 text-read text-ink-3">
-          {showsArchived ? 'Projects that you archive rest here.' : 'Your films will be listed here.'}
-        </p>
-      )}
-    </div>
+    <ListMenu>
+      <div
+        {...roving}
+        ref={(element) => {
+          ref.current = element;
+          setScroller(element);
+        }}
+        data-session-list
+        className={classNames(
+          'min-h-0 flex-1 overflow-y-auto [scrollbar-width:none]',
+          folded ? '-mx-2.5 px-1.5' : '-mx-1 px-1',
+        )}
+      >
+        {showsArchived && (
+          <section aria-label="Archived projects">
+            <div className="mt-2.5 flex h-7 items-center justify-between pr-1 pl-2 text-tool text-ink-3">
+              <h2>Archived projects</h2>
+              <ListOptions hasFolders={false} />
+            </div>
+            {draw([...rows.pinned, ...rows.projects])}
+          </section>
+        )}
+        {!showsArchived && rows.pinned.length > 0 && (
+          <section aria-label="Pinned">
+            {!folded && <ListHeader section="pinned" title={hasPinnedFolder ? 'Pinned' : 'Pinned projects'} />}
+            {(folded || !shut.includes('pinned')) && draw(rows.pinned)}
+          </section>
+        )}
+        {!showsArchived && (
+          <section aria-label="Projects">
+            {!folded && (
+              <ListHeader section="projects" title="Projects">
+                {found.length > 0 && <ImportAll found={found} />}
+                <ListOptions hasFolders />
+              </ListHeader>
+            )}
+            {found.length > 0 && <FoundRows found={found} />}
+            {(folded || !shut.includes('projects')) && draw(rows.projects)}
+          </section>
+        )}
+        {!folded && at === 'ready' && listed.length === 0 && found.length === 0 && (
+          <p className="px-2 pt-2 text-read text-ink-3">
+            {showsArchived ? 'Projects that you archive rest here.' : 'Your films will be listed here.'}
+          </p>
+        )}
+      </div>
+    </ListMenu>
   );
 }
 
@@ -91,7 +99,8 @@ interface RowProps {
   order: Folder[];
 }
 
-function Row({ folded, item, items, order }: RowProps) {
+/** Most rows stay as they are while the list scrolls. */
+const Row = memo(function Row({ folded, item, items, order }: RowProps) {
   const isOwnOrder = useListView(({ sort }) => sort.by === 'custom');
   const showsAll = useListView(({ showingAll }) => item.kind === 'more' && showingAll.includes(item.folder.id));
   if (item.kind === 'folder') return <FolderRow folder={item.folder} projects={item.projects} folded={folded} />;
@@ -124,4 +133,4 @@ function Row({ folded, item, items, order }: RowProps) {
     },
   };
   return <ProjectRow project={project} folder={folder} folded={folded} place={isOwnOrder ? place : undefined} />;
-}
+});

@@ -1,6 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
-import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { ProjectGroup } from '@vantora/studio-contracts/projects/homeList.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
@@ -45,61 +44,54 @@ export function ProjectRow({ folded, folder, place, project }: ProjectRowProps) 
   const hasActions = isLit && !folded;
   const hasPin = !project.archived && !folder?.pinned && !project.folderGone;
   return (
-    <ContextMenu
-      aria-label={`Actions for ${name}`}
-      trigger={
-        <div
-          {...row}
-          {...target}
-          draggable
-          onDragStart={({ dataTransfer }) => {
-            dataTransfer.setData(PROJECT_DRAG, path);
-            dataTransfer.effectAllowed = 'copyMove';
-          }}
-          className={isOver ? 'relative rounded-[7px] bg-hover' : 'relative'}
-        >
-          <SidebarRow
-            data-rove
-            data-session-row={path}
-            icon={<ProjectPicture project={project} />}
-            label={name}
-            spoken={spoken}
-            note={hasActions ? <span className={hasPin ? 'block w-11' : 'block w-5'} /> : note}
-            folded={folded}
-            inside={folder !== undefined}
-            onPress={() => void navigateTo({ kind: 'project', path })}
-            onKeyDown={(event) => {
-              if (event.key === 'F2') void actOnProject('rename', project);
-              else if (event.altKey && event.key === 'ArrowUp') place?.move(-1);
-              else if (event.altKey && event.key === 'ArrowDown') place?.move(1);
-              else return;
-              event.preventDefault();
-            }}
-          />
-          {hasActions && (
-            <RowActions
-              label={`Actions for ${name}`}
-              onMenu={onMenu}
-              buttons={
-                hasPin && (
-                  <IconButton
-                    size="tool"
-                    label={`${pinned ? 'Unpin' : 'Pin'} ${name}`}
-                    on={pinned}
-                    onClick={() => void actOnProject('pin', project)}
-                  >
-                    <Icon name={pinned ? 'unpin' : 'pin'} size={15} />
-                  </IconButton>
-                )
-              }
-            >
-              <ProjectMenuItems project={project} />
-            </RowActions>
-          )}
-        </div>
-      }
+    <div
+      {...row}
+      {...target}
+      draggable
+      onDragStart={({ dataTransfer }) => {
+        dataTransfer.setData(PROJECT_DRAG, path);
+        dataTransfer.effectAllowed = 'copyMove';
+      }}
+      className={isOver ? 'relative rounded-[7px] bg-hover' : 'relative'}
     >
-      <ProjectMenuItems project={project} />
-    </ContextMenu>
+      <SidebarRow
+        data-rove
+        data-session-row={path}
+        icon={<ProjectPicture project={project} />}
+        label={name}
+        spoken={spoken}
+        note={hasActions ? <span className={hasPin ? 'block w-11' : 'block w-5'} /> : note}
+        folded={folded}
+        inside={folder !== undefined}
+        onPress={() => void navigateTo({ kind: 'project', path })}
+        onKeyDown={(event) => {
+          if (event.key === 'F2') void actOnProject('rename', project);
+          else if (event.altKey && event.key === 'ArrowUp') place?.move(-1);
+          else if (event.altKey && event.key === 'ArrowDown') place?.move(1);
+          else return;
+          event.preventDefault();
+        }}
+      />
+      {hasActions && (
+        <RowActions
+          label={`Actions for ${name}`}
+          onMenu={onMenu}
+          buttons={
+            hasPin && (
+              <IconButton
+                size="tool"
+                label={`${pinned ? 'Unpin' : 'Pin'} ${name}`}
+                on={pinned}
+                onClick={() => void actOnProject('pin', project)}
+              >
+                <Icon name={pinned ? 'unpin' : 'pin'} size={15} />
+              </IconButton>
+            )
+          }
+        >
+          <ProjectMenuItems project={project} />
+        </RowActions>
+      )}
+    </div>
   );
 }

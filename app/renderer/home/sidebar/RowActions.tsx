@@ -1,19 +1,29 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { useState, type FocusEvent, type ReactNode } from 'react';
+import { useEffect, useRef, useState, type FocusEvent, type ReactNode } from 'react';
+
+/** A list that scrolls under the pointer draws no buttons on its way. */
+const restMs = 150;
 
 /** A row shows its buttons while the pointer or the focus is on it, or its menu is open. */
 export function useLit() {
   const [isUnderPointer, setUnderPointer] = useState(false);
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(resting.current), []);
   const [hasFocus, setFocus] = useState(false);
   const [hasMenu, setMenu] = useState(false);
   return {
     isLit: isUnderPointer || hasFocus || hasMenu,
     onMenu: setMenu,
     row: {
-      onPointerEnter: () => setUnderPointer(true),
-      onPointerLeave: () => setUnderPointer(false),
+      onPointerEnter: () => {
+        resting.current = setTimeout(() => setUnderPointer(true), restMs);
+      },
+      onPointerLeave: () => {
+        clearTimeout(resting.current);
+        setUnderPointer(false);
+      },
       onFocus: ({ target }: FocusEvent) => target.matches(':focus-visible') && setFocus(true),
       onBlur: ({ currentTarget, relatedTarget }: FocusEvent) =>
         setFocus(currentTarget.contains(relatedTarget as Node | null)),
@@ -33,7 +43,7 @@ interface RowActionsProps {
 /** At the right end of a row, over it. */
 export function RowActions({ buttons, children, label, onMenu }: RowActionsProps) {
   return (
-    <span className="absolute inset-y-0 right-1 flex items-center opacity-100 transition-opacity delay-150 starting:opacity-0">
+    <span className="absolute inset-y-0 right-1 flex items-center transition-opacity starting:opacity-0">
       {buttons}
       <DropdownMenu
         align="end"
