@@ -132,6 +132,24 @@ test('a title stays where the hand has left it while an older state of its film 
   await expect.poll(read).toBe(before);
 });
 
+test('a chosen thing is dragged by what lies in it, which a press without movement chooses', async () => {
+  await clip(/^Badge/)
+    .last()
+    .click();
+  await page.getByRole('toolbar', { name: 'Badge tools' }).waitFor();
+  const { x, y, width } = (await page.locator('[data-film-box]').boundingBox())!;
+  const scale = width / 1280;
+  await page.mouse.move(x + 1140 * scale, y + 500 * scale);
+  await page.mouse.down();
+  await page.mouse.move(x + 1090 * scale, y + 480 * scale, { steps: 4 });
+  await page.mouse.up();
+  const host = async () =>
+    /<div id="badge-two"[^>]*>/.exec(await readFile(join(app.projects, 'Frames/index.html'), 'utf8'))?.[0];
+  await expect.poll(host).toMatch(/translate|left: /);
+  await page.mouse.click(x + 1090 * scale, y + 480 * scale);
+  await page.getByRole('toolbar', { name: 'Badge tools' }).waitFor({ state: 'detached' });
+});
+
 test('the keys are the film’s while its words are typed, and the screen’s again afterwards', async () => {
   const title = page.frameLocator('[data-film-box] iframe').last().locator('#title');
   await seekTo(0.6);

@@ -97,8 +97,16 @@ export function StageOverlay() {
     const point = pointOf({ clientX, clientY });
     const link = film.player.link();
     const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
-    const pressed = link ? await elementAt(link, point, elements) : null;
-    const found = pressed && (await groupAround(link!, pressed, before?.handle, elements));
+    const top = link ? await elementAt(link, point, elements) : null;
+    const found = top && (await groupAround(link!, top, before?.handle, elements));
+    if (found && before && stageOthers.length === 0 && !shiftKey && !fillsFilm(before.boundingBox)) {
+      // The hand has hold of the chosen thing also by what lies in it; a press that moves nothing means that.
+      const [around] = (await link!.request('ancestors', [found.selection.handle])) ?? [];
+      if (around?.includes(before.handle)) {
+        pressed.current!.inner = found;
+        return targetOf(before);
+      }
+    }
     const together = before ? [before, ...stageOthers] : [];
     const held = together.some(({ handle }) => handle === found?.selection.handle);
     const isGround = !found || fillsFilm(found.selection.boundingBox);

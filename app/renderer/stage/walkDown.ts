@@ -15,6 +15,8 @@ export const isNear = (one: Point, other: Point, scale: number): boolean =>
 export interface Press {
   from: Point;
   isSame: boolean;
+  /** What lies there in the chosen thing. */
+  inner?: Found;
 }
 
 /** Whether a press is where the chosen thing was last pressed: it keeps hold of that, whatever lies above. */
@@ -33,8 +35,9 @@ export function isPressedAgain(
 let above: Pick<ReturnType<typeof useStudio.getState>, 'stageSelection' | 'stageClip'> | null = null;
 
 /** A press that has moved nothing. Again at the same spot, it goes on to what lies below. */
-export async function clicked(film: Film, { from, isSame }: Press, clicks: number): Promise<void> {
+export async function clicked(film: Film, { from, inner, isSame }: Press, clicks: number): Promise<void> {
   if (clicks < 2) above = null;
+  if (inner) useStudio.getState().selectOnStage(inner.selection, inner.clip ? keyOf(inner.clip) : null);
   if (clicks < 2 && isSame) await walkDown(film, from);
   const { stageSelection: chosen } = useStudio.getState();
   const at: Points[number] = [Math.round(from.x), Math.round(from.y)];
