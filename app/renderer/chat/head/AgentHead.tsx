@@ -1,11 +1,8 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
-import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
@@ -13,13 +10,12 @@ import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.t
 import { updateAgent } from '../../composer/agents/updateAgent.ts';
 import { openConnect } from '../../composer/connect/connectAgent.ts';
 import { missingStep } from '../../composer/connect/connectStore.ts';
-import { mentionText } from '../../composer/references/mentionText.ts';
 import { toggleChat } from '../../studio/layout/layout.ts';
 import { CommentsButton } from '../reviews/ChatPanelTabs.tsx';
 import { SkillsButton } from '../skills/SkillsButton.tsx';
-import { openChat, startChat, useChats } from '../../runs/chats.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { AgentPicker } from './AgentPicker.tsx';
+import { ChatsMenu } from './ChatsMenu.tsx';
 import { ContextRing } from './ContextRing.tsx';
 import { HeadChip } from './HeadChip.tsx';
 import { MeterReading } from './MeterReading.tsx';
@@ -110,48 +106,4 @@ function EngineEnd({ engine, project }: { project: Folder; engine: EngineRow }) 
       )}
     </>
   );
-}
-
-const firstChat = 'first';
-
-function ChatsMenu({ project }: { project: Folder }) {
-  const { current, starts } = useChats();
-  const isEmpty = useRuns(({ runs }) => runs.size === 0);
-  const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
-  return (
-    <DropdownMenu
-      align="end"
-      aria-label="Chats"
-      onOpenChange={(open) => open && setNames(chatNames(useRuns.getState().runs.values()))}
-      trigger={
-        <IconButton size="tool" label="Chats" disabled={isEmpty && starts.length === 0}>
-          <Icon name="chat" />
-        </IconButton>
-      }
-    >
-      <MenuItem icon={<Icon name="plus" size={15} />} onClick={() => void startChat(project)}>
-        New chat
-      </MenuItem>
-      {starts.length > 0 && (
-        <>
-          <MenuSeparator />
-          <MenuRadioGroup
-            value={current ?? firstChat}
-            onChange={(chat: string) => void openChat(project, chat === firstChat ? null : chat)}
-            options={[...starts.toReversed(), { id: firstChat, title: undefined }].map(({ id, title }) => ({
-              value: id,
-              label: <span className="max-w-60 truncate">{title ?? names.get(id) ?? 'Empty chat'}</span>,
-            }))}
-          />
-        </>
-      )}
-    </DropdownMenu>
-  );
-}
-
-/** A chat is known by what was asked in it first. */
-function chatNames(runs: Iterable<AgentJob>): ReadonlyMap<string, string> {
-  const byAge = [...runs].sort((one, other) => other.startedAt - one.startedAt);
-  const nameOf = ({ ask, instruction, sent }: AgentJob) => mentionText(sent?.words ?? '') || ask || instruction;
-  return new Map(byAge.map((job) => [job.chatStart?.id ?? firstChat, nameOf(job)]));
 }
