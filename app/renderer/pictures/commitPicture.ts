@@ -29,12 +29,9 @@ function tell(request: PictureRequest, change: PictureCommit, done: PictureCommi
   const words = {
     cutOut: `Cut ${thing} out`,
     removeObject: `Took ${thing} off the picture`,
-    // In the film it lies over the picture that it comes from.
-    removeBackground: request.target
-      ? 'The subject stands free, over its picture. Hide or delete that to see it alone'
-      : 'Removed the background',
+    removeBackground: 'Removed the background',
   }[change.verb];
-  const everywhere = others && vnaId !== undefined && change.verb === 'removeObject';
+  const everywhere = others && vnaId !== undefined && change.verb !== 'cutOut';
   showNotice(
     request.target ? words : `${words}. The new picture is with your media.`,
     'info',

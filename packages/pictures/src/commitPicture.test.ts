@@ -98,6 +98,25 @@ test('a cut-out for itself is cropped, with its styles drawn in', async () => {
   expect(read('index.html')).toBe(page);
 });
 
+test('without its background, a picture itself is transparent, and as large; its original comes back', async () => {
+  const styles = { outline: true, shadow: false, texture: null };
+  const bare = await change({ verb: 'removeBackground', label: null, styles });
+  const { files, vnaId } = await commitPicture(parts, project, bare);
+  expect([files[0], vnaId]).toEqual(['assets/Photo (1)-without-background.png', 'p']);
+  expect(read('index.html').match(/<img/g)).toHaveLength(1);
+  expect(read('index.html')).toContain(`src="${files[0]}"`);
+  const { data, info } = await sharp(join(project, files[0]!)).raw().toBuffer({ resolveWithObject: true });
+  expect([info.width, info.height, data[3], data[199 * 4 + 3]]).toEqual([200, 100, 255, 0]);
+  expect((await useEverywhere(parts.writes, project, { vnaId: 'p' })).updated).toBe(1);
+
+  const again = await change({ verb: 'removeBackground', label: null, corrects: files[0] });
+  expect(read('index.html')).toContain('data-derived-edit="removed: background, all around"');
+  await commitPicture(parts, project, again);
+  expect(read('index.html').match(/background removed/g)).toHaveLength(1);
+  await restoreOriginal(parts.writes, project, { vnaId: 'p' });
+  expect(read('index.html')).toContain('src="assets/Photo (1).png"');
+});
+
 test('a cleaned picture goes everywhere and back; what changed on the disk is not touched', async () => {
   const { png } = { png: await sharp(join(project, 'assets/Photo (1).png')).negate().png().toBuffer() };
   const cleaned = await change({ verb: 'removeObject', fill: { png: new Uint8Array(png), workSize: 512, dilate: 4 } });

@@ -58,6 +58,8 @@ export async function commitPicture(
   if (!state || !imageKey.endsWith(state)) throw new Refusal(changed);
   const earlier = corrects === undefined ? undefined : await earlierResult(project, change, corrects, state);
   const object = change.label?.trim() || 'subject';
+  /** The picture itself changes; a cut-out lies over it. */
+  const isInPlace = change.verb !== 'cutOut';
   const bounds = maskBounds(mask);
   if (!bounds) throw new Refusal('Nothing is selected yet.');
   const isShown = change.targetVnaId !== null || change.targetSelector !== null;
@@ -73,10 +75,14 @@ export async function commitPicture(
   try {
     await makePicture(made);
     return await placeResult<Shown & { beforeEdit: string | null }>(writes, project, {
-      label: change.verb === 'removeObject' ? `Removed the ${object}` : `Cut out the ${object}`,
+      label: {
+        cutOut: `Cut out the ${object}`,
+        removeObject: `Removed the ${object}`,
+        removeBackground: 'Removed the background',
+      }[change.verb],
       ...{ file: made, wanted, target: isShown ? { element, page } : undefined },
       show(html, place, picture) {
-        if (earlier) assertStillShown(html, place, earlier, element);
+        if (earlier) assertStillShown(html, place, { earlier, isInPlace, target: element });
         return changedPage(html, place, element, picture);
       },
       record: recordOf,
@@ -90,20 +96,28 @@ export async function commitPicture(
       if (!(change.fill?.png instanceof Uint8Array)) throw new Refusal('Remove it first, then press Done.');
       return engine.request('writeCleaned', { file, png: change.fill.png, mask, to });
     }
-    if (isShown) return engine.request('cutOut', { file, mask, to });
+    if (isShown && !isInPlace) return engine.request('cutOut', { file, mask, to });
     const styles = change.styles ?? { outline: false, shadow: false, texture: null };
     const texture = styles.texture && (await insideProject(project, styles.texture.projectPath));
-    return engine.request('cutOut', { file, mask, to, alone: { styles, ...(texture && { texture }) } });
+    return engine.request('cutOut', {
+      file,
+      mask,
+      to,
+      isCropped: !isShown,
+      looks: { styles, ...(texture && { texture }) },
+    });
   }
 
   function changedPage(html: string, place: PagePlace, target: PatchTarget, picture: ProjectPath) {
     const beforeEdit = earlier
       ? earlier.provenance.pictureEdit.beforeEdit
       : (openSource(html).find(target)?.getAttribute(DERIVED.edit) ?? null);
-    if (change.verb === 'removeObject') {
-      const where = placeInWords(bounds!, mask);
-      const asset = corrects ?? assetPath;
-      const request = { target, asset, file: picture, object, where, ...(earlier && { beforeEdit }) };
+    if (isInPlace) {
+      const gone =
+        change.verb === 'removeObject'
+          ? { object, where: placeInWords(bounds!, mask) }
+          : { object: 'background', where: 'all around' };
+      const request = { target, asset: corrects ?? assetPath, file: picture, ...gone, ...(earlier && { beforeEdit }) };
       return { ...cleanedPictureMarkup(html, place, request), beforeEdit };
     }
     const origin = {
@@ -157,7 +171,8 @@ function wantedPath({ assetPath, verb }: PictureCommit, object: string): Project
     .toLowerCase()
     .replaceAll(/[^\p{L}\p{N}]+/gu, '-')
     .slice(0, 40);
-  if (verb !== 'removeObject') return posix.join(dir, `${name}-${words}-cutout.png`);
+  if (verb === 'removeBackground') return posix.join(dir, `${name}-without-background.png`);
+  if (verb === 'cutOut') return posix.join(dir, `${name}-${words}-cutout.png`);
   return posix.join(dir, `${name}-without-${words}${/^\.jpe?g$/i.test(ext) ? '.jpg' : '.png'}`);
 }
 
@@ -194,15 +209,19 @@ async function earlierResult(
   return earlier;
 }
 
-function assertStillShown(html: string, place: PagePlace, { path, provenance }: Earlier, target: PatchTarget): void {
+function assertStillShown(
+  html: string,
+  place: PagePlace,
+  { earlier, isInPlace, target }: { earlier: Earlier; isInPlace: boolean; target: PatchTarget },
+): void {
+  const { path, provenance } = earlier;
   const source = openSource(html);
   const [picture, element] = [source.find(target), source.find({ vnaId: provenance.element ?? '' })];
   const shows = (one: typeof picture, file: ProjectPath) => fileShown(one?.getAttribute('src') ?? null, place) === file;
-  const isShown =
-    provenance.provider === CLEANED
-      ? element !== null && shows(picture, path)
-      : element?.getAttribute(DERIVED.madeBy) === CUTOUT &&
-        element.querySelectorAll('img').some((one) => shows(one, path)) &&
-        shows(picture, provenance.parentOf);
+  const isShown = isInPlace
+    ? element !== null && shows(picture, path)
+    : element?.getAttribute(DERIVED.madeBy) === CUTOUT &&
+      element.querySelectorAll('img').some((one) => shows(one, path)) &&
+      shows(picture, provenance.parentOf);
   if (!isShown) throw new Refusal(noLongerFits);
 }

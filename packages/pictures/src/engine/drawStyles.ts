@@ -15,11 +15,14 @@ const blends: Record<string, Blend> = {
 
 const raw = ({ height, width }: Rgb) => ({ raw: { width, height, channels: 4 } }) as const;
 
-/** Outline, shadow and texture as the film would draw them. `side`: the longer one of the picture that the thing is from. */
+/**
+ * Outline, shadow and texture as the film would draw them. `side`: the longer one of the picture that the thing is from.
+ * A cropped thing gets the room that they take; any other keeps its size.
+ */
 export async function drawStyles(
   thing: Rgb,
   { styles, texture }: { styles: CutoutStyles; texture?: string },
-  side: number,
+  { isCropped, side }: { isCropped: boolean; side: number },
 ): Promise<Rgb> {
   const scale = side / usualSide;
   const outline = styles.outline ? Math.max(1, Math.round(5 * scale)) : 0;
@@ -47,10 +50,12 @@ export async function drawStyles(
   const drawn = (await openPicture({ create: { ...size, channels: 4, background: '#0000' } })).composite(
     [...layers, canvas].map((layer) => ({ input: Buffer.from(layer.data), ...raw(layer) })),
   );
+  const whole = await openPicture(await drawn.png().toBuffer());
   const { data, info } = await (
-    await openPicture(await drawn.png().toBuffer())
+    isCropped
+      ? whole.trim({ background: '#0000', threshold: 1, margin: 2 })
+      : whole.extract({ left: room, top: room, width: thing.width, height: thing.height })
   )
-    .trim({ background: '#0000', threshold: 1, margin: 2 })
     .raw()
     .toBuffer({ resolveWithObject: true });
   return { data, width: info.width, height: info.height };

@@ -14,8 +14,10 @@ export interface CutRequest {
   mask: PictureMask;
   /** Where the PNG goes. */
   to: string;
-  /** For a file of its own: cropped to the thing, with its styles drawn in. Without it, it stays as large as the picture. */
-  alone?: { styles: CutoutStyles; texture?: string };
+  /** Drawn into the picture. Where a page draws them itself, there are none. */
+  looks?: { styles: CutoutStyles; texture?: string };
+  /** Cropped to the thing, for a file of its own. Otherwise it stays as large as the picture. */
+  isCropped?: boolean;
 }
 
 export interface CleanRequest {
@@ -58,25 +60,25 @@ async function pixelsOf(picture: Sharp): Promise<Rgb> {
 }
 
 /** The picture where the mask keeps it. Its own transparency stays. */
-export async function cutOut({ alone, file, mask, to }: CutRequest): Promise<void> {
+export async function cutOut({ file, isCropped = false, looks, mask, to }: CutRequest): Promise<void> {
   const picture = await pixelsOf((await openPicture(file)).rotate().toColourspace('srgb'));
   const { data, height, width } = picture;
   if (width !== mask.width || height !== mask.height) throw new Refusal(otherSize);
   await cleanEdge(picture, mask);
   for (let at = 0; at < mask.alpha.length; at++)
     data[at * 4 + 3] = Math.round((data[at * 4 + 3]! * mask.alpha[at]!) / 255);
-  const whole = await openPicture(data, { raw: { width, height, channels: 4 } });
-  if (!alone) {
-    await whole.png(png).toFile(to);
-    return;
+  const thing = isCropped ? await cropped() : picture;
+  const { outline, shadow, texture } = looks?.styles ?? {};
+  const isStyled = looks && (outline || shadow || texture);
+  const drawn = isStyled ? await drawStyles(thing, looks, { side: Math.max(width, height), isCropped }) : thing;
+  const size = { raw: { width: drawn.width, height: drawn.height, channels: 4 } } as const;
+  await (await openPicture(drawn.data, size)).png(png).toFile(to);
+
+  async function cropped() {
+    const bounds = maskBounds(mask, stickerMargin(width, height));
+    if (!bounds) throw new Refusal('Nothing is selected yet.');
+    return pixelsOf((await openPicture(data, { raw: { width, height, channels: 4 } })).extract(bounds));
   }
-  const bounds = maskBounds(mask, stickerMargin(width, height));
-  if (!bounds) throw new Refusal('Nothing is selected yet.');
-  const thing = await pixelsOf(whole.extract(bounds));
-  const { outline, shadow, texture } = alone.styles;
-  const styled = outline || shadow || texture ? await drawStyles(thing, alone, Math.max(width, height)) : thing;
-  const drawn = { raw: { width: styled.width, height: styled.height, channels: 4 } } as const;
-  await (await openPicture(styled.data, drawn)).png(png).toFile(to);
 }
 
 /** A filled picture in the form of the file that it was made from, with the transparency that this has. */

@@ -7,10 +7,14 @@ import { BLEND_MODES, cutoutFilter, maskSizeOf, textureSize } from '@vantora/stu
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE, freshEditId } from '../../contract/names.ts';
+import { idSelector } from '../../contract/idSelector.ts';
+import { copyTweensToSelector } from '../../gsap/cutTweens.ts';
+import { removeTweensOf } from '../../gsap/writeTweens.ts';
 import { compositionAround } from '../../timing/startTimeResolver.ts';
 import { rulesFor } from '../looksOfTag.ts';
 import { openSource } from '../openSource.ts';
 import { styleLike } from '../shareStyles.ts';
+import { editTimelineScript } from '../timelineScript.ts';
 import {
   addressLike,
   capitalised,
@@ -60,6 +64,10 @@ export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequ
   const vnaId = isOurs ? replaces! : freshEditId();
   const looks = looksOf(picture, rulesFor(source.page, picture));
   const placing = placed(looks, pictureId);
+  // Turned or grown around another point than its picture, it would leave it.
+  const isTurned =
+    moveLike(html, pictureId, id) !== html ||
+    ['transform', 'rotate', 'scale', 'transform-origin'].some((name) => looks.all.has(name));
   if (placing.anchor) {
     const anchored = [picture.getAttribute('style')?.trim().replace(/;$/, ''), `anchor-name: ${placing.anchor}`];
     source.setAttribute(picture, 'style', anchored.filter(Boolean).join('; '));
@@ -76,7 +84,7 @@ export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequ
     style: [
       ...looks.own.filter(([name]) => !leftBehind.test(name)).map((one) => one.join(': ')),
       ...placing.declarations,
-      ...(looks.own.some(([name]) => name === 'transform-origin') ? [] : [`transform-origin: ${origins}`]),
+      ...(isTurned ? [] : [`transform-origin: ${origins}`]),
       ...looks.own.filter(([name]) => name === 'z-index').map((one) => one.join(': ')),
     ].join('; '),
     [DERIVED.madeBy]: CUTOUT,
@@ -104,7 +112,8 @@ export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequ
     picture,
     `<div${tagOf(layer)}><img${tagOf(shown)}>${texture ? `<div${tagOf(texture)}></div>` : ''}</div>`,
   );
-  return { html: styleLike(source.text(), pictureId, id), vnaId, elementId: id };
+  const styled = styleLike(source.text(), pictureId, id);
+  return { html: isOurs ? handMotionOn(styled, before.id, id) : moveLike(styled, pictureId, id), vnaId, elementId: id };
 
   function timesOf(): Record<string, string> {
     const timing = shownTiming(source.page, picture);
@@ -118,6 +127,15 @@ export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequ
     };
   }
 }
+
+/** The two stay on each other when the picture moves. */
+const moveLike = (html: string, id: string, newId: string) =>
+  editTimelineScript(html, (script) => copyTweensToSelector(script, idSelector(id), idSelector(newId), 0));
+
+const handMotionOn = (html: string, id: string, newId: string) =>
+  id === newId
+    ? html
+    : editTimelineScript(moveLike(html, id, newId), (script) => removeTweensOf(script, new Set([idSelector(id)])));
 
 export function pictureIn(element: HtmlElement | null, asset: ProjectPath, place: PagePlace): HtmlElement {
   if (element?.tagName !== 'img' || fileShown(element.getAttribute('src'), place) !== asset)

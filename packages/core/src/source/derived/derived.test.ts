@@ -64,6 +64,15 @@ test('a cut-out lies on its picture, for as long, on the next free track; a new 
   expect(second.html).not.toContain('id="dog-cutout"');
 });
 
+test('a cut-out moves as its picture does, around the same point', () => {
+  const moving = `${film}\n<script>const tl = gsap.timeline();\ntl.to("#photo", { scale: 1.2, duration: 3 }, 2);</script>`;
+  const first = cutoutMarkup(moving, place, request);
+  expect(first.html).toContain('tl.to("#dog-cutout", { scale: 1.2, duration: 3 }, 2);');
+  expect(at(first.html, 'dog-cutout').getAttribute('style')).not.toContain('transform-origin');
+  const { html } = cutoutMarkup(first.html, place, { ...request, object: 'cat', replaces: first.vnaId });
+  expect(html.match(/tl\.to\("#[a-z-]+/g)).toEqual(['tl.to("#photo', 'tl.to("#cat-cutout']);
+});
+
 test('a picture in a group has its cut-out there, wherever the page lays it', () => {
   const { html } = cutoutMarkup(film, place, { ...request, target: { vnaId: 'n' } });
   const layer = at(html, 'dog-cutout');
