@@ -10,11 +10,13 @@ interface Props<Item> {
   rowHeight: number;
   /** A grid, whose rows are all as high as the first. An item with `data-wide` inside has a row of its own. */
   className: string;
+  /** Its name, for a list whose items are `treeitem`s. */
+  tree?: string;
   children: (item: Item) => ReactNode;
 }
 
 /** Draws only what is near the part on the screen, in as many columns as its grid has. */
-export function VirtualList<Item>({ items, keyOf, scroller, rowHeight, className, children }: Props<Item>) {
+export function VirtualList<Item>({ items, keyOf, scroller, rowHeight, className, tree, children }: Props<Item>) {
   const list = useRef<HTMLUListElement>(null);
   const [grid, setGrid] = useState({ above: 0, columns: 1, rowHeight });
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in here alone
@@ -63,12 +65,18 @@ export function VirtualList<Item>({ items, keyOf, scroller, rowHeight, className
   const start = (first?.index ?? 0) * grid.columns;
   const end = ((last?.index ?? -1) + 1) * grid.columns;
   return (
-    <ul ref={list} className={className} style={{ paddingTop: before, paddingBottom: behind }}>
+    <ul
+      ref={list}
+      role={tree && 'tree'}
+      aria-label={tree}
+      aria-multiselectable={tree ? true : undefined}
+      className={className}
+      style={{ paddingTop: before, paddingBottom: behind }}
+    >
       {items.slice(start, end).map((item, place) => (
         <li
           key={keyOf(item)}
-          aria-setsize={items.length}
-          aria-posinset={start + place + 1}
+          {...(tree ? { role: 'none' } : { 'aria-setsize': items.length, 'aria-posinset': start + place + 1 })}
           className="min-w-0 has-data-wide:col-span-full"
         >
           {children(item)}

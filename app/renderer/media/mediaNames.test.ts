@@ -1,6 +1,6 @@
 import { cutName } from '@vantora/kit/marks/CutName.tsx';
-import { expect, test } from 'vitest';
-import { checkMediaName } from './mediaNames.ts';
+import { expect, test, vi } from 'vitest';
+import { checkMediaMove, checkMediaName, renameMediaFile } from './mediaNames.ts';
 import { createSteadyCheck } from './steadyFile.ts';
 
 test.each([
@@ -13,6 +13,31 @@ test.each([
   ['clips', 'renders', 'Choose another name: this one is kept out of the media list.'],
 ])('%s named “%s”', (old, typed, answer) => {
   expect(Object.values(checkMediaName(old, typed, !old.includes('.')))).toEqual([answer]);
+});
+
+test.each([
+  ['a/x.png', 'b', false, 'b/x.png'],
+  ['a/x.png', '', false, 'x.png'],
+  ['a', 'a', true, 'A folder cannot go inside itself.'],
+  ['a', 'a/b', true, 'A folder cannot go inside itself.'],
+  ['a', 'ab', true, 'ab/a'],
+  ['.media', 'a', true, "The agent's folder stays here."],
+  ['x.png', 'renders', false, 'Choose a folder shown in the media list.'],
+])('%s moved into “%s”', (old, folder, isFolder, answer) => {
+  expect(Object.values(checkMediaMove(old, folder, isFolder))).toEqual([answer]);
+});
+
+test('a file on its way to one place is not told to be at another', async () => {
+  const fetched = vi.fn(async () => Response.json({}));
+  vi.stubGlobal('fetch', fetched);
+  const answers = await Promise.all([
+    renameMediaFile('p', 'x.png', 'a/x.png', false, 'move'),
+    renameMediaFile('p', 'x.png', 'a/x.png', false, 'move'),
+    renameMediaFile('p', 'x.png', 'b/x.png', false, 'move'),
+  ]);
+  vi.unstubAllGlobals();
+  expect(answers.map(({ ok }) => ok)).toEqual([true, true, false]);
+  expect(fetched).toHaveBeenCalledTimes(1);
 });
 
 test.each([

@@ -1,10 +1,12 @@
 import type { MediaKind } from './media/mediaRecord.ts';
-import type { ProjectPath } from './units.ts';
+import type { Folder, ProjectPath } from './units.ts';
 
 /** What a drag carries between the app's panels, by data type. */
 export const MEDIA_DRAG = 'application/x-vantora-media';
 /** The name of a block of the catalogue. */
 export const BLOCK_DRAG = 'application/x-vantora-block';
+/** A file or folder on its way to another folder of the same project. */
+export const SHELF_MOVE_DRAG = 'application/x-vantora-shelf-move';
 /** A project's folder. */
 export const PROJECT_DRAG = 'application/x-vantora-project';
 /** JSON list of the projects' folders in a folder of the list. */
@@ -25,6 +27,18 @@ export function parseMediaDrag(text: string): MediaDrag | null {
   if (source === 'project' && typeof path === 'string') return { ...medium, source, path };
   if (source === 'library' && typeof sha === 'string') return { ...medium, source, sha };
   return null;
+}
+
+export interface ShelfMove {
+  project: Folder;
+  path: ProjectPath;
+  folder: boolean;
+}
+
+export function parseShelfMove(text: string): ShelfMove | null {
+  const { project, path, folder } = readObject(text);
+  if (typeof project !== 'string' || typeof path !== 'string') return null;
+  return { project, path, folder: folder === true };
 }
 
 function readObject(text: string): Record<string, unknown> {

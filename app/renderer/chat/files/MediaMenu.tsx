@@ -4,12 +4,11 @@ import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useRef, type ReactNode } from 'react';
-import { draftOf } from '../../composer/draft/draftStore.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
-import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
@@ -17,12 +16,15 @@ import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
+import { putIntoChat } from './putIntoChat.ts';
 
 interface MediaMenuProps {
   path: ProjectPath;
   /** A folder has no place in the film or the chat; it may offer a new one inside it. */
   folder?: { onNewFolder?: () => void };
   onRename?: (() => void) | undefined;
+  /** Where it can be moved to; '' is the project's own folder. */
+  moving?: { folders: () => readonly ProjectPath[]; onMove: (folder: ProjectPath) => void } | undefined;
   /** Given: it can be removed, unless this says why not. */
   removal?: { blocked: string | null };
   /** The tile, which answers the secondary click and has the button in its corner. */
@@ -66,21 +68,21 @@ export function MediaMenu({ children, ...about }: MediaMenuProps) {
 
 type EntriesProps = Omit<MediaMenuProps, 'children'> & { name: string; afterwards: (act: () => void) => void };
 
-function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesProps) {
+function Entries({ afterwards, folder, moving, name, onRename, path, removal }: EntriesProps) {
   const { edits, id, path: project } = useFilm();
   const address = useFileAddress(id)(path);
   const kind = kindOf(path);
   const isClip = !folder && (kind === 'video' || kind === 'audio' || kind === 'image');
   const onNewFolder = folder?.onNewFolder;
+  const places = moving?.folders() ?? [];
   // A browser tab shows no folders and starts no programs.
   const hasWindow = 'reveal' in desktop.media;
 
   const actions = (group: 'create' | 'edit') =>
     !folder && 'MediaActions' in chatHost && <chatHost.MediaActions path={path} group={group} />;
 
-  function putIntoChat() {
-    const token = writePillToken({ t: 'file', path, name, kind });
-    draftOf(project).setState(({ words }) => ({ words: withTokens(words, [token]) }));
+  function useInChat() {
+    putIntoChat(project, [{ path, name, kind }]);
     afterwards(focusComposer);
   }
 
@@ -88,7 +90,7 @@ function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesP
     <>
       {onNewFolder && <MenuItem onClick={() => afterwards(onNewFolder)}>New folder</MenuItem>}
       {actions('create')}
-      {!folder && <MenuItem onClick={putIntoChat}>Use in chat</MenuItem>}
+      {!folder && <MenuItem onClick={useInChat}>Use in chat</MenuItem>}
       {isClip && (
         <MenuItem
           blocked={edits.timelineBlockReason()}
@@ -105,6 +107,15 @@ function Entries({ afterwards, folder, name, onRename, path, removal }: EntriesP
         <MenuItem className="media-rename" onClick={() => afterwards(onRename)}>
           Rename
         </MenuItem>
+      )}
+      {moving && places.length > 0 && (
+        <Submenu label="Move to">
+          {places.map((place) => (
+            <MenuItem key={place} onClick={() => moving.onMove(place)}>
+              {place || 'All media'}
+            </MenuItem>
+          ))}
+        </Submenu>
       )}
       {hasWindow && (
         <MenuItem onClick={() => void desktop.media.reveal(project, path).catch(tell)}>{systemWords.show}</MenuItem>

@@ -1,54 +1,50 @@
+import { CutName } from '@vantora/kit/marks/CutName.tsx';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { memo, useLayoutEffect, useRef, useState } from 'react';
-import { beginMediaDrag } from '../../frame/mediaDrag.ts';
+import { memo, useLayoutEffect, useRef } from 'react';
+import { MediaMenu } from '../../chat/files/MediaMenu.tsx';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
-import { showShelfItem } from '../../media/ShelfItemPreview.tsx';
-import { openClip } from '../../studio/tabs/stageTabs.ts';
-import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
-import { MediaMenu } from '../../chat/files/MediaMenu.tsx';
 import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
-import { CutName } from '@vantora/kit/marks/CutName.tsx';
+import type { ShelfActions } from './shelfActions.ts';
 
-interface ShelfTileProps {
+export interface ShelfItemProps {
   item: ListedMedia;
-  projectId: string;
-  projectPath: string;
+  project: { id: string; path: string };
+  actions: ShelfActions;
   /** It just came in. */
   arrived: boolean;
+  chosen: boolean;
+  renaming: boolean;
+  /** It takes the focus once it is drawn. */
+  takesFocus: boolean;
 }
 
-/** A file that was renamed from the keys has a new tile, which takes the focus. */
-let focusAfter: string | undefined;
+export const hoverOf = ({ description, missing, name, path }: ListedMedia) =>
+  missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n');
 
-export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath, arrived }: ShelfTileProps) {
-  const { path, name, kind, missing, description } = item;
+export const removalOf = ({ usedCount }: ListedMedia) => ({
+  blocked: usedCount > 0 ? 'The film uses it. Delete its clips first.' : null,
+});
+
+export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
+  const { actions, arrived, chosen, item, project, renaming, takesFocus } = props;
+  const { kind, missing, name, path } = item;
   const picture = (
     <MediaPicture
       item={item}
-      projectId={projectId}
-      chosen={arrived}
+      projectId={project.id}
+      chosen={arrived || chosen}
       className="mb-[3px] aspect-16/10 -outline-offset-2!"
     />
   );
-  const [renaming, setRenaming] = useState(false);
   const whole = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    if (renaming || focusAfter !== path) return;
-    focusAfter = undefined;
-    whole.current!.querySelector('button')?.focus();
-  }, [path, renaming]);
+    if (takesFocus && !renaming) whole.current!.querySelector('button')?.focus();
+  }, [takesFocus, renaming]);
   const tile = (
-    <div
-      draggable={!missing}
-      title={missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n')}
-      onDragStart={(event) => {
-        beginMediaDrag(event, [{ source: 'project', path, kind, name }]);
-        useTimelineDock.setState({ open: true });
-      }}
-    >
+    <div draggable={!missing} title={hoverOf(item)} onDragStart={(event) => actions.drag(event, path, item)}>
       {missing ? (
-        <FindMissing item={item} project={{ id: projectId, path: projectPath }}>
+        <FindMissing item={item} project={project}>
           <button type="button" aria-label={`Find ${name}`} className="block w-full text-left">
             {picture}
           </button>
@@ -56,12 +52,9 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
       ) : kind === 'video' || kind === 'image' || kind === 'audio' ? (
         <button
           type="button"
-          aria-label={`Show ${name}`}
-          onClick={({ shiftKey }) =>
-            kind === 'video'
-              ? openClip(projectPath, { path, label: name }, shiftKey)
-              : showShelfItem({ kind, path, name })
-          }
+          data-opens
+          aria-label={`Show ${name}${chosen ? ', selected' : ''}`}
+          onClick={({ shiftKey }) => actions.open(item, shiftKey)}
           className="block w-full text-left"
         >
           {picture}
@@ -72,25 +65,25 @@ export const ShelfTile = memo(function ShelfTile({ item, projectId, projectPath,
       {!renaming && <CutName name={name} className="leading-[15px]" />}
     </div>
   );
-  const removal = { blocked: item.usedCount > 0 ? 'The film uses it. Delete its clips first.' : null };
   return (
-    <div ref={whole} data-wide={renaming || undefined} className="text-micro text-ink-2">
+    <div ref={whole} data-shelf-item={path} data-wide={renaming || undefined} className="text-micro text-ink-2">
       {missing ? (
         tile
       ) : (
-        <MediaMenu path={path} removal={removal} onRename={() => setRenaming(true)}>
+        <MediaMenu
+          path={path}
+          removal={removalOf(item)}
+          onRename={() => actions.rename(path)}
+          moving={{
+            folders: () => actions.placesFor(path, false),
+            onMove: (folder) => actions.move(path, folder, false),
+          }}
+        >
           {tile}
         </MediaMenu>
       )}
       {renaming && (
-        <MediaRenameBox
-          projectId={projectId}
-          path={path}
-          onDone={(now, byKey) => {
-            focusAfter = byKey ? now : undefined;
-            setRenaming(false);
-          }}
-        />
+        <MediaRenameBox projectId={project.id} path={path} onDone={(now, byKey) => actions.renamed(path, now, byKey)} />
       )}
     </div>
   );

@@ -12,6 +12,7 @@ const MARKED = 4_000;
 
 export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const [items, setItems] = useState<ListedMedia[]>();
+  const [folders, setFolders] = useState<ProjectPath[]>([]);
   const [arrived, setArrived] = useState<ProjectPath[]>([]);
   /** More can be dropped while some still come in. */
   const [running, setRunning] = useState(0);
@@ -20,10 +21,14 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
 
   const refresh = useCallback(
     () =>
-      listProjectMedia(id).then(setItems, (failure: unknown) => {
-        setError(failureSentence(failure));
-      }),
-    [id],
+      Promise.all([listProjectMedia(id), desktop.media.folders(path)]).then(
+        ([listed, known]) => {
+          setItems(listed);
+          setFolders(known);
+        },
+        (failure: unknown) => setError(failureSentence(failure)),
+      ),
+    [id, path],
   );
   useEffect(() => {
     void refresh();
@@ -60,9 +65,13 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
 
   return {
     items,
+    /** Also those that hold nothing. */
+    folders,
+    refresh,
     arrived,
     importing: running > 0,
     error,
+    setError,
     note,
     add: (files: readonly File[]) => files.length > 0 && void bring(() => importFiles(id, files)),
     addFromLibrary: ({ sha }: LibraryFile) =>

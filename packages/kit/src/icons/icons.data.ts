@@ -13,6 +13,7 @@ import IconArrowRight from '@tabler/icons-react/icons/IconArrowRight';
 import IconArrowUp from '@tabler/icons-react/icons/IconArrowUp';
 import IconArrowsMove from '@tabler/icons-react/icons/IconArrowsMove';
 import IconArrowsShuffle from '@tabler/icons-react/icons/IconArrowsShuffle';
+import IconArrowsSort from '@tabler/icons-react/icons/IconArrowsSort';
 import IconBackground from '@tabler/icons-react/icons/IconBackground';
 import IconBadgeCc from '@tabler/icons-react/icons/IconBadgeCc';
 import IconBell from '@tabler/icons-react/icons/IconBell';
@@ -49,6 +50,7 @@ import IconEye from '@tabler/icons-react/icons/IconEye';
 import IconEyeOff from '@tabler/icons-react/icons/IconEyeOff';
 import IconFile from '@tabler/icons-react/icons/IconFile';
 import IconFileExport from '@tabler/icons-react/icons/IconFileExport';
+import IconFilter from '@tabler/icons-react/icons/IconFilter';
 import IconFolder from '@tabler/icons-react/icons/IconFolder';
 import IconFolderPlus from '@tabler/icons-react/icons/IconFolderPlus';
 import IconGauge from '@tabler/icons-react/icons/IconGauge';
@@ -180,6 +182,7 @@ export const icons = {
   fade: IconEaseInOut,
   file: IconFile,
   film: IconMovie,
+  filter: IconFilter,
   folder: IconFolder,
   folderPlus: IconFolderPlus,
   font: IconTypography,
@@ -232,6 +235,7 @@ export const icons = {
   settings: IconSettings,
   share: IconShare,
   sidebar: IconLayoutSidebar,
+  sort: IconArrowsSort,
   speed: IconGauge,
   split: IconSeparatorVertical,
   spreadAcross: IconLayoutDistributeVertical,

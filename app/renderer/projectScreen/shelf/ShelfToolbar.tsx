@@ -1,0 +1,64 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { FilterMenu, SortMenu, type ArrangeProps } from './ArrangeMenus.tsx';
+import { useShelfView } from './shelfView.ts';
+
+interface ShelfToolbarProps extends ArrangeProps {
+  importing: boolean;
+  onImport: () => void;
+  /** Null: nothing is looked for. */
+  search: string | null;
+  onSearch: (words: string | null) => void;
+}
+
+export function ShelfToolbar({ importing, onImport, onSearch, search, ...arrange }: ShelfToolbarProps) {
+  const inFolders = useShelfView(({ view }) => view === 'folders');
+  return (
+    <>
+      <div data-shelf-toolbar className="flex h-9 flex-none items-center gap-px pr-2 pl-2.5">
+        <Button kind="line" size="tool" icon={<Icon name="plus" size={14} />} busy={importing} onClick={onImport}>
+          {importing ? 'Importing' : 'Import'}
+        </Button>
+        <span className="flex-1" />
+        <IconButton
+          size="tool"
+          label="Search media"
+          on={search !== null}
+          onClick={() => onSearch(search === null ? '' : null)}
+        >
+          <Icon name="search" size={15} />
+        </IconButton>
+        <IconButton
+          size="tool"
+          label="Show folders"
+          on={inFolders}
+          onClick={() => useShelfView.setState({ view: inFolders ? 'all' : 'folders' })}
+        >
+          <Icon name="folder" size={15} />
+        </IconButton>
+        {arrange.items.length > 0 && (
+          <>
+            <FilterMenu {...arrange} />
+            <SortMenu {...arrange} />
+          </>
+        )}
+      </div>
+      {search !== null && (
+        <Field
+          autoFocus
+          size="tool"
+          aria-label="Search media"
+          placeholder="Search"
+          autoComplete="off"
+          spellCheck={false}
+          value={search}
+          onChange={(event) => onSearch(event.currentTarget.value)}
+          onKeyDown={({ key }) => key === 'Escape' && onSearch(null)}
+          className="mx-2.5 mb-1.5 flex-none"
+        />
+      )}
+    </>
+  );
+}
