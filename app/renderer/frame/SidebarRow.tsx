@@ -13,6 +13,8 @@ interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'children' | 'c
   strong?: boolean;
   current?: boolean;
   folded: boolean;
+  /** Off where something else tells its name while the list is folded. */
+  hint?: boolean;
   /** Stands in another row. */
   inside?: boolean;
   onPress: () => void;
@@ -26,6 +28,7 @@ export function SidebarRow({
   strong = false,
   current = false,
   folded,
+  hint = true,
   inside = false,
   onPress,
   ...button
@@ -50,7 +53,7 @@ export function SidebarRow({
     </button>
   );
   return folded ? (
-    <Tooltip label={name} side="right">
+    <Tooltip label={name} side="right" disabled={!hint}>
       {row}
     </Tooltip>
   ) : (

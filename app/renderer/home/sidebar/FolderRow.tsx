@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { Peek } from '@vantora/kit/popups/Peek.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { ProjectGroup } from '@vantora/studio-contracts/projects/homeList.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
@@ -11,6 +12,7 @@ import { useWaitingProjects } from '../../runs/projectRuns.ts';
 import { changeFolder, deleteFolder, putIntoFolder, useListView } from '../projects/listView.ts';
 import { moveToFolder } from '../projects/moveToFolder.ts';
 import { PosterFan } from '../projects/PosterFan.tsx';
+import { FolderPeek } from './FolderPeek.tsx';
 import { FolderNameField } from './FolderNameField.tsx';
 import { RowActions, useLit } from './RowActions.tsx';
 import { useProjectDrop } from './useProjectDrop.ts';
@@ -26,7 +28,7 @@ export function FolderRow({ folded, folder, projects }: FolderRowProps) {
   const { id, name, open = false } = folder;
   const naming = useListView((view) => (view.naming?.id === id ? view.naming : null));
   const waiting = useWaitingProjects(projects);
-  const { isLit, onMenu, row } = useLit();
+  const { hasMenu, isLit, onMenu, row } = useLit();
   const toggle = () => changeFolder(id, { open: !open });
   const { isOver, target } = useProjectDrop(
     (path) => moveToFolder(path, id),
@@ -36,31 +38,43 @@ export function FolderRow({ folded, folder, projects }: FolderRowProps) {
   const hasActions = isLit && !folded;
   return (
     <div {...row} {...target} className={isOver ? 'relative rounded-[7px] bg-press' : 'relative'}>
-      <SidebarRow
-        data-rove
-        data-folder-row={id}
-        aria-expanded={open}
-        icon={open || isLit ? <Icon name="folder" /> : <PosterFan projects={projects} />}
-        label={name}
-        spoken={waiting > 0 ? `${waiting} waiting for you` : undefined}
-        note={
-          hasActions ? (
-            <span className="block w-5" />
-          ) : waiting > 0 ? (
-            <Badge tone="waiting">{waiting}</Badge>
-          ) : (
-            projects.length || null
-          )
+      <Peek
+        aria-label={name}
+        disabled={(open && !folded) || isOver || hasMenu}
+        trigger={
+          <div>
+            {' '}
+            <SidebarRow
+              data-rove
+              data-folder-row={id}
+              aria-expanded={open}
+              icon={open || isLit ? <Icon name="folder" /> : <PosterFan projects={projects} />}
+              label={name}
+              spoken={waiting > 0 ? `${waiting} waiting for you` : undefined}
+              note={
+                hasActions ? (
+                  <span className="block w-5" />
+                ) : waiting > 0 ? (
+                  <Badge tone="waiting">{waiting}</Badge>
+                ) : (
+                  projects.length || null
+                )
+              }
+              strong={waiting > 0}
+              folded={folded}
+              hint={false}
+              onPress={toggle}
+              onKeyDown={(event) => {
+                if (event.key !== 'F2') return;
+                event.preventDefault();
+                startNaming(id);
+              }}
+            />
+          </div>
         }
-        strong={waiting > 0}
-        folded={folded}
-        onPress={toggle}
-        onKeyDown={(event) => {
-          if (event.key !== 'F2') return;
-          event.preventDefault();
-          startNaming(id);
-        }}
-      />
+      >
+        {(close) => <FolderPeek name={name} projects={projects} onChosen={close} />}
+      </Peek>
       {hasActions && (
         <RowActions label={`Actions for folder ${name}`} onMenu={onMenu}>
           <MenuItem onClick={() => void startProject(tellError, { onMade: (path) => putIntoFolder(path, id) })}>

@@ -14,6 +14,7 @@ export function useLit() {
   const [hasFocus, setFocus] = useState(false);
   const [hasMenu, setMenu] = useState(false);
   return {
+    hasMenu,
     isLit: isUnderPointer || hasFocus || hasMenu,
     onMenu: setMenu,
     row: {
