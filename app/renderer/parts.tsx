@@ -23,6 +23,7 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { followExports } from './home/projects/exportsUnderWay.ts';
+import { picksByPath } from './home/picks/picks.ts';
 import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
@@ -73,6 +74,7 @@ export const appParts: AppParts = {
     commentDraftByPath,
     dismissedHintsByPath,
     listViewByPath,
+    picksByPath,
     stageTabsByPath,
     viewsByPath,
   ],

@@ -42,7 +42,7 @@ export function SidebarRow({
       aria-current={current ? 'page' : undefined}
       onClick={onPress}
       className={classNames(
-        'flex h-row flex-none items-center rounded-[7px] text-left text-read text-ink transition-colors hover:bg-hover active:bg-press',
+        'flex h-row flex-none items-center rounded-[7px] text-left text-read text-ink transition-colors hover:bg-hover active:bg-press aria-pressed:bg-chosen',
         folded ? 'w-11 justify-center' : classNames('w-full gap-2.5 pr-2', inside ? 'pl-5' : 'pl-1.5'),
         current && 'bg-chosen',
       )}

@@ -29,6 +29,13 @@ export function useWaitingProjects(projects: readonly RecentProject[]): number {
   return useProjectRuns((runs) => projects.filter((project) => rollUpOf(project, runs) === 'needs').length);
 }
 
+/** The projects in which an agent is at work. */
+export function useWorkingProjects(): readonly Folder[] {
+  return useProjectRuns(
+    useShallow(({ jobs }) => [...new Set([...jobs.values()].filter(isActive).map(({ projectPath }) => projectPath))]),
+  );
+}
+
 function rollUpOf({ path, snoozedUntil = 0 }: RecentProject, { jobs, seen }: ProjectRuns) {
   const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);
   return own.length === 0 ? undefined : runRollUp(own, { seen: seen[path] ?? 0, quiet: snoozedUntil > Date.now() });

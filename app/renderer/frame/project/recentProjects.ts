@@ -9,7 +9,7 @@ export type RecentProjects =
 
 const useRecents = create<RecentProjects>(() => ({ at: 'loading', projects: [] }));
 let reading: Promise<void> | undefined;
-let readAgain = false;
+let next: Promise<void> | undefined;
 
 /** The person's projects, newest first, as the main process lists them. */
 export function useRecentProjects(): RecentProjects {
@@ -20,10 +20,13 @@ export function recentProjects(): RecentProject[] {
   return useRecents.getState().projects;
 }
 
-/** Reads the list; calls during a reading share one more. */
+/** Done when the list has been read as it stands now; calls during a reading share the next one. */
 export function refreshProjects(): Promise<void> {
-  if (reading) readAgain = true;
-  return (reading ??= read().finally(() => (reading = undefined)));
+  if (!reading) return (reading = read().finally(() => (reading = undefined)));
+  return (next ??= reading.then(() => {
+    next = undefined;
+    return refreshProjects();
+  }));
 }
 
 export function startRecentProjects(): () => void {
@@ -32,12 +35,9 @@ export function startRecentProjects(): () => void {
 }
 
 async function read() {
-  do {
-    readAgain = false;
-    try {
-      useRecents.setState({ at: 'ready', projects: await desktop.projects.list() }, true);
-    } catch (failure) {
-      useRecents.setState({ at: 'failed', message: failureSentence(failure) });
-    }
-  } while (readAgain);
+  try {
+    useRecents.setState({ at: 'ready', projects: await desktop.projects.list() }, true);
+  } catch (failure) {
+    useRecents.setState({ at: 'failed', message: failureSentence(failure) });
+  }
 }

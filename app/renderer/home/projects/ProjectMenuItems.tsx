@@ -5,13 +5,13 @@ import { systemWords } from '../../frame/platform.ts';
 import { useLimitReset } from '../../runs/projectRuns.ts';
 import { MoveToFolder } from './MoveToFolder.tsx';
 import { isExample } from './isExample.ts';
-import { actOnProject, snoozeProject, type ProjectAct } from './projectActions.ts';
+import { actOnProject, snoozeProject, type ListedAs, type ProjectAct } from './projectActions.ts';
 
 /** Everything that can be done to a project in the list. A browser tab lacks what needs the computer's own windows. */
-export function ProjectMenuItems({ project }: { project: RecentProject }) {
+export function ProjectMenuItems({ as, project }: { project: RecentProject; as?: ListedAs }) {
   const limitReset = useLimitReset(project);
   const item = (act: ProjectAct, label: string, tone?: 'danger') => (
-    <MenuItem tone={tone} onClick={() => void actOnProject(act, project)}>
+    <MenuItem tone={tone} onClick={() => void actOnProject(act, project, as)}>
       {label}
     </MenuItem>
   );

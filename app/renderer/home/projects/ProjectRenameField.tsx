@@ -6,24 +6,26 @@ import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { renameFrom } from '../../frame/project/renames.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
-import { useRenaming } from './projectActions.ts';
+import { useRenaming, type ListedAs } from './projectActions.ts';
+
+const marks: Record<ListedAs, string> = { row: 'data-session-row', tile: 'data-session-tile' };
 
 /** Stands in the place of a project's name. A name that is refused stays, with the reason. */
-export function ProjectRenameField({ project }: { project: RecentProject }) {
+export function ProjectRenameField({ as = 'row', project }: { project: RecentProject; as?: ListedAs }) {
   const { pathKeyed } = useAppParts();
   const [typed, setTyped] = useState(project.name);
   const [error, setError] = useState<string>();
   const [saving, setSaving] = useState(false);
-  /** `onRow`: the keys go on from where the name stands now. */
-  function close(onRow: boolean) {
+  /** `byKey`: the keys go on from where the name stands now. */
+  function close(byKey: boolean) {
     useRenaming.setState({ path: null });
-    if (onRow) focusRow(project.path);
+    if (byKey) focusListed(as, project.path);
   }
 
-  async function commit(onRow: boolean) {
+  async function commit(byKey: boolean) {
     const name = typed.trim();
     if (saving) return;
-    if (!name || name === project.name) return close(onRow);
+    if (!name || name === project.name) return close(byKey);
     setSaving(true);
     try {
       let { path } = project;
@@ -33,9 +35,9 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
         return renamed;
       };
       await renameFrom(project.path, rename, pathKeyed);
-      close(onRow);
+      close(byKey);
       await refreshProjects();
-      if (onRow && document.activeElement === document.body) focusRow(path);
+      if (byKey && document.activeElement === document.body) focusListed(as, path);
     } catch (failure) {
       setError(failureSentence(failure));
     } finally {
@@ -70,6 +72,6 @@ export function ProjectRenameField({ project }: { project: RecentProject }) {
   );
 }
 
-function focusRow(path: Folder) {
-  requestAnimationFrame(() => document.querySelector<HTMLElement>(`[data-session-row="${CSS.escape(path)}"]`)?.focus());
+function focusListed(as: ListedAs, path: Folder) {
+  requestAnimationFrame(() => document.querySelector<HTMLElement>(`[${marks[as]}="${CSS.escape(path)}"]`)?.focus());
 }

@@ -17,14 +17,17 @@ export type ProjectAct =
   | 'trash'
   | 'remove';
 
-/** The project whose name is being typed, wherever it is listed. */
-export const useRenaming = create<{ path: Folder | null }>(() => ({ path: null }));
+/** A project is listed beside Home and on the wall. */
+export type ListedAs = 'row' | 'tile';
+
+/** The project whose name is being typed, and where. */
+export const useRenaming = create<{ path: Folder | null; as?: ListedAs }>(() => ({ path: null }));
 
 const { showNotice } = noticeChannel('sessions');
 
 /** What a person does with a project in the list, from any row, tile or key. */
-export function actOnProject(act: ProjectAct, project: RecentProject): Promise<void> {
-  return tellFailure(run(act, project));
+export function actOnProject(act: ProjectAct, project: RecentProject, as: ListedAs = 'row'): Promise<void> {
+  return tellFailure(run(act, project, as));
 }
 
 /** Nothing is heard of its failed run until then. */
@@ -40,7 +43,7 @@ async function tellFailure(act: Promise<void>) {
   }
 }
 
-async function run(act: ProjectAct, { path, pinned = false, archived = false }: RecentProject) {
+async function run(act: ProjectAct, { path, pinned = false, archived = false }: RecentProject, as: ListedAs) {
   const { projects } = desktop;
   switch (act) {
     case 'find': {
@@ -49,7 +52,7 @@ async function run(act: ProjectAct, { path, pinned = false, archived = false }: 
       return;
     }
     case 'rename':
-      return useRenaming.setState({ path });
+      return useRenaming.setState({ path, as });
     case 'duplicate':
       await projects.duplicate(path);
       return;

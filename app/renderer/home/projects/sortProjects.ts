@@ -8,7 +8,7 @@ export const byName = (one: { name: string }, other: { name: string }): number =
 
 /** Of a project that was never edited: when it was opened last. */
 export const editedAt = ({ editedAt: edited, openedAt }: RecentProject): Epoch => edited ?? Date.parse(openedAt);
-const createdAt = ({ createdAt: created, openedAt }: RecentProject): Epoch => created ?? Date.parse(openedAt);
+export const createdAt = ({ createdAt: created, openedAt }: RecentProject): Epoch => created ?? Date.parse(openedAt);
 
 export const sortLabels: Record<ProjectSort['by'], string> = {
   recent: 'Last opened',

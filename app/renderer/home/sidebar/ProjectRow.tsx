@@ -26,7 +26,7 @@ interface ProjectRowProps {
 
 export function ProjectRow({ folded, folder, place, project }: ProjectRowProps) {
   const { name, path, pinned = false } = project;
-  const isRenamed = useRenaming((renaming) => renaming.path === path);
+  const isRenamed = useRenaming((renaming) => renaming.path === path && renaming.as === 'row');
   const { isLit, onMenu, row } = useLit();
   const { note, spoken } = useProjectState(project);
   const { isOver, target } = useProjectDrop((other) => {

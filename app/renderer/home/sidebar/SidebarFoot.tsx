@@ -1,5 +1,4 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import IconArchive from '@tabler/icons-react/icons/IconArchive';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
@@ -13,15 +12,27 @@ import { useListView } from '../projects/listView.ts';
 export function SidebarFoot({ folded }: { folded: boolean }) {
   const { projects } = useRecentProjects();
   const archivedShown = useListView((view) => view.archivedShown);
+  const gridOpen = useListView((view) => view.gridOpen);
   const found = useFoundHint(folded);
   const archived = projects.filter((project) => project.archived).length;
   const { settings } = useAppParts();
   return (
     <div className="flex flex-none flex-col gap-px pt-1.5">
+      {projects.length > 0 && (
+        <SidebarRow
+          data-all-projects
+          icon={<Icon name="grid" />}
+          label="All projects"
+          note={projects.length}
+          aria-expanded={gridOpen}
+          folded={folded}
+          onPress={() => useListView.setState({ gridOpen: true })}
+        />
+      )}
       {canImport() && !archivedShown && <ImportRow folded={folded} listed={found.length > 0} />}
       {(archived > 0 || archivedShown) && !folded && (
         <SidebarRow
-          icon={archivedShown ? <Icon name="chevronLeft" /> : <IconArchive size={16} stroke={1.75} />}
+          icon={<Icon name={archivedShown ? 'chevronLeft' : 'archive'} />}
           label={archivedShown ? 'Back to active projects' : 'Archived'}
           note={archivedShown ? undefined : archived}
           aria-pressed={archivedShown}

@@ -1,18 +1,20 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TabList } from '@vantora/kit/controls/TabList.tsx';
-import { useState } from 'react';
+import { useMemo } from 'react';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { importFolder, startProject } from '../../frame/project/newProject.ts';
 import { refreshProjects, useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { shippedFilms } from '../shippedFilms.data.ts';
-import { VirtualList } from '../../frame/VirtualList.tsx';
+import { PicksBar } from '../picks/PicksBar.tsx';
+import { useListView } from '../projects/listView.ts';
+import { sortProjects } from '../projects/sortProjects.ts';
+import { CardList } from './CardList.tsx';
 import { FilmTile } from './FilmTile.tsx';
-import { ProjectTile } from './ProjectTile.tsx';
 
 export function ProjectsWall() {
   return (
-    <section aria-label="Projects" className="flex min-h-0 min-w-0 flex-col">
+    <section data-home-projects aria-label="Projects" className="relative flex min-h-0 min-w-0 flex-col">
       <div className="mb-2.5 flex h-8 flex-none items-center">
         <TabList label="Wall" value="projects" onChange={() => {}} className="-ml-0.5">
           <Tab value="projects" className="h-[30px]! px-3! text-body!">
@@ -27,21 +29,17 @@ export function ProjectsWall() {
 
 function Wall() {
   const recents = useRecentProjects();
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const shown = recents.projects.filter(({ archived }) => !archived);
-  if (shown.length > 0) {
+  const sort = useListView((view) => view.sort);
+  const sections = useMemo(() => {
+    const list = sortProjects(recents.projects, sort).filter(({ archived }) => !archived);
+    return list.length > 0 ? [{ key: 'projects', list }] : [];
+  }, [recents.projects, sort]);
+  if (sections.length > 0) {
     return (
-      <div ref={setScroller} className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 pt-1 pb-7 [scrollbar-width:none]">
-        <VirtualList
-          items={shown}
-          keyOf={({ id }) => id}
-          scroller={scroller}
-          rowHeight={150}
-          className="grid auto-rows-max grid-cols-3 gap-x-3 gap-y-4 narrow:grid-cols-2"
-        >
-          {(project) => <ProjectTile project={project} />}
-        </VirtualList>
-      </div>
+      <>
+        <CardList sections={sections} layout="grid" columns="grid-cols-3 narrow:grid-cols-2" />
+        <PicksBar order={sections[0]!.list} />
+      </>
     );
   }
   if (recents.at === 'failed') {

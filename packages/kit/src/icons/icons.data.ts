@@ -6,6 +6,7 @@ import IconAlignJustified from '@tabler/icons-react/icons/IconAlignJustified';
 import IconAlignLeft from '@tabler/icons-react/icons/IconAlignLeft';
 import IconAlignRight from '@tabler/icons-react/icons/IconAlignRight';
 import IconApps from '@tabler/icons-react/icons/IconApps';
+import IconArchive from '@tabler/icons-react/icons/IconArchive';
 import IconArrowBackUp from '@tabler/icons-react/icons/IconArrowBackUp';
 import IconArrowForwardUp from '@tabler/icons-react/icons/IconArrowForwardUp';
 import IconArrowLeft from '@tabler/icons-react/icons/IconArrowLeft';
@@ -99,6 +100,8 @@ import IconPlayerRecordFilled from '@tabler/icons-react/icons/IconPlayerRecordFi
 import IconPlayerStopFilled from '@tabler/icons-react/icons/IconPlayerStopFilled';
 import IconPlus from '@tabler/icons-react/icons/IconPlus';
 import IconPointer from '@tabler/icons-react/icons/IconPointer';
+import IconRectangle from '@tabler/icons-react/icons/IconRectangle';
+import IconRectangleVertical from '@tabler/icons-react/icons/IconRectangleVertical';
 import IconRefresh from '@tabler/icons-react/icons/IconRefresh';
 import IconReplace from '@tabler/icons-react/icons/IconReplace';
 import IconRepeat from '@tabler/icons-react/icons/IconRepeat';
@@ -108,6 +111,7 @@ import IconSearch from '@tabler/icons-react/icons/IconSearch';
 import IconSeparatorVertical from '@tabler/icons-react/icons/IconSeparatorVertical';
 import IconSettings from '@tabler/icons-react/icons/IconSettings';
 import IconShare from '@tabler/icons-react/icons/IconShare';
+import IconSquare from '@tabler/icons-react/icons/IconSquare';
 import IconStack2 from '@tabler/icons-react/icons/IconStack2';
 import IconStar from '@tabler/icons-react/icons/IconStar';
 import IconSun from '@tabler/icons-react/icons/IconSun';
@@ -141,6 +145,7 @@ export const icons = {
   alignCenter: IconAlignCenter,
   alignLeft: IconAlignLeft,
   alignRight: IconAlignRight,
+  archive: IconArchive,
   arrowLeft: IconArrowLeft,
   arrowRight: IconArrowRight,
   arrowUp: IconArrowUp,
@@ -240,10 +245,12 @@ export const icons = {
   split: IconSeparatorVertical,
   spreadAcross: IconLayoutDistributeVertical,
   spreadDown: IconLayoutDistributeHorizontal,
+  square: IconSquare,
   star: IconStar,
   stop: IconPlayerStopFilled,
   storyboard: IconLayoutBoard,
   sun: IconSun,
+  tall: IconRectangleVertical,
   terminal: IconTerminal2,
   thumbDown: IconThumbDown,
   thumbUp: IconThumbUp,
@@ -260,6 +267,7 @@ export const icons = {
   volumeOn: IconVolume,
   warn: IconAlertTriangle,
   wave: IconWaveform,
+  wide: IconRectangle,
   youtube: IconBrandYoutube,
   zoomIn: IconZoomIn,
   zoomOut: IconZoomOut,

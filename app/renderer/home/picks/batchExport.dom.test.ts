@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { dismissBatch, exportPicked, stopBatch, summary, useBatch } from './batchExport.ts';
+import { togglePick, usePicks } from './picks.ts';
+
+const order = ['/a', '/b', '/c', '/d'];
+let tellEnd: (end: { id: string; complete: boolean; cancelled: boolean }) => void;
+const renders = {
+  exportProject: vi.fn(),
+  cancel: vi.fn(),
+  current: vi.fn(),
+  onEnded: (hear: typeof tellEnd) => {
+    tellEnd = hear;
+    return () => undefined;
+  },
+  onLine: () => () => undefined,
+};
+vi.stubGlobal('desktop', { renders });
+
+beforeEach(() => {
+  dismissBatch();
+  vi.resetAllMocks();
+  renders.exportProject.mockImplementation(async (path: string) =>
+    path === '/c' ? { path, error: 'There is no video yet.' } : { path, jobId: `job${path}` },
+  );
+  usePicks.setState({ picked: [], anchor: null });
+  togglePick('/d', order, false);
+  togglePick('/b', order, true);
+});
+
+test('what is picked is exported as it is listed; one that cannot start holds up no other', async () => {
+  await exportPicked(order, 'Videos');
+  expect(renders.exportProject.mock.calls.map(([path]) => path)).toEqual(['/b', '/c', '/d']);
+  expect(usePicks.getState().picked).toEqual([]);
+  tellEnd({ id: 'job/b', complete: true, cancelled: false });
+  expect(summary(useBatch.getState().batch!)).toEqual({
+    done: 1,
+    total: 3,
+    failed: 1,
+    lastDone: '/b',
+    hasEnded: false,
+  });
+  tellEnd({ id: 'job/d', complete: true, cancelled: false });
+  expect(summary(useBatch.getState().batch!)).toMatchObject({ done: 2, lastDone: '/d', hasEnded: true });
+});
+
+test('stopping ends every export of the batch that has not ended, also the one that is just being started', async () => {
+  let answer: (job: object) => void = () => undefined;
+  renders.exportProject.mockImplementationOnce(async (path: string) => ({ path, jobId: 'first' }));
+  renders.exportProject.mockReturnValueOnce(new Promise((settle) => (answer = settle)));
+  const started = exportPicked(order, undefined);
+  await vi.waitFor(() => expect(renders.exportProject).toHaveBeenCalledTimes(2));
+  await stopBatch();
+  answer({ path: '/c', jobId: 'late' });
+  await started;
+  expect(renders.cancel.mock.calls).toEqual([
+    ['/b', 'first'],
+    ['/c', 'late'],
+  ]);
+  expect(renders.exportProject).toHaveBeenCalledTimes(2);
+});
+
+test('a dismissed batch starts nothing more and leaves no trace', async () => {
+  renders.exportProject.mockImplementationOnce(async (path: string) => {
+    dismissBatch();
+    return { path, jobId: 'first' };
+  });
+  await exportPicked(order, undefined);
+  expect(renders.exportProject).toHaveBeenCalledTimes(1);
+  expect(useBatch.getState().batch).toBeNull();
+});

@@ -1,0 +1,64 @@
+import { classNames } from '@vantora/kit/classNames.ts';
+import { Count } from '@vantora/kit/marks/Count.tsx';
+import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
+import { useMemo, useState, type ReactNode } from 'react';
+import { VirtualList } from '../../frame/VirtualList.tsx';
+import type { ProjectSection } from '../grid/projectSections.ts';
+import { cardKeyHandler } from './cardKeys.ts';
+import { ProjectCard, type CardLayout } from './ProjectCard.tsx';
+
+interface CardListProps {
+  sections: readonly ProjectSection[];
+  layout: CardLayout;
+  /** Of the cards, in the layout `grid`. */
+  columns: string;
+  /** The keys lead there from the first row. */
+  toSearch?: () => void;
+  /** Scrolls with the cards. */
+  children?: ReactNode;
+}
+
+/** Projects as cards, in sections that scroll together. */
+export function CardList({ children, columns, layout, sections, toSearch }: CardListProps) {
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const projects = useMemo(() => sections.flatMap(({ list }) => list), [sections]);
+  const order = useMemo(() => projects.map(({ path }) => path), [projects]);
+  const onCardKey = cardKeyHandler({ projects, scroller, toSearch });
+  const { ref, ...roving } = useRoving<HTMLDivElement>('grid');
+  const isGrid = layout === 'grid';
+  return (
+    <div
+      {...roving}
+      ref={(element) => {
+        ref.current = element;
+        setScroller(element);
+      }}
+      onKeyDown={(event) => {
+        onCardKey(event);
+        roving.onKeyDown(event);
+      }}
+      data-few={projects.length <= 4 || undefined}
+      className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 pt-1 pb-7 [scrollbar-width:none]"
+    >
+      {children}
+      {sections.map(({ key, label, list }) => (
+        <section key={key} aria-label={label ?? 'Projects'} className="mb-5">
+          {label && (
+            <h2 className="mb-1.5 flex h-7 items-center gap-2 text-tool text-ink-2">
+              {label} <Count>{list.length}</Count>
+            </h2>
+          )}
+          <VirtualList
+            items={list}
+            keyOf={({ id }) => id}
+            scroller={scroller}
+            rowHeight={isGrid ? 150 : 48}
+            className={classNames('grid', isGrid && `auto-rows-max gap-x-3 gap-y-4 ${columns}`)}
+          >
+            {(project) => <ProjectCard project={project} layout={layout} order={order} />}
+          </VirtualList>
+        </section>
+      ))}
+    </div>
+  );
+}

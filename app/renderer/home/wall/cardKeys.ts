@@ -1,0 +1,86 @@
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { KeyboardEvent } from 'react';
+import { refreshProjects } from '../../frame/project/recentProjects.ts';
+import { actOnProject } from '../projects/projectActions.ts';
+
+/** As the tooltips of the buttons write them. */
+export const cardKeys = { pin: 'P', archive: 'A' };
+
+interface CardList {
+  /** In the order of the screen. */
+  projects: readonly RecentProject[];
+  scroller: HTMLElement | null;
+  /** What stands above the first row. */
+  toSearch?: (() => void) | undefined;
+}
+
+const tileMark = 'data-session-tile';
+const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+
+/** The keys of a list of cards, while one of them has the focus. */
+export function cardKeyHandler({ projects, scroller, toSearch }: CardList) {
+  async function focusCard(path: Folder) {
+    const card = () => scroller?.querySelector<HTMLElement>(`[${tileMark}="${CSS.escape(path)}"]`);
+    if (!card() && scroller) {
+      const place = projects.findIndex((project) => project.path === path) / projects.length;
+      scroller.scrollTop = place * scroller.scrollHeight - (place < 0.5 ? scroller.clientHeight : 0);
+      // Cards are drawn once they come near.
+      for (let frames = 0; frames < 30 && !card(); frames++) await nextFrame();
+    }
+    card()?.focus();
+  }
+
+  /** The card may have gone to another section, or away; whoever has moved on meanwhile is left alone. */
+  async function actAndStay(act: 'pin' | 'archive', project: RecentProject, then: Folder | undefined) {
+    const before = document.activeElement;
+    await actOnProject(act, project);
+    await refreshProjects();
+    await nextFrame();
+    const now = document.activeElement;
+    if (now !== before && now !== document.body && now !== null) return;
+    if (then) await focusCard(then);
+    else toSearch?.();
+  }
+
+  return (event: KeyboardEvent<HTMLElement>) => {
+    const tile = event.target as HTMLElement;
+    const path = tile.getAttribute(tileMark);
+    const at = projects.findIndex((project) => project.path === path);
+    const project = projects[at];
+    if (!project || event.altKey || event.ctrlKey || event.metaKey) return;
+    const neighbour = (projects[at + 1] ?? projects[at - 1])?.path;
+    const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+    if (key === cardKeys.pin) {
+      if (!project.archived) void actAndStay('pin', project, project.path);
+    } else if (key === cardKeys.archive) void actAndStay('archive', project, neighbour);
+    else if (key === 'F2') void actOnProject('rename', project, 'tile');
+    else if (key === 'Home' || key === 'End') void focusCard(projects.at(key === 'Home' ? 0 : -1)!.path);
+    else if (key === 'ArrowLeft' || key === 'ArrowRight') {
+      const next = projects[at + (key === 'ArrowLeft' ? -1 : 1)];
+      if (next) void focusCard(next.path);
+    } else if (key === 'ArrowUp' || key === 'ArrowDown') {
+      const tiles = [...scroller!.querySelectorAll<HTMLElement>(`[${tileMark}]`)];
+      const next = inNextRow(
+        tiles.map((one) => one.getBoundingClientRect()),
+        tile.getBoundingClientRect(),
+        key === 'ArrowUp',
+      );
+      if (next >= 0) tiles[next]!.focus();
+      else if (key === 'ArrowUp') toSearch?.();
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+}
+
+type Corner = Pick<DOMRect, 'left' | 'top'>;
+
+/** The card of the nearest row above or below that stands closest to the one at `from`; -1 when there is no such row. */
+export function inNextRow(cards: readonly Corner[], from: Corner, isUp: boolean): number {
+  const away = ({ top }: Corner) => (isUp ? from.top - top : top - from.top);
+  const row = Math.min(...cards.map(away).filter((distance) => distance > 1));
+  const aside = cards.map((card) => (away(card) === row ? Math.abs(card.left - from.left) : Infinity));
+  const nearest = Math.min(...aside);
+  return nearest === Infinity ? -1 : aside.indexOf(nearest);
+}
