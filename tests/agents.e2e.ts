@@ -92,7 +92,8 @@ test('the app is killed in mid-run: afterwards the run is told as ended, nothing
   app = await start();
   expect(await app.jobs('claude')).toMatchObject([
     { status: 'cancelled', cutOff: true },
-    { id: first.id, status: 'done', log: first.log, fileEdits: first.fileEdits },
+    // Pictures of its changes may have come later.
+    { id: first.id, status: 'done', log: expect.arrayContaining(first.log), fileEdits: first.fileEdits },
   ]);
   const isOfRun = (row: (typeof tree)[number]) =>
     tree.some((own) => own.pid === row.pid && own.startedAt === row.startedAt);

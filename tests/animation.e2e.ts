@@ -19,8 +19,8 @@ const readFilms = async () => (await hands.read()) + (await hands.read('composit
 
 /** In the film each of them moves from second 1 to 3. `inside` lies in a mounted scene. */
 const MOVED = ['to', 'from', 'from-to', 'frames', 'list', 'label', 'path', 'loop-0', 'inside'];
-/** With what the person is told. */
-const FIXED = { 'pair-1': 'shares its animation', computed: 'works out' };
+/** One shares its animation, the place of the other is worked out. */
+const FIXED = ['pair-1', 'computed'];
 const PLAYHEAD = 2;
 const TIMES = [0, 1, PLAYHEAD, 3, 5];
 
@@ -29,7 +29,7 @@ type Places = Record<string, [number, number]>;
 
 const placesNow = (): Promise<Places> =>
   hands.picture.locator('html').evaluate(`Object.fromEntries(
-    ${JSON.stringify([...MOVED, ...Object.keys(FIXED)])}.map((id) => {
+    ${JSON.stringify([...MOVED, ...FIXED])}.map((id) => {
       const { x, y, width, height } = document.getElementById(id).getBoundingClientRect();
       return [id, [Math.round(x + width / 2), Math.round(y + height / 2)]];
     }),
@@ -45,8 +45,8 @@ async function placesAtAllTimes() {
   return places;
 }
 
-/** By (40, 20). Answers where the hand has left it; `refusal`: it is not going to follow. */
-async function drag(id: string, { key, refusal }: { key?: string; refusal?: string } = {}) {
+/** By (40, 20). Answers where the hand has left it; `fixed`: it does not follow. */
+async function drag(id: string, { fixed, key }: { key?: string; fixed?: true } = {}) {
   const { page } = hands;
   const box = (await page.locator('[data-film-box]').boundingBox())!;
   const scale = box.width / 1280;
@@ -64,8 +64,7 @@ async function drag(id: string, { key, refusal }: { key?: string; refusal?: stri
     const [atX, atY] = await placeOf(id);
     return atX > x + 29 && Math.hypot((drawnX - box.x) / scale - atX, (drawnY - box.y) / scale - atY) < 1;
   };
-  if (refusal) await page.getByText(refusal).first().waitFor();
-  else await expect.poll(hasFollowed, { ...OFTEN, message: id }).toBe(true);
+  if (!fixed) await expect.poll(hasFollowed, { ...OFTEN, message: id }).toBe(true);
   const left = await placeOf(id);
   await page.mouse.up();
   if (key) await page.keyboard.up(key);
@@ -88,8 +87,11 @@ test('what moves is dragged to another place at the playhead, or with Alt at eve
     wanted[PLAYHEAD]![id] = await drag(id);
     await saved();
   }
-  for (const [id, refusal] of Object.entries(FIXED)) {
-    await drag(id, { refusal });
+  for (const id of FIXED) {
+    await drag(id, { fixed: true });
+    // The agent would take it there.
+    await hands.page.getByText('Moves it to where the arrow points').waitFor();
+    await hands.page.keyboard.press('Escape');
     await expect.poll(() => placeOf(id), OFTEN).toEqual(before[PLAYHEAD]![id]);
   }
   expect(await readFilms()).toBe(texts.at(-1));
