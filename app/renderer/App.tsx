@@ -4,7 +4,6 @@ import { navigateTo } from './frame/navigation/navigateTo.ts';
 import { useView } from './frame/navigation/viewStore.ts';
 import { NoticeStack } from './frame/notices/NoticeStack.tsx';
 import { CommandPalette } from './frame/palette/CommandPalette.tsx';
-import { systemWords } from './frame/platform.ts';
 import { followRenames } from './frame/project/renames.ts';
 import { AppPartsContext } from './frame/screens/AppPartsContext.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
@@ -17,7 +16,7 @@ const settingsCommand: PaletteCommand = {
   section: 'Settings',
   label: 'General',
   icon: <Icon name="settings" />,
-  keys: `${systemWords.commandKey},`,
+  keys: 'settings',
   run: () => navigateTo({ kind: 'settings' }),
 };
 

@@ -44,10 +44,10 @@ export const appParts: AppParts = {
   overlays: { pillViewer: PillViewer, connect: ConnectSheet, opening: OpeningSplash },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
-      keys: key('N'),
+      keys: 'newProject',
     }),
     command('open', 'Open folder…', <Icon name="folder" />, (tellError) => importFolder(tellError), {
-      keys: key('O'),
+      keys: 'openFolder',
       onlyInWindow: true,
     }),
     command('reveal', systemWords.show, <Icon name="move" />, revealProject, {
@@ -88,10 +88,6 @@ function command(
   more: Partial<PaletteCommand> = {},
 ): PaletteCommand {
   return { id, section: 'Quick actions', label, icon, run, ...more };
-}
-
-function key(letter: string) {
-  return `${systemWords.commandKey}${letter}`;
 }
 
 function revealProject() {

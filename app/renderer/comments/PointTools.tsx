@@ -1,21 +1,22 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
+import { useKeyLabel } from '../frame/personKeys.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { commentOnChosen } from './pointAt.ts';
 
 const tools = [
-  { tool: 'select', label: 'Select', icon: 'select', key: 'v' },
-  { tool: 'comment', label: 'Comment', icon: 'comment', key: 'c' },
-  { tool: 'draw', label: 'Draw', icon: 'edit', key: 'd' },
+  { tool: 'select', label: 'Select', icon: 'select', key: 'select' },
+  { tool: 'comment', label: 'Comment', icon: 'comment', key: 'comment' },
+  { tool: 'draw', label: 'Draw', icon: 'edit', key: 'draw' },
 ] as const;
 
 /** What a press on the picture does. `onKeys`: begins a comment for whoever cannot point at it. */
 export function PointTools({ onKeys }: { onKeys?: () => void }) {
   const film = useFilm();
+  const keyLabel = useKeyLabel();
   const active = useStudio(({ previewTool }) => previewTool);
   const takeTool = useStudio((studio) => studio.takeTool);
   const { setToolOff, toolsOff } = useStudio(useShallow(({ setToolOff, toolsOff }) => ({ setToolOff, toolsOff })));
@@ -31,7 +32,7 @@ export function PointTools({ onKeys }: { onKeys?: () => void }) {
         <IconButton
           key={tool}
           label={label}
-          shortcut={showCombo(key)}
+          shortcut={keyLabel(key)}
           on={active === tool}
           blocked={toolsOff[tool]}
           data-stage-tool={tool}

@@ -1,6 +1,5 @@
 import { actionOfPress, pressMatches } from '@vantora/kit/keys/pressMatches.ts';
 import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
-import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
@@ -17,6 +16,7 @@ import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../studio/store/toolsSlice.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
+import { keysNow } from '../frame/personKeys.ts';
 import { belongsToWriting } from '../frame/writingPlace.ts';
 import { toggleChat } from '../studio/layout/layout.ts';
 import { openGain } from '../timeline/view/gainDialog.ts';
@@ -24,7 +24,6 @@ import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
 import { useShortcutSheet } from '../timeline/dock/ShortcutSheet.tsx';
 import { inAndOutKeys } from '../timeline/inAndOut.ts';
 
-const keyMap = studioKeyMap({});
 /** Milliseconds after which a pressed key counts as held. */
 const HELD = 350;
 
@@ -36,7 +35,7 @@ export function useScreenKeys(film: Film, onBack: () => void): void {
       // No field has a use for the first, so it works from the chat too.
       if (pressMatches(event, 'mod+\\')) toggleChat();
       else if (isTaken(event)) return;
-      else if (pressMatches(event, 'mod+[')) onBack();
+      else if (pressMatches(event, keysNow().back)) onBack();
       else if (!runPress(event, film)) return;
       event.preventDefault();
     };
@@ -83,7 +82,7 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
 }
 
 function runAction(event: KeyboardEvent, film: Film): boolean {
-  const action = actionOfPress(event, keyMap);
+  const action = actionOfPress(event, keysNow());
   const run = action && actions[action];
   if (!run || (WRITING.has(action) && film.store.getState().locks.writeLocked)) return false;
   // Held down, it would flicker.

@@ -5,6 +5,7 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import { useEffect, useState } from 'react';
+import { useKeyLabel } from '../frame/personKeys.ts';
 import { promptToEdit } from './prompt/stagePrompt.ts';
 import { copyRequest } from './copyRequest.ts';
 import { PictureItems } from './PictureItems.tsx';
@@ -17,21 +18,22 @@ import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { areCaptions, canRetype } from '../studio/layers/selectElement.ts';
 
 const stackingSteps = [
-  ['bring-forward', 'Bring forward', 'chevronUp', ']'],
-  ['send-backward', 'Send backward', 'chevronDown', '['],
-  ['bring-to-front', 'Bring to front', 'chevronUp', '}'],
-  ['send-to-back', 'Send to back', 'chevronDown', '{'],
+  ['bring-forward', 'Bring forward', 'chevronUp', 'bringForward'],
+  ['send-backward', 'Send backward', 'chevronDown', 'sendBackward'],
+  ['bring-to-front', 'Bring to front', 'chevronUp', 'bringToFront'],
+  ['send-to-back', 'Send to back', 'chevronDown', 'sendToBack'],
 ] as const;
 
 /** The menu of what is chosen on the picture. */
 export function LayerActions({ selection }: { selection: DomEditSelection }) {
+  const keyLabel = useKeyLabel();
   const film = useFilm();
   const { edits, animation } = film;
   const others = useStudio((studio) => studio.stageOthers);
   const blocked = edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
   return (
     <>
-      <MenuItem icon={<Icon name="terminal" />} shortcut={showCombo('e')} onClick={() => promptToEdit()}>
+      <MenuItem icon={<Icon name="terminal" />} shortcut={keyLabel('promptToEdit')} onClick={() => promptToEdit()}>
         Prompt to edit
       </MenuItem>
       {(canRetype(selection) || areCaptions(selection)) && (
@@ -50,7 +52,7 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
       )}
       <MenuItem
         icon={<Icon name="keyframe" />}
-        shortcut={showCombo('k')}
+        shortcut={keyLabel('addKeyframe')}
         blocked={blocked}
         onClick={() => animation.toggleKeyframe(selection)}
       >
@@ -61,7 +63,7 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
         <MenuItem
           key={action}
           icon={<Icon name={icon} />}
-          shortcut={showCombo(key)}
+          shortcut={keyLabel(key)}
           blocked={blocked}
           onClick={() => restackChosen(film, action)}
         >

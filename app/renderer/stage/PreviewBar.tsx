@@ -1,8 +1,8 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { RefObject } from 'react';
+import { useKeyLabel } from '../frame/personKeys.ts';
 import { ReviewerNotesToggle } from '../chat/reviews/ReviewerNotes.tsx';
 import { PointTools } from '../comments/PointTools.tsx';
 import { FilmClock } from '../player/controls/FilmClock.tsx';
@@ -15,6 +15,7 @@ import { GraphicsKey } from './GraphicTicks.tsx';
 
 export function PreviewBar({ stage }: { stage: RefObject<HTMLElement | null> }) {
   const { path, player } = useFilm();
+  const keyLabel = useKeyLabel();
   return (
     <div className="@container -mx-1.5 mt-0.5" role="toolbar" aria-label="Playback">
       <div className="grid h-9 grid-cols-[1fr_auto_1fr] items-center">
@@ -23,7 +24,7 @@ export function PreviewBar({ stage }: { stage: RefObject<HTMLElement | null> }) 
           <ReviewerNotesToggle project={path} />
         </div>
         <div className="flex items-center gap-2">
-          <PlayButton player={player} shortcut={showCombo('Space')} />
+          <PlayButton player={player} shortcut={keyLabel('playPause')} />
           <FilmClock player={player} />
         </div>
         <div className="flex items-center justify-end gap-0.5">
@@ -55,6 +56,7 @@ function Viewing({ stage, inline = false }: { stage: RefObject<HTMLElement | nul
   const loop = usePlayer((state) => state.loop);
   const locked = usePlayer((state) => state.locked);
   const [full, toggleFull] = useFullscreen(stage);
+  const keyLabel = useKeyLabel();
   return (
     <>
       <SpeedMenu player={player} />
@@ -69,7 +71,7 @@ function Viewing({ stage, inline = false }: { stage: RefObject<HTMLElement | nul
       </IconButton>
       <IconButton
         label={full ? 'Exit fullscreen' : 'Enter fullscreen'}
-        shortcut={showCombo('f')}
+        shortcut={keyLabel('fullscreen')}
         on={full}
         data-stage-fullscreen
         onClick={toggleFull}

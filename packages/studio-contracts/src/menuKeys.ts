@@ -16,7 +16,7 @@ export type MenuKeys = typeof DEFAULT_MENU_KEYS;
 
 /** An empty key takes the accelerator away; anything that is no accelerator gives the default. */
 const accelerator =
-  /^$|^((CommandOrControl|Command|Control|Alt|Shift|AltGr|Super)\+)*([A-Z0-9]|F\d{1,2}|[^\sA-Za-z0-9]|[A-Z][a-z]+)$/;
+  /^$|^((CommandOrControl|Command|Control|Alt|Shift|AltGr|Super)\+)*([A-Z0-9]|F\d{1,2}|[^\sA-Za-z0-9]|([A-Z][a-z]+)+)$/;
 
 export function menuKeysFrom(stored?: unknown): MenuKeys {
   const given = (typeof stored === 'object' && stored ? stored : {}) as Record<string, unknown>;

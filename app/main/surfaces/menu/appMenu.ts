@@ -1,7 +1,7 @@
 import type { MenuItem } from '@vantora/shell/types.ts';
 import { CHROMES, type Chrome } from '@vantora/studio-contracts/appearance.ts';
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
-import { DEFAULT_MENU_KEYS, type MenuKeys } from '@vantora/studio-contracts/menuKeys.ts';
+import type { MenuKeys } from '@vantora/studio-contracts/menuKeys.ts';
 
 export interface AppMenuParts {
   keys: MenuKeys;
@@ -20,7 +20,7 @@ export interface AppMenuParts {
 const separator: MenuItem = { kind: 'separator' };
 const looks: Record<Chrome, string> = { system: 'System', paper: 'Light', night: 'Dark' };
 
-/** The app's own menu. Its commands are the page's, which also knows their usual keys. */
+/** The app's own menu. Its commands are the page's, which also knows their keys. */
 export function appMenu({
   keys,
   chrome,
@@ -34,10 +34,10 @@ export function appMenu({
 }: AppMenuParts): MenuItem[] {
   const onWindows = platform === 'win32';
 
-  /** The page hears its usual keys itself, and better: it knows whether a dialog is open and a key is held down. */
+  /** The page hears its keys itself, and better: it knows whether a dialog is open and a key is held down. */
   function command(label: string, name: keyof MenuKeys, pick: () => void): MenuItem {
     const key = keys[name];
-    return { label, pick, ...(key && { key, keyShownOnly: key === DEFAULT_MENU_KEYS[name] }) };
+    return { label, pick, ...(key && { key, keyShownOnly: true }) };
   }
   const text = (label: string, role: MenuItem['role'], key?: string): MenuItem => ({
     label,

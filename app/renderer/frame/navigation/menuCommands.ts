@@ -1,8 +1,9 @@
+import { pressMatches } from '@vantora/kit/keys/pressMatches.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
-import { DEFAULT_MENU_KEYS, type MenuKeys } from '@vantora/studio-contracts/menuKeys.ts';
+import type { MenuKeys } from '@vantora/studio-contracts/menuKeys.ts';
 import { noticeChannel } from '../notices/noticeStore.ts';
 import { togglePalette } from '../palette/paletteStore.ts';
-import { holdsCommand } from '../platform.ts';
+import { keysNow } from '../personKeys.ts';
 import { openLinkedProject } from '../project/linkedProject.ts';
 import { importFolder, startProject } from '../project/newProject.ts';
 import { navigateTo } from './navigateTo.ts';
@@ -11,7 +12,8 @@ import { toggleSidebar } from './viewStore.ts';
 
 const tellError = (sentence: string) => noticeChannel('nav').showNotice(sentence, 'error');
 
-type Commands = Partial<Record<keyof MenuKeys, () => unknown>>;
+/** Undo and redo are the film's. */
+type Commands = Record<Exclude<keyof MenuKeys, 'undo' | 'redo' | 'redoAlt'>, () => unknown>;
 
 /** What the app's menu sends, and its keys, for not every system gives the window a menu. */
 export function followMenu({ hasSettings }: { hasSettings: boolean }): () => void {
@@ -50,12 +52,11 @@ function runByKey(event: KeyboardEvent, commands: Commands) {
     event.preventDefault();
     return togglePalette();
   }
-  if (!holdsCommand(event) || event.shiftKey || event.altKey || event.repeat || event.defaultPrevented) return;
-  const pressed = `CommandOrControl+${event.key.toUpperCase()}`;
-  const names = Object.keys(commands) as (keyof Commands)[];
-  const name = names.find((one) => DEFAULT_MENU_KEYS[one] === pressed);
+  if (event.repeat || event.defaultPrevented) return;
+  const keys = keysNow();
+  const name = (Object.keys(commands) as (keyof typeof commands)[]).find((one) => pressMatches(event, keys[one]));
   if (!name) return;
   event.preventDefault();
   // Another palette key closes the palette; everything else waits until the dialog or menu above the page is gone.
-  if (name === 'findProject' || !keyboardTaken()) void commands[name]!();
+  if (name === 'findProject' || !keyboardTaken()) void commands[name]();
 }

@@ -1,6 +1,7 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
 import { useEffect, useRef } from 'react';
+import { useKeyLabel } from '../personKeys.ts';
 import { ProjectPicture } from '../project/ProjectPicture.tsx';
 import { folderLabel, type PaletteItem, type PaletteSection } from './paletteSections.ts';
 
@@ -52,6 +53,7 @@ function Option({ item, active, onHover, onChoose }: OptionProps) {
   useEffect(() => {
     if (active) row.current?.scrollIntoView({ block: 'nearest' });
   }, [active]);
+  const keyLabel = useKeyLabel();
   return (
     <div
       ref={row}
@@ -75,7 +77,7 @@ function Option({ item, active, onHover, onChoose }: OptionProps) {
         <>
           <span className="grid w-10 place-items-center text-ink-2">{item.command.icon}</span>
           {item.command.label}
-          {item.command.keys && <span className="ml-auto text-tool text-ink-3">{item.command.keys}</span>}
+          {item.command.keys && <span className="ml-auto text-tool text-ink-3">{keyLabel(item.command.keys)}</span>}
         </>
       )}
     </div>

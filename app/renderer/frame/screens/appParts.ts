@@ -1,3 +1,4 @@
+import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import type { ComponentType, ReactNode } from 'react';
 import type { HomeTarget, SettingsTarget } from '../navigation/viewStore.ts';
 import type { PathKeyed } from '../project/renames.ts';
@@ -39,8 +40,8 @@ export interface PaletteCommand {
   section: 'Quick actions' | 'Settings';
   label: string;
   icon: ReactNode;
-  /** As the hint writes them: "Ctrl+N". */
-  keys?: string;
+  /** Whose keys run it too. */
+  keys?: KeyActionId;
   onlyInProject?: boolean;
   onlyInWindow?: boolean;
   run: (tellError: (sentence: string) => void) => unknown;

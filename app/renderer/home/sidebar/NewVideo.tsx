@@ -4,12 +4,13 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { useState } from 'react';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
-import { systemWords } from '../../frame/platform.ts';
 import { importFolder, startProject } from '../../frame/project/newProject.ts';
 import { shippedFilms } from '../shippedFilms.data.ts';
 
 export function NewVideo({ folded }: { folded: boolean }) {
+  const keyLabel = useKeyLabel();
   const { showNotice } = useNotices('sessions');
   const [busy, setBusy] = useState(false);
   const tellError = (sentence: string) => showNotice(sentence, 'error');
@@ -50,7 +51,7 @@ export function NewVideo({ folded }: { folded: boolean }) {
         {'chooseFolder' in desktop.projects && (
           <MenuItem
             icon={<Icon name="folder" />}
-            shortcut={`${systemWords.commandKey}O`}
+            shortcut={keyLabel('openFolder')}
             onClick={() => void importFolder(tellError)}
           >
             Open folder…

@@ -3,11 +3,11 @@ import IconLayoutSidebarLeftCollapse from '@tabler/icons-react/icons/IconLayoutS
 import IconLayoutSidebarLeftExpand from '@tabler/icons-react/icons/IconLayoutSidebarLeftExpand';
 import { classNames } from '@vantora/kit/classNames.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { TitlebarNav } from '../../frame/navigation/TitlebarNav.tsx';
 import { toggleSidebar, useView } from '../../frame/navigation/viewStore.ts';
 import { togglePalette } from '../../frame/palette/paletteStore.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
-import { systemWords } from '../../frame/platform.ts';
 import { canImport, importDropped } from '../found/foundProjects.ts';
 import { NewVideo } from './NewVideo.tsx';
 import { PageRows } from './PageRows.tsx';
@@ -16,6 +16,7 @@ import { SidebarFoot } from './SidebarFoot.tsx';
 
 /** The person's projects, and the ways to everything beside them. Folded it is a rail of icons. */
 export function Sidebar() {
+  const keyLabel = useKeyLabel();
   const open = useView(({ sidebarOpen }) => sidebarOpen);
   const isBlocked = useRecentProjects().projects.some(({ readingBlocked }) => readingBlocked);
   const Fold = open ? IconLayoutSidebarLeftCollapse : IconLayoutSidebarLeftExpand;
@@ -41,13 +42,13 @@ export function Sidebar() {
         {open && <TitlebarNav />}
         <span className={classNames('no-drag flex', open ? 'ml-auto' : 'mx-auto')}>
           {open && (
-            <IconButton label="Search" shortcut={`${systemWords.commandKey}P`} side="bottom" onClick={togglePalette}>
+            <IconButton label="Search" shortcut={keyLabel('findProject')} side="bottom" onClick={togglePalette}>
               <Icon name="search" />
             </IconButton>
           )}
           <IconButton
             label={open ? 'Fold the list' : 'Unfold the list'}
-            shortcut={`${systemWords.commandKey}B`}
+            shortcut={keyLabel('sidebar')}
             side="bottom"
             onClick={toggleSidebar}
           >

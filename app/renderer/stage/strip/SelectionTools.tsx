@@ -1,12 +1,12 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box, Size } from '@vantora/studio-contracts/units.ts';
 import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { useWidth } from '../../frame/useWidth.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -96,6 +96,7 @@ interface ToolsProps {
 }
 
 function Tools({ selection, layout, side }: ToolsProps) {
+  const keyLabel = useKeyLabel();
   const film = useFilm();
   const looks = useLooks(selection);
   const agent = useAgentChoice((choice) => engineInUse(choice, film.path) !== undefined);
@@ -114,7 +115,7 @@ function Tools({ selection, layout, side }: ToolsProps) {
       )}
       <Tooltip
         label={agent ? `Prompt to edit ${selection.label}` : 'Connect an agent, and it makes the change for you'}
-        shortcut={showCombo('e')}
+        shortcut={keyLabel('promptToEdit')}
       >
         <button
           type="button"

@@ -1,9 +1,9 @@
 import { shortcutRows } from '@vantora/kit/keys/shortcutRows.ts';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
-import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { RefObject } from 'react';
 import { create } from 'zustand';
+import { useKeyMap } from '../../frame/personKeys.ts';
 
 export const useShortcutSheet = create<{ open: boolean }>(() => ({ open: false }));
 
@@ -34,7 +34,7 @@ export function ShortcutSheet({ anchor }: { anchor: RefObject<Element | null> })
 }
 
 function Keys() {
-  const rows = shortcutRows({ map: studioKeyMap({}), placeKey: () => ({}), offersShortcuts: true });
+  const rows = shortcutRows({ map: useKeyMap(), placeKey: () => ({}), offersShortcuts: true });
   return (
     <div className="columns-2 gap-6">
       {places.map(([scope, name]) => (

@@ -1,11 +1,11 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { useRef } from 'react';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { track } from '../../frame/reports.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
@@ -24,6 +24,7 @@ interface TimelineOptionsProps {
 
 /** What the timeline shows, and how its tools work. */
 export function TimelineOptions({ open, onOpen }: TimelineOptionsProps) {
+  const keyLabel = useKeyLabel();
   const button = useRef<HTMLButtonElement>(null);
   const { meters, thumbnails } = useTimelineDock();
   const {
@@ -79,7 +80,7 @@ export function TimelineOptions({ open, onOpen }: TimelineOptionsProps) {
           Keyframes on drag
         </CheckboxMenuItem>
         <MenuSeparator />
-        <MenuItem shortcut={showCombo('?')} onClick={() => useShortcutSheet.setState({ open: true })}>
+        <MenuItem shortcut={keyLabel('shortcuts')} onClick={() => useShortcutSheet.setState({ open: true })}>
           Shortcuts and tools
         </MenuItem>
       </DropdownMenu>

@@ -1,9 +1,9 @@
 import type { LanePoint } from '@vantora/core/lanes/automation.ts';
 import { pressMatches } from '@vantora/kit/keys/pressMatches.ts';
-import { studioKeyMap } from '@vantora/kit/keys/studioKeyMap.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
+import { keysNow } from '../../frame/personKeys.ts';
 import { belongsToWriting } from '../../frame/writingPlace.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -15,8 +15,6 @@ import { rowsOf } from '../../studio/tracks/trackRows.ts';
 import { copySpan, replaceSpan, shareOf, valueAt } from './envelope.ts';
 import { ownerOfClip, ownerOfGroup } from './laneOwner.ts';
 import { useOpenLanes } from './openLanes.ts';
-
-const keys = studioKeyMap({});
 
 /** Points of a lane, their heights as shares: another lane may measure in another unit. */
 let copied: { points: LanePoint[]; length: Seconds } | undefined;
@@ -40,6 +38,7 @@ export function useEnvelopeKeys(): void {
 }
 
 function runKey(event: KeyboardEvent, film: Film): boolean {
+  const keys = keysNow();
   const { automationSelection: box, elements, setAutomationSelection } = useStudio.getState();
   const clip = box && elements.find((one) => keyOf(one) === box.elementKey);
   const group = box && !clip && groupsOf(rowsOf(elements)).find(({ id }) => groupKey(id) === box.elementKey);

@@ -5,6 +5,7 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { ClipMove } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useEffectEvent, useState, type ComponentProps, type ReactElement } from 'react';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
@@ -54,6 +55,7 @@ function MovingItem({ moves, ...item }: ComponentProps<typeof MenuItem> & { move
 }
 
 function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGone: () => void }) {
+  const keyLabel = useKeyLabel();
   const film = useFilm();
   const { edits, player, enter } = film;
   const hasTransitions = useFlag('desktop-transitions');
@@ -71,7 +73,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
   }, [isGone]);
   if (isGone) return null;
   const paste = (
-    <MenuItem shortcut={showCombo('mod+v')} blocked={refused} onClick={() => edits.onPasteClip()}>
+    <MenuItem shortcut={keyLabel('paste')} blocked={refused} onClick={() => edits.onPasteClip()}>
       Paste
     </MenuItem>
   );
@@ -116,7 +118,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
         </>
       )}
       <MenuItem
-        shortcut={showCombo('s')}
+        shortcut={keyLabel('split')}
         blocked={refused}
         onClick={() => edits.onSplitElement(clip, player.playhead.time())}
       >
@@ -142,10 +144,10 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
         </MenuItem>
       )}
       {isHeard(clip) && <SoundItems clip={clip} refused={refused} />}
-      <MenuItem shortcut={showCombo('mod+d')} blocked={refused} onClick={() => edits.onDuplicateClip()}>
+      <MenuItem shortcut={keyLabel('duplicate')} blocked={refused} onClick={() => edits.onDuplicateClip()}>
         Duplicate
       </MenuItem>
-      <MenuItem shortcut={showCombo('mod+c')} onClick={() => edits.onCopyClip()}>
+      <MenuItem shortcut={keyLabel('copy')} onClick={() => edits.onCopyClip()}>
         Copy
       </MenuItem>
       {paste}
@@ -182,7 +184,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
       {clip.linkId && (
         <MenuItem
           tone="danger"
-          shortcut={showCombo('alt+Backspace')}
+          shortcut={keyLabel('deleteLinked')}
           blocked={refused}
           onClick={() => edits.onDeleteElementOnly(clip)}
         >

@@ -1,11 +1,10 @@
 import { SPEED_RAMPS } from '@vantora/core/lanes/speedRamps.ts';
-import { keyActions } from '@vantora/kit/keys/keyActions.data.ts';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { linkOffers } from '../../studio/edits/linkEdits.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -29,6 +28,7 @@ interface ClipSoundActionsProps {
 
 /** The part of a clip's menu that speaks of how it plays, and with whom. */
 export function ClipSoundActions({ clip, chosen, refused }: ClipSoundActionsProps) {
+  const keyLabel = useKeyLabel();
   const { edits } = useFilm();
   const { elements } = useStudio.getState();
   const offers = linkOffers(clip, chosen, elements);
@@ -79,7 +79,7 @@ export function ClipSoundActions({ clip, chosen, refused }: ClipSoundActionsProp
       {offers.map(({ label, key, wish, blocked }) => (
         <MenuItem
           key={label}
-          shortcut={key && showCombo(keyActions[key].default)}
+          shortcut={key && keyLabel(key)}
           blocked={refused ?? blocked}
           onClick={() => edits.onLinkEdit(wish)}
         >

@@ -1,8 +1,7 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
-import { keyActions } from '@vantora/kit/keys/keyActions.data.ts';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { useKeyLabel } from '../../frame/personKeys.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Film } from '../../studio/film.ts';
 import { carveOf, voicesOver } from '../../studio/media/duckUnderVoice.ts';
@@ -13,6 +12,7 @@ import { openGain } from './gainDialog.ts';
 
 /** How loud a clip is, and whether it makes room for who speaks over it. */
 export function SoundItems({ clip, refused }: { clip: TimelineElement; refused: string | null }) {
+  const keyLabel = useKeyLabel();
   const film = useFilm();
   const elements = useStudio((studio) => studio.elements);
   const { isOn } = carveOf(clip);
@@ -23,7 +23,7 @@ export function SoundItems({ clip, refused }: { clip: TimelineElement; refused: 
   return (
     <>
       <MenuItem
-        shortcut={showCombo(keyActions.audioGain.default)}
+        shortcut={keyLabel('audioGain')}
         blocked={refused}
         disabled={clip.timelineLocked}
         onClick={() => openGain(film)}

@@ -1,5 +1,5 @@
 /** Where an action works. The shortcut editor colours and filters by it. */
-const shortcutScopes = {
+export const shortcutScopes = {
   project: 'Everywhere',
   film: 'Player',
   stage: 'Stage',
@@ -14,14 +14,23 @@ interface KeyAction {
   default: string;
   /** Held or pressed alone, among other tools: one letter without modifiers. */
   letter?: true;
+  /** Stands in the app's menu, and works while the person types: never a bare key. */
+  menu?: true;
 }
 
-/** Every action of the studio that the person can give another key, in the order of the shortcut editor. */
+/** Every action that the person can give another key, in the order of the shortcut editor. */
 export const keyActions = {
   playPause: { label: 'Play or pause', scope: 'film', default: 'Space' },
   fullscreen: { label: 'Full screen', scope: 'film', default: 'f', letter: true },
   cancel: { label: 'Let go', scope: 'project', default: 'Escape' },
   shortcuts: { label: 'Show shortcuts', scope: 'project', default: '?' },
+  newProject: { label: 'New project', scope: 'project', default: 'mod+n', menu: true },
+  openFolder: { label: 'Open folder', scope: 'project', default: 'mod+o', menu: true },
+  findProject: { label: 'Find a project', scope: 'project', default: 'mod+p', menu: true },
+  back: { label: 'Back', scope: 'project', default: 'mod+[', menu: true },
+  forward: { label: 'Forward', scope: 'project', default: 'mod+]', menu: true },
+  sidebar: { label: 'Show or fold the project list', scope: 'project', default: 'mod+b', menu: true },
+  settings: { label: 'Settings', scope: 'project', default: 'mod+,', menu: true },
   copy: { label: 'Copy', scope: 'project', default: 'mod+c' },
   cut: { label: 'Cut', scope: 'project', default: 'mod+x' },
   paste: { label: 'Paste', scope: 'project', default: 'mod+v' },
@@ -65,7 +74,6 @@ export const projectShortcuts = [
   { text: 'shift+Space', label: 'Play backwards' },
   { text: 'Backspace', label: 'Delete' },
   { text: 'mod+\\', label: 'Show or hide the chat' },
-  { text: 'mod+[', label: 'Back to Home' },
 ];
 export const projectShortcutsWhy = 'Works the same in every program, so it stays.';
 

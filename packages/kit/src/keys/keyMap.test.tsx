@@ -65,7 +65,7 @@ test.each([
   { why: 'no combination at all', id: 'split', combo: 'shift+1', verdict: null },
   { why: 'another tool’s key', id: 'split', combo: 'v', verdict: { kind: 'action', with: 'select' } },
   { why: 'a tool cannot take Command', id: 'copy', combo: 'v', verdict: { kind: 'keptFor', owner: 'Select' } },
-  { why: 'Settings has it', id: 'copy', combo: 'mod+,', verdict: { kind: 'keptFor', owner: 'Settings' } },
+  { why: 'Settings has it', id: 'copy', combo: 'mod+,', verdict: { kind: 'action', with: 'settings' } },
   { why: 'Tab', id: 'copy', combo: 'Tab', verdict: { kind: 'cannot', reason: 'Tab moves from control to control.' } },
 ] as const)('a new key for an action: $why', ({ id, combo, verdict }) => {
   expect(bindingVerdict(studioKeyMap({}), id, combo)).toEqual(verdict);

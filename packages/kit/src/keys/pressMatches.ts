@@ -13,7 +13,7 @@ export function pressMatches(press: KeyPress, comboText: string, platform: strin
   const mac = platformKind(platform) === 'mac';
   const symbol = !combo.named && !isLetter(combo.key);
   return (
-    combo.key === keyOf(press) &&
+    combo.key === keyOfPress(press) &&
     press.metaKey === (combo.meta || (combo.mod && mac)) &&
     press.ctrlKey === (combo.ctrl || (combo.mod && !mac)) &&
     press.altKey === combo.alt &&
@@ -28,7 +28,7 @@ export function actionOfPress(press: KeyPress, map: KeyMap, platform?: string): 
 }
 
 /** Where the layout types another alphabet, or Option a special character, the key's place stands for its letter. */
-function keyOf({ key, code, altKey }: KeyPress): string {
+export function keyOfPress({ key, code, altKey }: KeyPress): string {
   if (key === ' ') return 'Space';
   if (key.length > 1) return key;
   const place = /^Key([A-Z])$/.exec(code)?.[1];

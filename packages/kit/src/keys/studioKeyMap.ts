@@ -1,4 +1,3 @@
-import { DEFAULT_MENU_KEYS } from '@vantora/studio-contracts/menuKeys.ts';
 import {
   gridShortcuts,
   keyActions,
@@ -40,11 +39,15 @@ export function studioKeyMap(own: Readonly<Record<string, unknown>>): KeyMap {
   return { ...defaults };
 }
 
-/** The canonical text of a combination that the action can take, else null. Tools take a single letter. */
+/**
+ * The canonical text of a combination that the action can take, else null. Tools take a single letter, what works while
+ * the person types never a bare key.
+ */
 export function comboFor(id: KeyActionId, text: string): string | null {
   const combo = parseKeyCombo(text);
   if (!combo) return null;
   const canonical = comboText(combo);
+  if ('menu' in keyActions[id] && !combo.mod && !combo.meta && !combo.ctrl) return null;
   return 'letter' in keyActions[id] && !isLetter(canonical) ? null : canonical;
 }
 
@@ -86,32 +89,12 @@ function pressesOf(combo: KeyCombo): string[] {
   ];
 }
 
-const menuOwners = {
-  undo: 'Undo',
-  redo: 'Redo',
-  redoAlt: 'Redo',
-  newProject: 'New project',
-  openFolder: 'Open folder',
-  findProject: 'Find a project',
-  back: 'Back',
-  forward: 'Forward',
-  sidebar: 'the project list',
-  settings: 'Settings',
-} satisfies Record<keyof typeof DEFAULT_MENU_KEYS, string>;
-
 const keptPresses = new Map(
   [
-    ...Object.entries(systemCombos),
+    ...Object.entries({ ...systemCombos, 'mod+y': 'Redo' }),
     ...[...projectShortcuts, ...stageShortcuts, ...gridShortcuts].map(({ text, label }): [string, string] => [
       text,
       label,
-    ]),
-    ...Object.entries(DEFAULT_MENU_KEYS).map(([name, accelerator]): [string, string] => [
-      accelerator
-        .replace('CommandOrControl', 'mod')
-        .replace('Shift', 'shift')
-        .replace(/[A-Z]$/, (key) => key.toLowerCase()),
-      menuOwners[name as keyof typeof menuOwners],
     ]),
   ].flatMap(([text, owner]) => pressesOf(parseKeyCombo(text)!).map((press): [string, string] => [press, owner])),
 );
