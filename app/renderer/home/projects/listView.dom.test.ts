@@ -1,5 +1,7 @@
+import { renderHook } from '@testing-library/react';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useNoticeStack } from '../../frame/notices/noticeStore.ts';
 import {
   deleteFolder,
   folderOf,
@@ -9,6 +11,7 @@ import {
   putIntoFolder,
   useListView,
 } from './listView.ts';
+import { moveToFolder, moveToNewFolder } from './moveToFolder.ts';
 import { sortProjects } from './sortProjects.ts';
 
 const project = (path: string) => ({ path, name: path, openedAt: '2026-01-01' }) as RecentProject;
@@ -40,4 +43,25 @@ test('the person’s own order begins as the list stands; what is new comes firs
   const { sort } = useListView.getState();
   const all = ['/a', '/b', '/c', '/new'].map(project);
   expect(sortProjects(all, sort).map(({ path }) => path)).toEqual(['/new', '/c', '/a', '/b']);
+});
+
+test('Undo puts a project back, and takes the folder that was made for it only while nobody has used it', () => {
+  const undo = () => {
+    const { action } = renderHook(useNoticeStack).result.current.notices.at(-1)!;
+    action!.run(vi.fn());
+  };
+  const names = () => useListView.getState().folders.map(({ name, paths }) => `${name}: ${paths}`);
+  moveToNewFolder('/a');
+  expect(names()).toEqual(['New folder: /a']);
+  undo();
+  expect(names()).toEqual([]);
+
+  moveToNewFolder('/a');
+  moveToFolder('/b', folderOf('/a')!.id);
+  moveToFolder('/b', folderOf('/a')!.id);
+  undo();
+  expect(names()).toEqual(['New folder: /a']);
+  moveToFolder('/a', null);
+  undo();
+  expect(names()).toEqual(['New folder: /a']);
 });

@@ -23,7 +23,7 @@ export function SidebarFoot({ folded }: { folded: boolean }) {
           data-all-projects
           icon={<Icon name="grid" />}
           label="All projects"
-          note={projects.length}
+          note={projects.length - archived}
           aria-expanded={gridOpen}
           folded={folded}
           onPress={() => useListView.setState({ gridOpen: true })}
