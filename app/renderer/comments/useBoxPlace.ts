@@ -1,4 +1,5 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useLayoutEffect, useRef, useState, type PointerEvent } from 'react';
 import type { Film } from '../studio/film.ts';
@@ -6,6 +7,7 @@ import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import type { CommentDraft } from '../composer/comments/commentDraft.ts';
 import { boundsOf } from './pen/strokeShape.ts';
 import { placeNearSpot } from './placeNearSpot.ts';
+import { turnTail } from './turnTail.ts';
 
 /** Screen pixels. */
 const EDGE = 6;
@@ -24,6 +26,8 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
   const film = useFilm();
   const box = useRef<HTMLDivElement>(null);
   const at = useRef<Point & { byHand?: true }>(undefined);
+  /** What its tail turns to. Screen pixels. */
+  const about = useRef<Box>(null);
   const duration = usePlayer((player) => player.duration);
   const [content, setContent] = useState<Box[]>([]);
 
@@ -42,6 +46,7 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
     const y = Math.max(room.y, Math.min(corner.y, room.y + room.height - offsetHeight));
     at.current = { ...corner, x, y };
     Object.assign(style, { left: `${x}px`, top: `${y}px` });
+    turnTail(box.current!, about.current);
   }
 
   useLayoutEffect(() => {
@@ -52,12 +57,17 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
       width: width * scale,
       height: height * scale,
     });
+    const corners = things.map(onScreen).flatMap(({ height, width, x, y }): Points => [
+      [x, y],
+      [x + width, y + height],
+    ]);
+    about.current = corners.length > 0 ? boundsOf(corners) : null;
     function place() {
       if (at.current?.byHand) return moveTo(at.current);
       if (!isOnStage(own)) return moveTo(aboveMark(own));
       const { clientHeight: height, clientWidth: width } = own.offsetParent!;
       const [room, size] = [roomOf(own), { width: own.offsetWidth, height: own.offsetHeight }];
-      const about = [...strokes.map(({ points }) => boundsOf(points)), ...things].map(onScreen);
+      const covered = [...strokes.map(({ points }) => boundsOf(points)), ...things].map(onScreen);
       const [x, y] = point ?? strokes.at(-1)?.points.at(-1) ?? [];
       // A moment or a stretch stands at the picture's foot.
       const along = duration > 0 ? (time + (end ?? time)) / 2 / duration : 0.5;
@@ -65,7 +75,7 @@ export function useBoxPlace({ end, point, strokes, things, time }: Subject, scal
         x === undefined || y === undefined ? { x: along * width, y: height } : { x: x * scale, y: y * scale };
       // A tall film leaves room beside all of it.
       const isBeside = -room.x >= size.width + AIR;
-      const keepOff = about.filter((one) => one.width * one.height < width * height * LARGEST);
+      const keepOff = covered.filter((one) => one.width * one.height < width * height * LARGEST);
       const corner = placeNearSpot(spot, size, {
         room,
         content: content.map(onScreen),

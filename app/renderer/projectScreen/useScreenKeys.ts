@@ -153,10 +153,11 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     takeTool('comment');
     if (previewTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
   },
-  /** Pressed, it stays in the hand; held, it is laid down again with the key. In the timeline it is a pen for that alone. */
+  /** Pressed, it stays in the hand; held, it is laid down again with the key. In a timeline with clips it is a pen for that alone. */
   draw(_film, { target }) {
     const studio = useStudio.getState();
-    const over = (target as Element).closest?.('[aria-label="Timeline"]') ? 'timeline' : 'picture';
+    const isThere = studio.elements.length > 0 && (target as Element).closest?.('[aria-label="Timeline"]');
+    const over = isThere ? 'timeline' : 'picture';
     const before = over === 'timeline' ? toolOverTimeline(studio) : studio.previewTool;
     if (before === 'draw') return;
     studio.takeTool('draw', over);

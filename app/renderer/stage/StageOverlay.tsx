@@ -12,6 +12,7 @@ import { GestureReadout } from './GestureReadout.tsx';
 import { beginSweep, type MarqueeDrawing } from './marquee.ts';
 import { MarqueeLayer } from './MarqueeLayer.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
+import { OffStagePart } from './OffStagePart.tsx';
 import { PassedFlash } from './PassedFlash.tsx';
 import { beginArrow } from './prompt/beginArrow.ts';
 import { useStagePrompt } from './prompt/stagePrompt.ts';
@@ -283,6 +284,16 @@ export function StageOverlay() {
       onClick={click}
       onDoubleClick={(event) => void retype(event)}
     >
+      {selection?.tagName === 'img' && shown && idle && (
+        <OffStagePart
+          selection={selection}
+          box={shown.box}
+          angle={shown.angle}
+          clipPath={place?.clipPath}
+          film={size}
+          onScreen={onScreen}
+        />
+      )}
       {/* A picture that zooms is larger than the film: its frame ends with the room around that. */}
       <div className="absolute inset-0 [clip-path:inset(-10px)]">
         {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}

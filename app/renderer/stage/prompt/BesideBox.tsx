@@ -1,5 +1,6 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { PopupArrow } from '@vantora/kit/popups/PopupArrow.tsx';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState, type ReactNode } from 'react';
@@ -57,6 +58,12 @@ export function BesideBox(props: BesideBoxProps) {
       className="pointer-events-auto absolute z-3 w-[320px] origin-top rounded-panel bg-raised p-1.5 text-tool text-ink shadow-pop transition-[opacity,scale] duration-150 ease-land starting:scale-97 starting:opacity-0"
       onPointerDown={(event) => event.stopPropagation()}
     >
+      <i
+        data-composer-tail
+        className="absolute hidden data-[side=bottom]:-bottom-2 data-[side=bottom]:block data-[side=bottom]:-translate-x-1/2 data-[side=bottom]:rotate-180 data-[side=left]:-left-[11px] data-[side=left]:block data-[side=left]:-translate-y-1/2 data-[side=left]:-rotate-90 data-[side=right]:-right-[11px] data-[side=right]:block data-[side=right]:-translate-y-1/2 data-[side=right]:rotate-90 data-[side=top]:-top-2 data-[side=top]:block data-[side=top]:-translate-x-1/2"
+      >
+        <PopupArrow />
+      </i>
       <div className="flex min-h-tool cursor-grab touch-none items-center gap-1.5 pl-1.5" onPointerDown={drag}>
         {head}
         <IconButton

@@ -4,7 +4,7 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box, Folder } from '@vantora/studio-contracts/units.ts';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { AgentOptions, LookAgainItem } from '../../composer/agents/AgentOptions.tsx';
@@ -29,6 +29,9 @@ import {
 } from './stagePrompt.ts';
 import { suggestionsFor } from './suggestions.ts';
 
+/** A film that is loaded anew shows nothing for a moment. Milliseconds. */
+const GONE = 600;
+
 /** What is begun about several things waits under one name, whichever they are. */
 const draftNameOf = (thing: ChosenThing) => ('selector' in thing ? thing.selector : 'several');
 
@@ -46,6 +49,17 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
   const boxes = useThingBoxes(items.map(({ selector }) => selector));
   const things = useMemo(() => [...Object.values(boxes), ...placesAlong(arrow)], [arrow, boxes]);
   const foot = useMemo(() => footOf(things), [things]);
+  const isSeen = Object.keys(boxes).length > 0;
+  const wasSeen = useRef(false);
+  useEffect(() => {
+    if (isSeen || !wasSeen.current) {
+      wasSeen.current ||= isSeen;
+      return;
+    }
+    // The film has gone on to where it is not. What was begun is kept.
+    const timer = setTimeout(closePrompt, GONE);
+    return () => clearTimeout(timer);
+  }, [isSeen]);
   const selection = useStudio((studio) => studio.stageSelection);
   const pin = useStagePrompt((state) => (state.pin && state.pin.of === selection?.handle ? state.pin.at : undefined));
   const about = draftNameOf(thing);

@@ -4,6 +4,7 @@ import { classNames } from '../classNames.ts';
 import type { PreviewState } from '../previewState.ts';
 import { useIslandChrome } from './ChromeIsland.tsx';
 import { useFloatingLayer } from './floatingLayer.ts';
+import { PopupArrow } from './PopupArrow.tsx';
 import { popupEdge, popupGap, popupMotion, popupSurface } from './popupMotion.ts';
 
 type Positioning = ComponentProps<typeof BasePopover.Positioner>;
@@ -75,15 +76,7 @@ export function Popover({
           >
             {arrow && (
               <BasePopover.Arrow className="data-[side=bottom]:-top-2 data-[side=left]:-right-[11px] data-[side=left]:rotate-90 data-[side=right]:-left-[11px] data-[side=right]:-rotate-90 data-[side=top]:-bottom-2 data-[side=top]:rotate-180">
-                <svg
-                  width="14"
-                  height="8"
-                  viewBox="0 0 14 8"
-                  aria-hidden
-                  className="block fill-raised stroke-line-strong"
-                >
-                  <path d="M0 8.5 7 0.5l7 8" />
-                </svg>
+                <PopupArrow />
               </BasePopover.Arrow>
             )}
             {children}
