@@ -125,7 +125,11 @@ function tellEnd(ended: ImportProgress[]) {
   if (imported.length === 0) return;
   const undo = async (dismiss: () => void) => {
     dismiss();
-    await desktop.projects.undoImport(imported.map(({ importId }) => importId));
+    try {
+      await desktop.projects.undoImport(imported.map(({ importId }) => importId));
+    } catch (failure) {
+      showNotice(failureSentence(failure), 'error');
+    }
   };
   const what = imported.length === 1 ? imported[0]!.name : `${imported.length} projects`;
   showNotice(`Imported ${what}`, 'info', { label: 'Undo', run: undo });
