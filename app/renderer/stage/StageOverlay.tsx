@@ -284,18 +284,18 @@ export function StageOverlay() {
       onClick={click}
       onDoubleClick={(event) => void retype(event)}
     >
-      {selection?.tagName === 'img' && shown && idle && (
-        <OffStagePart
-          selection={selection}
-          box={shown.box}
-          angle={shown.angle}
-          clipPath={place?.clipPath}
-          film={size}
-          onScreen={onScreen}
-        />
-      )}
       {/* A picture that zooms is larger than the film: its frame ends with the room around that. */}
-      <div className="absolute inset-0 [clip-path:inset(-10px)]">
+      <div className="absolute inset-0 [clip-path:inset(var(--beside))]">
+        {selection?.tagName === 'img' && shown && idle && (
+          <OffStagePart
+            selection={selection}
+            box={shown.box}
+            angle={shown.angle}
+            clipPath={place?.clipPath}
+            film={size}
+            onScreen={onScreen}
+          />
+        )}
         {hovered && !drawing && idle && <i className={outline} style={onScreen(hovered)} />}
         {selection && shown && idle && !drawing && !crop && <MotionPathOverlay scale={scale} />}
         {selection && shown && idle && !crop && (

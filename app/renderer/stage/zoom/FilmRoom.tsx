@@ -10,6 +10,9 @@ interface FilmRoomProps {
   over: ReactNode;
 }
 
+/** What lies on the picture may reach so far out of the room. Pixels. */
+const MARGIN = 10;
+
 /** The room between top row and bar, with the picture in it: fitted, or as near as the person has come. */
 export function FilmRoom({ children, over }: FilmRoomProps) {
   const room = useRef<HTMLDivElement>(null);
@@ -33,6 +36,10 @@ export function FilmRoom({ children, over }: FilmRoomProps) {
       element.style.setProperty('--zoom', String(view.zoomPercent / 100));
       element.style.setProperty('--pan', `calc(${view.panX}px - 50%) calc(${view.panY}px - 50%)`);
       Object.assign(region.current!.style, regionOf(view, ...sizes()));
+      const [own, picture] = sizes();
+      const beside = (side: keyof Size) =>
+        Math.max(0, (own[side] - (picture[side] * view.zoomPercent) / 100) / 2) + MARGIN;
+      element.style.setProperty('--beside', `${-beside('height')}px ${-beside('width')}px`);
     };
     const turn = (event: WheelEvent) => {
       const view = panned(useStageView.getState(), ...sizes());
