@@ -9,10 +9,12 @@ export function HomeFrame({ children }: { children: ReactNode }) {
   const gridOpen = useListView((view) => view.gridOpen);
   return (
     <div className="flex h-full">
-      <PanelBoundary name="sidebar">
-        <Sidebar />
-      </PanelBoundary>
-      {children}
+      <div inert={gridOpen} className="contents">
+        <PanelBoundary name="sidebar">
+          <Sidebar />
+        </PanelBoundary>
+        {children}
+      </div>
       {gridOpen && (
         <PanelBoundary name="all projects" layout="window">
           <ProjectsGrid />

@@ -3,7 +3,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { useDeferredValue, useEffect, useMemo, useRef } from 'react';
+import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useWorkingProjects } from '../../runs/projectRuns.ts';
 import { PicksBar } from '../picks/PicksBar.tsx';
@@ -27,13 +27,18 @@ export function ProjectsGrid() {
   const toSearch = () => search.current?.focus();
   const asked = useDeferredValue(query);
 
-  useEffect(() => {
-    const cameFrom = document.activeElement;
+  const cameFrom = useRef<Element>(null);
+  // Home lets go of the focus right after this, and takes it again only once the grid is gone.
+  useLayoutEffect(() => {
+    cameFrom.current = document.activeElement;
     toSearch();
-    return () => {
-      if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
-    };
   }, []);
+  useEffect(
+    () => () => {
+      if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus();
+    },
+    [],
+  );
 
   const listed = useMemo(
     () => sortProjects(projects, sort).filter(({ archived = false }) => archived === archivedShown),
@@ -118,7 +123,7 @@ export function ProjectsGrid() {
             </p>
           )}
         </CardList>
-        <PicksBar order={here} />
+        <PicksBar order={listed} />
       </main>
     </div>
   );

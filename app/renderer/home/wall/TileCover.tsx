@@ -19,7 +19,7 @@ export function TileCover({ project, tile }: { project: RecentProject; tile: str
   const picture = frame === failed ? poster : frame;
   const hasFilm = !project.folderGone && !project.folderSilent && !project.previewPaused;
   return (
-    <span className="group/cover absolute inset-0 overflow-hidden rounded-[inherit] bg-sunk">
+    <span className="group/cover @container absolute inset-0 overflow-hidden rounded-[inherit] bg-sunk">
       {picture && picture !== failed ? (
         <img
           src={picture}
@@ -31,7 +31,9 @@ export function TileCover({ project, tile }: { project: RecentProject; tile: str
           className="size-full object-cover transition-opacity duration-100 group-has-data-painted/cover:opacity-0"
         />
       ) : (
-        <span className="grid size-full place-items-center text-tool text-ink-3">No picture yet</span>
+        <span className="grid size-full place-items-center text-tool text-ink-3 @max-[100px]:hidden">
+          No picture yet
+        </span>
       )}
       {plays && hasFilm && (
         <Suspense>
