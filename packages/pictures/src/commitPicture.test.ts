@@ -107,6 +107,7 @@ test('without its background, a picture itself is transparent, and as large; its
   expect(read('index.html')).toContain(`src="${files[0]}"`);
   const { data, info } = await sharp(join(project, files[0]!)).raw().toBuffer({ resolveWithObject: true });
   expect([info.width, info.height, data[3], data[199 * 4 + 3]]).toEqual([200, 100, 255, 0]);
+  expect([...data.subarray(100 * 4, 101 * 4)]).toEqual([255, 255, 255, 255]); // its outline
   expect((await useEverywhere(parts.writes, project, { vnaId: 'p' })).updated).toBe(1);
 
   const again = await change({ verb: 'removeBackground', label: null, corrects: files[0] });

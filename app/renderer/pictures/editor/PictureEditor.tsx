@@ -210,11 +210,11 @@ function EditorScreen({ request }: { request: PictureRequest }) {
         />
       </div>
       <p className="flex items-center gap-5.5 text-tool text-ink-3 max-[1000px]:hidden">
-        <span>Click a thing to choose it</span>
+        <span>{verb === 'removeBackground' ? 'Click a thing to keep it' : 'Click a thing to choose it'}</span>
         {[
           ['shift', 'adds'],
           ['alt', 'takes away'],
-          ['tab', 'a larger or smaller part'],
+          ...(verb === 'removeBackground' ? [] : [['tab', 'a larger or smaller part']]),
         ].map(([key, meaning]) => (
           <span key={key} className="flex items-center gap-[7px]">
             <KeyCap>{key}</KeyCap> {meaning}

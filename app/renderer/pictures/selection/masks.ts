@@ -25,7 +25,8 @@ function lay(alpha: Uint8Array, { width, height }: Size, mask: PictureMask, sign
     const row = Math.floor(((y + 0.5) * mask.height) / height) * mask.width;
     for (let x = 0; x < width; x += 1) {
       const [at, over] = [y * width + x, mask.alpha[row + columns[x]!]!];
-      alpha[at] = sign > 0 ? Math.max(alpha[at]!, over) : Math.min(alpha[at]!, 255 - over);
+      // What is half there in both goes whole: no rim stays of a thing that is taken away.
+      alpha[at] = sign > 0 ? Math.max(alpha[at]!, over) : Math.max(0, alpha[at]! - over);
     }
   }
 }

@@ -40,7 +40,8 @@ export async function drawStyles(
   const one = { raw: { ...size, channels: 1 } } as const;
   const layers: Rgb[] = [];
   if (outline) {
-    alpha = await (await openPicture(alpha, one)).dilate(outline).extractChannel(0).raw().toBuffer();
+    // The library grows what is dark when it dilates.
+    alpha = await (await openPicture(alpha, one)).erode(outline).extractChannel(0).raw().toBuffer();
     layers.unshift(painted(size, 255, (at) => alpha[at]!));
   }
   if (styles.shadow) {
