@@ -30,6 +30,8 @@ const none: RemovalState = { running: 0, percent: 0 };
 const useRemovals = create<Readonly<Record<string, RemovalState>>>(() => ({}));
 const keyOf = (project: Folder, file: ProjectPath) => `${project}/${file}`;
 const calledOff = new Set<string>();
+/** Clips that are worked on. */
+const clips = new Set<string>();
 
 export const useRemoval = (project: Folder, file: ProjectPath): RemovalState =>
   useRemovals((removals) => removals[keyOf(project, file)] ?? none);
@@ -50,6 +52,9 @@ export async function removeBackground({ project, file, target }: Removal, cloud
   const state = () => useRemovals.getState()[key] ?? none;
   const { running } = state();
   if (!target && running > 0) return;
+  const clip = target && `${key}\0${target.file}\0${target.vnaId}`;
+  if (clip && clips.has(clip)) return showNotice('The background of this clip is being removed already.');
+  if (clip) clips.add(clip);
   dismissNotice(CANCELLED);
   useRemovals.setState({ [key]: { running: running + 1, percent: 0 } });
   const name = file.slice(file.lastIndexOf('/') + 1);
@@ -83,6 +88,7 @@ export async function removeBackground({ project, file, target }: Removal, cloud
       else showNotice(sentence, 'error');
     }
   } finally {
+    if (clip) clips.delete(clip);
     useRemovals.setState({ [key]: { ...state(), running: state().running - 1, percent: 0 } });
     if (state().running === 0) calledOff.delete(key);
   }

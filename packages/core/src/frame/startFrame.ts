@@ -72,17 +72,18 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
   });
 
   async function answer({ id, name, args }: Request) {
-    let result: unknown = null;
+    const tell = (result: unknown) =>
+      page.parent.postMessage(
+        { source: VANTORA_BRIDGE_SOURCES.preview, type: 'answer', id, result },
+        { targetOrigin: '*', transfer: result instanceof ImageBitmap ? [result] : [] },
+      );
     try {
       const work = Object.hasOwn(answers, name) ? (answers[name] as (...given: unknown[]) => unknown) : undefined;
-      result = (await work?.(...args)) ?? null;
+      tell((await work?.(...args)) ?? null);
     } catch (failure) {
+      // Also where a sealed film may not hand over the pixels of its own pictures.
       console.warn(`[Vantora] The preview could not answer "${name}".`, failure);
+      tell(null);
     }
-    const transfer = result instanceof ImageBitmap ? [result] : [];
-    page.parent.postMessage(
-      { source: VANTORA_BRIDGE_SOURCES.preview, type: 'answer', id, result },
-      { targetOrigin: '*', transfer },
-    );
   }
 }
