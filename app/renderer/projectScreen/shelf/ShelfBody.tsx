@@ -28,6 +28,7 @@ import { buildMediaTree, foldersAround, listRows, parentOf } from './mediaTree.t
 import type { ShelfActions } from './shelfActions.ts';
 import { shelfGrid, shelfRow } from './shelfGrid.ts';
 import { SelectionBar } from './SelectionBar.tsx';
+import { ShelfHint } from './ShelfHint.tsx';
 import { ShelfTile } from './ShelfTile.tsx';
 import { ShelfToolbar } from './ShelfToolbar.tsx';
 import { useShelfView } from './shelfView.ts';
@@ -330,6 +331,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
           {shelf.error}
         </p>
       )}
+      <ShelfHint project={project.path} kind={arrangement.kind} />
     </div>
   );
 }

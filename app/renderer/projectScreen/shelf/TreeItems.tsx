@@ -3,6 +3,7 @@ import { CutName } from '@vantora/kit/marks/CutName.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { TreeRow } from '@vantora/kit/pieces/TreeRow.tsx';
+import { Peek } from '@vantora/kit/popups/Peek.tsx';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { memo, useState } from 'react';
 import { MediaMenu } from '../../chat/files/MediaMenu.tsx';
@@ -10,6 +11,7 @@ import { FindMissing } from '../../media/FindMissing.tsx';
 import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
 import { useFileAddress } from '../../studio/frameToken.ts';
+import { MediaFolderPeek } from './MediaFolderPeek.tsx';
 import type { MediaFolder } from './mediaTree.ts';
 import type { ShelfActions } from './shelfActions.ts';
 import { hoverOf, removalOf, type ShelfItemProps } from './ShelfTile.tsx';
@@ -122,32 +124,55 @@ export function FolderRow(props: FolderRowProps) {
       onRename={() => actions.rename(path)}
       moving={{ folders: () => actions.placesFor(path, true), onMove: (target) => actions.move(path, target, true) }}
     >
-      <TreeRow
-        ref={takeFocus(takesFocus)}
-        role="treeitem"
-        aria-level={depth + 1}
-        aria-expanded={open}
-        aria-selected={chosen}
-        tabIndex={isStop ? 0 : -1}
-        data-tree-row={path}
-        data-shelf-item={path}
-        data-media-folder={path}
-        depth={depth}
-        open={open}
-        chosen={chosen || over}
-        draggable
-        title={path}
-        onDragStart={(event) => actions.drag(event, path)}
-        onClick={() => onToggle(path)}
-        className={look}
+      <Peek
+        aria-label={label}
+        disabled={open || over || count === 0}
+        trigger={
+          <div>
+            <TreeRow
+              ref={takeFocus(takesFocus)}
+              role="treeitem"
+              aria-level={depth + 1}
+              aria-expanded={open}
+              aria-selected={chosen}
+              tabIndex={isStop ? 0 : -1}
+              data-tree-row={path}
+              data-shelf-item={path}
+              data-media-folder={path}
+              depth={depth}
+              open={open}
+              chosen={chosen || over}
+              draggable
+              title={path}
+              onDragStart={(event) => actions.drag(event, path)}
+              onClick={() => onToggle(path)}
+              className={look}
+            >
+              <Icon name="folder" size={15} />
+              <CutName name={label} className="min-w-0" />
+              <span className={ending}>
+                {count}
+                <span className="sr-only">{count === 1 ? ' file' : ' files'}</span>
+              </span>
+            </TreeRow>
+          </div>
+        }
       >
-        <Icon name="folder" size={15} />
-        <CutName name={label} className="min-w-0" />
-        <span className={ending}>
-          {count}
-          <span className="sr-only">{count === 1 ? ' file' : ' files'}</span>
-        </span>
-      </TreeRow>
+        {(close) => (
+          <MediaFolderPeek
+            folder={folder}
+            projectId={projectId}
+            onOpen={(item) => {
+              close();
+              actions.open(item, false);
+            }}
+            onShowAll={() => {
+              close();
+              onToggle(path);
+            }}
+          />
+        )}
+      </Peek>
     </MediaMenu>
   );
 }
