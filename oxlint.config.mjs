@@ -108,6 +108,7 @@ const floors = {
     'timeline',
     'inspector',
     'words',
+    'viewer',
     'boards',
     'home',
     'settings',

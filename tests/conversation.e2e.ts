@@ -99,7 +99,18 @@ test('a reply’s time seeks, its file shows, and its page cannot reach the app'
   await card.getByRole('button', { name: 'Play from 0:03.0' }).click();
   await page.getByRole('toolbar', { name: 'Playback' }).getByText('0:03.0').waitFor();
   await card.getByRole('button', { name: 'Open the harbour' }).click();
-  await page.locator('[data-shelf-preview=image]').waitFor();
+  const viewer = page.getByRole('dialog', { name: 'Preview of the harbour' });
+  await viewer.locator('[data-viewer-picture][data-ready]').waitFor();
+  await page.keyboard.press('Escape');
+  await viewer.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Show harbour.webp' }).focus();
+  await page.keyboard.press('Enter');
+  await page.getByText('1 of ').waitFor();
+  await page.keyboard.press('ArrowRight');
+  await page.getByText('2 of ').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.evaluate('document.activeElement.getAttribute("aria-label")')).toBe('Show harbour.webp');
 });
 
 test('a change is named, and its frames are taken only when it is looked at', async () => {

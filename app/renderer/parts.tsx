@@ -30,9 +30,10 @@ import { canvasJobsByPath } from './studio/canvasJobs.ts';
 import { PictureActions } from './pictures/PictureActions.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
+import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
-bindChatHost({ DictationControl, MediaActions: PictureActions });
+bindChatHost({ DictationControl, MediaActions: PictureActions, viewer });
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {

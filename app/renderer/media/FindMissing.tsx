@@ -12,12 +12,14 @@ import { importFiles } from '../studio/saves/importFiles.ts';
 interface FindMissingProps {
   item: Pick<ListedMedia, 'kind' | 'name' | 'path'>;
   project: { id: string; path: string };
+  /** Gets the place that the film names now. */
+  onFound?: (path: string) => void;
   /** What opens the menu. */
   children: ReactElement;
 }
 
 /** Where a file that the film uses has gone: one press, and the film names its new place. */
-export function FindMissing({ item, project, children }: FindMissingProps) {
+export function FindMissing({ item, project, onFound, children }: FindMissingProps) {
   const [found, setFound] = useState<GoneMedia>();
   const picker = useRef<HTMLInputElement>(null);
 
@@ -28,12 +30,16 @@ export function FindMissing({ item, project, children }: FindMissingProps) {
       noticeChannel('media').showNotice(failureSentence(failure, 'Could not find that file'), 'error');
     }
   }
-  const use = (path: string) => tell(() => desktop.media.relink(project.path, item.path, path));
+  async function relink(path: string) {
+    await desktop.media.relink(project.path, item.path, path);
+    onFound?.(path);
+  }
+  const use = (path: string) => tell(() => relink(path));
   const bring = (files: readonly File[]) =>
     tell(async () => {
       const { files: paths, note } = await importFiles(project.id, files);
       if (note) throw new Error(note);
-      if (paths[0] !== undefined) await desktop.media.relink(project.path, item.path, paths[0]);
+      if (paths[0] !== undefined) await relink(paths[0]);
     });
 
   return (

@@ -12,6 +12,8 @@ interface MediaPictureProps {
   item: ListedMedia;
   projectId: string;
   chosen?: boolean;
+  /** Too small for badges. */
+  bare?: boolean;
   className?: string;
 }
 
@@ -19,7 +21,7 @@ interface MediaPictureProps {
 const small = '-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!';
 
 /** A project's file as its picture, wave or letters, with its length and whether the film uses it. */
-export function MediaPicture({ item, projectId, chosen, className }: MediaPictureProps) {
+export function MediaPicture({ item, projectId, chosen, bare, className }: MediaPictureProps) {
   const { path, kind, usedCount, missing } = item;
   const address = useFileAddress(projectId)(path);
   const pictures = smallPicturesOf(projectId, item);
@@ -41,14 +43,16 @@ export function MediaPicture({ item, projectId, chosen, className }: MediaPictur
       chosen={chosen}
       className={className}
       topLeft={
-        badge && (
+        badge &&
+        !bare && (
           <Badge tone={missing ? 'waiting' : 'picture'} className={small}>
             {badge}
           </Badge>
         )
       }
       bottomRight={
-        duration && (
+        duration &&
+        !bare && (
           <Badge tone="picture" className={small}>
             {duration}
           </Badge>

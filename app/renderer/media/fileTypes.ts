@@ -17,4 +17,9 @@ export function typeOf(path: ProjectPath): 'image' | 'video' | 'audio' | 'page' 
 
 export const labelOf = ({ label, path }: ChatFile): string => label || fileName(path);
 
-export const canShow = (path: ProjectPath): boolean => !['page', 'file'].includes(typeOf(path));
+/** A text that the viewer reads out; others are shown where they lie. */
+export const textTypeOf = (path: ProjectPath): 'markdown' | 'json' | undefined =>
+  /\.(?:md|markdown)$/i.test(path) ? 'markdown' : /\.json$/i.test(path) ? 'json' : undefined;
+
+/** Whether the viewer has more to show of it than its name. */
+export const canView = (path: ProjectPath): boolean => kindOf(path) !== 'other' || textTypeOf(path) !== undefined;

@@ -10,6 +10,7 @@ import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
 import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
+import { FileViewer } from '../viewer/FileViewer.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
@@ -37,7 +38,7 @@ export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: { script: ScriptButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
-  overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor },
+  overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor, viewer: FileViewer },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },
   stageTop: {},
 };

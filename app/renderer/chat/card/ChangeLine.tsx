@@ -9,7 +9,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import { useId, useState } from 'react';
 import { stillAddress } from '../../composer/comments/pointedStill.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { canShow, typeOf } from '../../media/fileTypes.ts';
+import { canView, typeOf } from '../../media/fileTypes.ts';
 import { PageDialog } from '../files/PageCard.tsx';
 import { showFile } from '../../composer/showFile.ts';
 import { useStepStill } from '../history/useStepStill.ts';
@@ -95,7 +95,7 @@ function FilmChange({ change, job }: { change: RunChange; job: AgentJob }) {
     if (onBoard !== undefined) return onBoard ?? undefined;
     if (shownAt !== undefined) return () => onSeek(shownAt);
     if (isPage) return () => setPageShown(true);
-    return canShow(path) ? () => void showFile(project.path, { path, version: writes }) : undefined;
+    return canView(path) ? () => void showFile(project.path, { path, version: writes }) : undefined;
   }
   return (
     <div ref={place}>

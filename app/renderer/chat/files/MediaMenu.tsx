@@ -14,6 +14,7 @@ import { chatHost } from '../../frame/hosts/hosts.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { fileName } from '../../media/fileWords.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
 import { putIntoChat } from './putIntoChat.ts';
@@ -27,17 +28,21 @@ interface MediaMenuProps {
   moving?: { folders: () => readonly ProjectPath[]; onMove: (folder: ProjectPath) => void } | undefined;
   /** Given: it can be removed, unless this says why not. */
   removal?: { blocked: string | null };
+  /** Shows it large; without this it shows large alone. */
+  onShow?: (() => void) | undefined;
+  /** Given where it is shown large already: called before what is chosen shows something else. */
+  onLeave?: (() => void) | undefined;
   /** The tile, which answers the secondary click and has the button in its corner. */
   children: ReactNode;
 }
 
 const tell = (failure: unknown) => noticeChannel('media').showNotice(failureSentence(failure), 'error');
 
-/** What can be done with a file or folder of the project. */
-export function MediaMenu({ children, ...about }: MediaMenuProps) {
-  const name = about.folder ? about.path : about.path.slice(about.path.lastIndexOf('/') + 1);
+/** The same entries for every menu of a file or folder, whatever opens it. */
+export function useMediaMenu(about: Omit<MediaMenuProps, 'children'>) {
+  const name = about.folder ? about.path : fileName(about.path);
   const chosen = useRef<() => void>(undefined);
-  const menu = {
+  return {
     'aria-label': `Actions for ${name}`,
     // A menu that closes gives the focus back; what wants it for itself begins after that.
     onOpenChangeComplete(open: boolean) {
@@ -46,6 +51,12 @@ export function MediaMenu({ children, ...about }: MediaMenuProps) {
     },
     children: <Entries {...about} name={name} afterwards={(act) => (chosen.current = act)} />,
   };
+}
+
+/** What can be done with a file or folder of the project. */
+export function MediaMenu({ children, ...about }: MediaMenuProps) {
+  const menu = useMediaMenu(about);
+  const name = about.folder ? about.path : fileName(about.path);
   return (
     <div className="group/media relative">
       <ContextMenu {...menu} trigger={<div>{children}</div>} />
@@ -68,7 +79,7 @@ export function MediaMenu({ children, ...about }: MediaMenuProps) {
 
 type EntriesProps = Omit<MediaMenuProps, 'children'> & { name: string; afterwards: (act: () => void) => void };
 
-function Entries({ afterwards, folder, moving, name, onRename, path, removal }: EntriesProps) {
+function Entries({ afterwards, folder, moving, name, onLeave, onRename, onShow, path, removal }: EntriesProps) {
   const { edits, id, path: project } = useFilm();
   const address = useFileAddress(id)(path);
   const kind = kindOf(path);
@@ -79,22 +90,33 @@ function Entries({ afterwards, folder, moving, name, onRename, path, removal }: 
   const hasWindow = 'reveal' in desktop.media;
 
   const actions = (group: 'create' | 'edit') =>
-    !folder && 'MediaActions' in chatHost && <chatHost.MediaActions path={path} group={group} />;
+    !folder &&
+    'MediaActions' in chatHost && (
+      <div className="contents" onClick={onLeave}>
+        <chatHost.MediaActions path={path} group={group} />
+      </div>
+    );
+  const show = onShow ?? (() => chatHost.viewer.open(project, [{ path }], 0));
 
   function useInChat() {
+    onLeave?.();
     putIntoChat(project, [{ path, name, kind }]);
     afterwards(focusComposer);
   }
 
   return (
     <>
+      {!folder && !onLeave && 'viewer' in chatHost && <MenuItem onClick={() => afterwards(show)}>Show large</MenuItem>}
       {onNewFolder && <MenuItem onClick={() => afterwards(onNewFolder)}>New folder</MenuItem>}
       {actions('create')}
       {!folder && <MenuItem onClick={useInChat}>Use in chat</MenuItem>}
       {isClip && (
         <MenuItem
           blocked={edits.timelineBlockReason()}
-          onClick={() => void edits.onMediaDrop([{ source: 'project', path, kind, name }])}
+          onClick={() => {
+            onLeave?.();
+            void edits.onMediaDrop([{ source: 'project', path, kind, name }]);
+          }}
         >
           Add at the playhead
         </MenuItem>

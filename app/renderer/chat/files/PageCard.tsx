@@ -95,12 +95,12 @@ export function PageDialog({ file, onClose, trigger }: PageDialogProps) {
 }
 
 /** Laid out for a window of usual width, and drawn as large as there is room. */
-function LargePage({ file }: { file: ChatFile }) {
+export function LargePage({ file, className = 'h-[74vh]' }: { file: ChatFile; className?: string }) {
   const screen = useRef<HTMLDivElement>(null);
   const [full, toggleFull] = useFullscreen(screen);
   const zoom = usePageZoom();
   return (
-    <div ref={screen} className="flex h-[74vh] flex-col bg-raised [:fullscreen]:px-3 [:fullscreen]:pb-3">
+    <div ref={screen} className={`flex flex-col bg-raised [:fullscreen]:px-3 [:fullscreen]:pb-3 ${className}`}>
       <PageBar path={file.path} zoom={zoom} full={full} onFullScreen={toggleFull} />
       <div ref={zoom.box} className="min-h-0 flex-1 overflow-x-auto overflow-y-hidden rounded-[8px] bg-film">
         <div className="relative h-full" style={{ width: Math.max(PAGE_WIDTH * zoom.scale, 1) }}>

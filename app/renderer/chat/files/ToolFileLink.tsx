@@ -3,7 +3,7 @@ import { useState, type ReactNode } from 'react';
 import { systemWords } from '../../frame/platform.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { usePress } from '../usePress.ts';
-import { canShow } from '../../media/fileTypes.ts';
+import { canView } from '../../media/fileTypes.ts';
 import { showFile } from '../../composer/showFile.ts';
 
 const cannot = 'It can’t be shown from here.';
@@ -13,7 +13,7 @@ export function ToolFileLink({ children, path }: { path: ProjectPath; children: 
   const { project } = useChatPlace();
   const [told, setTold] = useState('');
   const { press } = usePress(() => setTold(cannot));
-  const word = canShow(path) ? 'Preview' : systemWords.show;
+  const word = canView(path) ? 'Preview' : systemWords.show;
 
   async function show() {
     setTold('');

@@ -1,7 +1,7 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
-import { canShow, typeOf } from '../../media/fileTypes.ts';
+import { canView, typeOf } from '../../media/fileTypes.ts';
 import { PageDialog } from '../files/PageCard.tsx';
 import { showFile } from '../../composer/showFile.ts';
 import { usePress } from '../usePress.ts';
@@ -14,7 +14,7 @@ export function ReplyFileLink({ path, label }: { path: ProjectPath; label: strin
   const [isPageShown, setPageShown] = useState(false);
   const { press } = usePress(() => setFailed(true));
   const isPage = typeOf(path) === 'page';
-  if (path === FILM_PAGE || (!isPage && !canShow(path) && !('open' in desktop.media)))
+  if (path === FILM_PAGE || (!isPage && !canView(path) && !('open' in desktop.media)))
     return <span title={path}>{label}</span>;
 
   async function open() {
@@ -22,7 +22,7 @@ export function ReplyFileLink({ path, label }: { path: ProjectPath; label: strin
     setFailed(!isThere);
     if (!isThere) return;
     if (isPage) setPageShown(true);
-    else if (canShow(path)) await showFile(project.path, { path, label });
+    else if (canView(path)) await showFile(project.path, { path, label });
     // What the system would run is never opened, only shown where it lies.
     else await desktop.media.open(project.path, path).catch(() => desktop.media.reveal(project.path, path));
   }

@@ -42,7 +42,17 @@ function Segment({ quoted, token }: { token: Token; quoted: boolean }) {
       return <br />;
     case 'link':
     case 'image':
-      if (isForeign) return withoutEntities((token as Tokens.Link | Tokens.Image).text);
+      if (isForeign) {
+        const { href, text } = token as Tokens.Link | Tokens.Image;
+        if (isForeign !== 'document' || token.type === 'image') return withoutEntities(text);
+        return /^https:\/\//i.test(href.trim()) ? (
+          <WebLink href={href.trim()} text={text} />
+        ) : (
+          <span title={href} className={linkLook}>
+            {withoutEntities(text)}
+          </span>
+        );
+      }
       return token.type === 'image' ? (
         <ReplyPicture image={token as Tokens.Image} />
       ) : (
@@ -78,6 +88,12 @@ function ReplyLink({ link: { href, text, tokens } }: { link: Tokens.Link }) {
   // The system's browser is handed safe addresses alone; others stand there to be copied.
   if (/^http:\/\//i.test(href)) return text === href ? href : `${withoutEntities(text)} (${href})`;
   if (!/^https:\/\//i.test(href)) return <ReplyInline tokens={tokens} />;
+  return <WebLink href={href} text={text} />;
+}
+
+const linkLook = 'underline decoration-line-control underline-offset-[2.5px]';
+
+function WebLink({ href, text }: { href: string; text: string }) {
   return (
     <a
       data-reply-web-link
@@ -85,7 +101,7 @@ function ReplyLink({ link: { href, text, tokens } }: { link: Tokens.Link }) {
       title={href}
       target="_blank"
       rel="noopener noreferrer"
-      className="underline decoration-line-control underline-offset-[2.5px] hover:decoration-current"
+      className={`${linkLook} hover:decoration-current`}
     >
       {withoutEntities(text)}
     </a>

@@ -28,7 +28,7 @@ const ReplyBlock = memo(
     switch (block.type) {
       case 'heading':
         return (
-          <p data-reply-heading className="mt-1 font-title first:mt-0">
+          <p data-reply-heading={(block as Tokens.Heading).depth} className="mt-1 font-title first:mt-0">
             <ReplyInline tokens={(block as Tokens.Heading).tokens} />
           </p>
         );

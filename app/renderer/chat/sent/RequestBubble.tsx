@@ -13,7 +13,7 @@ import { copyPrompt } from '../../composer/prompt/promptClipboard.ts';
 import { referencesOf } from '../../composer/references/promptReference.ts';
 import { StagedLine } from '../../composer/staged/StagedLine.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { canShow } from '../../media/fileTypes.ts';
+import { canView } from '../../media/fileTypes.ts';
 import { showFile } from '../../composer/showFile.ts';
 import { MediaTiles } from '../files/MediaTiles.tsx';
 import { RangeChip } from '../preview/RangeChip.tsx';
@@ -107,7 +107,7 @@ export const RequestBubble = memo(
 
 /** Folders, other films and items of the catalogue stand among the words. */
 const isFile = (kind: string, path: string) =>
-  !path.startsWith('reference:') && (canShow(path) || kind === 'file' || kind === 'other' || kind === 'font');
+  !path.startsWith('reference:') && (canView(path) || kind === 'file' || kind === 'other' || kind === 'font');
 
 /** A request that came without lines of its own: one frame for each moment at which something was marked. */
 function MarksFrames({ job: { gestures = [], moment } }: { job: AgentJob }) {
@@ -158,7 +158,7 @@ function SentLine({ row }: { row: SentRow }) {
   const [open, setOpen] = useState(false);
   const { file, moment, still } = row;
   const look = 'flex min-w-0 items-center gap-2 rounded-clip text-left';
-  if (!still && !(file && canShow(file.path))) {
+  if (!still && !(file && canView(file.path))) {
     return (
       <div className={look}>
         <StagedLine row={row} />

@@ -11,7 +11,7 @@ import { readPillToken, tokenPattern, writePillToken } from '../../composer/refe
 import { splitAbilities } from '../../composer/references/wordsAndTools.ts';
 import { posterAddress } from '../../frame/project/ProjectPicture.tsx';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
-import { canShow } from '../../media/fileTypes.ts';
+import { canView } from '../../media/fileTypes.ts';
 import { showFile } from '../../composer/showFile.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { splitFileMentions } from './sentParts.ts';
@@ -109,7 +109,7 @@ function SentPill({ token }: { token: string }) {
     );
   }
   const idea = ideaOf(reference);
-  const file = reference.t === 'file' && canShow(reference.path) && { path: reference.path, label: reference.name };
+  const file = reference.t === 'file' && canView(reference.path) && { path: reference.path, label: reference.name };
   if (!idea && !file) return pill;
   return (
     <button

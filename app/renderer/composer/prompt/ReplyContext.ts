@@ -12,8 +12,11 @@ export interface ChatPlace {
 
 export const ChatPlaceContext = createContext<ChatPlace | null>(null);
 
-/** Set around a text that was written for other places: its times and links mean nothing of this film. */
-export const ForeignTextContext = createContext(false);
+/**
+ * Set around a text that was written for other places: its times and links mean nothing of this film. Addresses in a
+ * `document` lead to the web all the same.
+ */
+export const ForeignTextContext = createContext<boolean | 'document'>(false);
 
 export function useChatPlace(): ChatPlace {
   const place = use(ChatPlaceContext);

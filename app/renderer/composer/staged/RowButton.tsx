@@ -1,5 +1,5 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import { canShow } from '../../media/fileTypes.ts';
+import { canView } from '../../media/fileTypes.ts';
 import { showFile } from '../showFile.ts';
 import { openComment, useComments } from '../comments/commentThreads.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -15,7 +15,7 @@ export function RowButton({ row }: { row: EditRow }) {
   const { kind, said } = stagedEditRow(row);
   const key = comment?.threadId ?? id;
   const isOnPicture = useComments(({ open }) => open === key);
-  const isShown = file !== undefined && canShow(file.path);
+  const isShown = file !== undefined && canView(file.path);
 
   function press() {
     if (isShown) return void showFile(film.path, { path: file.path, label: file.name });

@@ -14,13 +14,13 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useMemo, useRef, useState } from 'react';
 import { putIntoChat } from '../../chat/files/putIntoChat.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
-import { showFile } from '../../composer/showFile.ts';
 import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import { checkMediaName } from '../../media/mediaNames.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { openClip } from '../../studio/tabs/stageTabs.ts';
+import { viewer } from '../../viewer/viewerStore.ts';
 import { arrangeMedia, asItComes, type Arrangement } from './arrangeMedia.ts';
 import { FolderTree } from './FolderTree.tsx';
 import { LibraryShelf } from './LibraryShelf.tsx';
@@ -118,17 +118,19 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
     all.filter(
       ({ missing: isGone, path }) => !isGone && [path, ...foldersAround(path)].some((place) => chosen.has(place)),
     );
+  function showLarge(item: ListedMedia) {
+    const there = items.filter((one) => !one.missing);
+    const files = there.map(({ name, path }) => ({ path, label: name }));
+    viewer.open(project.path, files, there.indexOf(item));
+  }
   const actions: ShelfActions = useStableHandlers(
     {
       open(item, beside) {
         const { kind, name, path } = item;
         if (kind === 'video') return openClip(project.path, { path, label: name }, beside);
-        if (kind !== 'image' && kind !== 'audio') return;
-        const file = { path, label: name };
-        const set = items.filter((one) => !one.missing && one.kind === kind);
-        const others = set.map((one) => (one.path === path ? file : { path: one.path, label: one.name }));
-        void showFile(project.path, file, others);
+        showLarge(item);
       },
+      view: showLarge,
       drag(event, path, item) {
         const isOfSelection = chosen.has(path);
         const taken = isOfSelection ? chosenMedia() : item ? [item] : [];

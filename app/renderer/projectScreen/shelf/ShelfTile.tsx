@@ -28,7 +28,7 @@ export const removalOf = ({ usedCount }: ListedMedia) => ({
 
 export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
   const { actions, arrived, chosen, item, project, renaming, takesFocus } = props;
-  const { kind, missing, name, path } = item;
+  const { missing, name, path } = item;
   const picture = (
     <MediaPicture
       item={item}
@@ -49,7 +49,7 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
             {picture}
           </button>
         </FindMissing>
-      ) : kind === 'video' || kind === 'image' || kind === 'audio' ? (
+      ) : (
         <button
           type="button"
           data-opens
@@ -59,8 +59,6 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
         >
           {picture}
         </button>
-      ) : (
-        picture
       )}
       {!renaming && <CutName name={name} className="leading-[15px]" />}
     </div>
@@ -73,6 +71,7 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
         <MediaMenu
           path={path}
           removal={removalOf(item)}
+          onShow={() => actions.view(item)}
           onRename={() => actions.rename(path)}
           moving={{
             folders: () => actions.placesFor(path, false),

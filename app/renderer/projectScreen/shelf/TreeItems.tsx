@@ -81,6 +81,7 @@ export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
     <MediaMenu
       path={path}
       removal={removalOf(item)}
+      onShow={() => actions.view(item)}
       onRename={() => actions.rename(path)}
       moving={{ folders: () => actions.placesFor(path, false), onMove: (folder) => actions.move(path, folder, false) }}
     >

@@ -6,6 +6,8 @@ import type { DragEvent } from 'react';
 export interface ShelfActions {
   /** `beside`: a video stands beside the one that is shown. */
   open: (item: ListedMedia, beside: boolean) => void;
+  /** Shows it large, among all that the shelf lists. */
+  view: (item: ListedMedia) => void;
   /** Takes the whole selection along when it is a part of it. */
   drag: (event: DragEvent<HTMLElement>, path: ProjectPath, item?: ListedMedia) => void;
   move: (path: ProjectPath, target: ProjectPath, isFolder: boolean) => void;

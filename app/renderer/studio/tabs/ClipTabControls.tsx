@@ -17,11 +17,13 @@ interface ClipTabControlsProps {
   player: ClipTabPlayer;
   /** What is played, for the names of the controls. */
   of: 'Video' | 'Sound';
+  /** Drawn as the bar, with the playhead at `--at`. */
+  wave?: ReactNode;
   children?: ReactNode;
 }
 
 /** The bar under media files that are looked at in the film's place. */
-export function ClipTabControls({ player, of, children }: ClipTabControlsProps) {
+export function ClipTabControls({ player, of, wave, children }: ClipTabControlsProps) {
   const bar = useRef<HTMLDivElement>(null);
   const clock = useRef<HTMLElement>(null);
   const [playing, setPlaying] = useState(false);
@@ -62,9 +64,10 @@ export function ClipTabControls({ player, of, children }: ClipTabControlsProps) 
     };
   }, [player]);
 
+  const Bar = wave ? 'div' : ScrubBar;
   return (
     <>
-      <ScrubBar
+      <Bar
         ref={bar}
         role="slider"
         tabIndex={0}
@@ -84,7 +87,10 @@ export function ClipTabControls({ player, of, children }: ClipTabControlsProps) 
           seekTo(event.clientX);
           followPointer(event, { onMove: (_, moved) => seekTo(moved.clientX), onEnd() {} });
         }}
-      />
+        className={wave ? 'relative touch-none' : undefined}
+      >
+        {wave}
+      </Bar>
       <div
         role="toolbar"
         aria-label={`${of} playback`}
@@ -99,7 +105,7 @@ export function ClipTabControls({ player, of, children }: ClipTabControlsProps) 
           >
             <PlayPauseIcon playing={playing} />
           </IconButton>
-          <span className="figures min-w-[92px] text-read text-ink-3">
+          <span className="figures min-w-[92px] text-read text-ink-3 in-data-large:text-title">
             <b ref={clock} className="font-strong text-ink" /> / {filmTime(duration, 0)}
           </span>
         </div>

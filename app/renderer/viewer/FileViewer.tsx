@@ -1,0 +1,173 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { useDialogFocus } from '@vantora/kit/surfaces/useDialogFocus.ts';
+import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
+import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useMediaMenu } from '../chat/files/MediaMenu.tsx';
+import { putIntoChat } from '../chat/files/putIntoChat.ts';
+import { focusComposer } from '../composer/draft/inlineComposer.ts';
+import { fileName, isPage } from '../media/fileWords.ts';
+import { useFilm } from '../studio/FilmContext.ts';
+import { useFileAddress } from '../studio/frameToken.ts';
+import { useFileFacts } from './useFileFacts.ts';
+import { ViewerStrip } from './ViewerStrip.tsx';
+import { useViewerKeys } from './viewerKeys.ts';
+import { closeViewer, showInViewer, useViewer } from './viewerStore.ts';
+import { FileView } from './views/FileView.tsx';
+
+/** Any file of the project over the whole window, one of a set at a time. */
+export function FileViewer() {
+  const { path } = useFilm();
+  const isOpen = useViewer(({ shown }) => shown?.project === path);
+  useEffect(() => closeViewer, []);
+  return isOpen && <OpenViewer />;
+}
+
+function OpenViewer() {
+  const { id, path: project } = useFilm();
+  const { files, at } = useViewer(({ shown }) => shown!);
+  const { path, label } = files[at]!;
+  const facts = useFileFacts(project);
+  const file = facts?.get(path);
+  const name = label || fileName(path);
+  const address = useFileAddress(id)(path);
+  const layer = useRef<HTMLDivElement>(null);
+  const close = useClosing(layer);
+  useDialogFocus({ open: true, onClose: close, container: layer });
+  // The first button would take the space bar, which plays.
+  useEffect(() => layer.current!.focus({ preventScroll: true }), []);
+  useEffect(() => {
+    // What had the focus may have gone with the file before, or be of no use now.
+    if (
+      document.activeElement?.matches(':disabled, [data-disabled]') ||
+      !layer.current!.contains(document.activeElement)
+    )
+      layer.current!.focus({ preventScroll: true });
+  }, [at]);
+  const [earlier, later] = [() => showInViewer(at - 1), () => showInViewer(at + 1)];
+  useViewerKeys({ ArrowLeft: earlier, ArrowRight: later });
+
+  function useInChat() {
+    close();
+    putIntoChat(project, [{ path, name: fileName(path), kind: kindOf(path) }]);
+    setTimeout(focusComposer, 150);
+  }
+  const menu = useMediaMenu({ path, onLeave: close });
+  const about = [
+    clockDuration(file?.durationSeconds ?? undefined),
+    file && !file.missing && fileSize(file.sizeBytes),
+    file?.description,
+  ].filter(Boolean);
+
+  return (
+    <div
+      ref={layer}
+      role="dialog"
+      aria-modal
+      aria-label={`Preview of ${name}`}
+      tabIndex={-1}
+      data-viewer
+      className="fixed inset-0 z-(--layer-dialog) flex flex-col bg-ground text-tool text-ink outline-none"
+    >
+      <header className="drag-region flex h-11 flex-none items-center gap-2 px-2.5">
+        <div className="no-drag clear-of-buttons-left flex min-w-0 flex-1 items-baseline gap-2 pl-2">
+          <h2 title={name} className="cut-wide truncate text-read font-title">
+            {name}
+          </h2>
+          <p className="figures min-w-0 truncate text-ink-2">
+            {files.length > 1 && <span data-viewer-count>{`${at + 1} of ${files.length}`}</span>}
+            {files.length > 1 && about.length > 0 && ' · '}
+            {about.join(' · ')}
+          </p>
+        </div>
+        <div className="no-drag clear-of-buttons-right flex flex-none items-center gap-1">
+          {!file?.missing && (
+            <Button kind="solid" onClick={useInChat}>
+              Add to chat
+            </Button>
+          )}
+          {address && !file?.missing && !isPage(path) && (
+            <IconButton
+              label={`Download ${name}`}
+              onClick={() => Object.assign(document.createElement('a'), { href: address, download: name }).click()}
+            >
+              <Icon name="download" />
+            </IconButton>
+          )}
+          <DropdownMenu
+            key={path}
+            {...menu}
+            align="end"
+            trigger={
+              <IconButton label="More actions">
+                <Icon name="more" />
+              </IconButton>
+            }
+          />
+          <Button icon={<Icon name="close" size={14} />} aria-label="Close preview" title="Close (Esc)" onClick={close}>
+            Close
+          </Button>
+        </div>
+      </header>
+      {/* The way on lies at the edge of the picture, beside which the words may stand. */}
+      <main className="relative flex min-h-0 flex-1 px-2.5 has-[aside]:[--viewer-next:372px] max-[1240px]:has-[aside]:[--viewer-next:324px]">
+        {facts && <FileView key={path} {...{ path, name, file, address }} onClose={close} />}
+        {files.length > 1 && (
+          <>
+            <Step side="left" label="Previous" shortcut="←" disabled={at === 0} onClick={earlier} />
+            <Step side="right" label="Next" shortcut="→" disabled={at === files.length - 1} onClick={later} />
+          </>
+        )}
+      </main>
+      <ViewerStrip files={files} at={at} facts={facts} />
+    </div>
+  );
+}
+
+interface StepProps {
+  side: 'left' | 'right';
+  label: string;
+  shortcut: string;
+  disabled: boolean;
+  onClick: () => void;
+}
+
+function Step({ side, ...button }: StepProps) {
+  return (
+    <IconButton
+      {...button}
+      size="home"
+      side={side === 'left' ? 'right' : 'left'}
+      className={`absolute! top-1/2 z-2 -translate-y-1/2 rounded-full bg-scrim-film! text-film! hover:text-film! data-disabled:opacity-40 ${side === 'left' ? 'left-6' : 'right-(--viewer-next,24px)'}`}
+    >
+      <Icon name={side === 'left' ? 'chevronLeft' : 'chevronRight'} />
+    </IconButton>
+  );
+}
+
+/** Comes out of what was pressed, and goes in a short fade; a second wish to close changes nothing. */
+function useClosing(layer: React.RefObject<HTMLDivElement | null>) {
+  const calm = useReducedMotion();
+  const isClosing = useRef(false);
+  useLayoutEffect(() => {
+    if (calm) return;
+    const pressed = document.activeElement?.getBoundingClientRect();
+    const from = pressed?.width ? `${pressed.x + pressed.width / 2}px ${pressed.y + pressed.height / 2}px` : 'center';
+    const grown = { transformOrigin: from, scale: 1 };
+    layer.current!.animate([{ ...grown, opacity: 0, scale: 0.97 }, grown], { duration: 200, easing: 'ease-out' });
+    // Only as it opens.
+    // eslint-disable-next-line react-hooks/exhaustive-deps
+  }, []);
+  return () => {
+    if (isClosing.current) return;
+    isClosing.current = true;
+    if (calm) return closeViewer();
+    const fade = layer.current!.animate({ opacity: [1, 0] }, { duration: 100, easing: 'ease-in', fill: 'forwards' });
+    fade.onfinish = closeViewer;
+  };
+}

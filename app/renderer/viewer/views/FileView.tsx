@@ -1,0 +1,71 @@
+import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
+import { useMemo, type ReactNode } from 'react';
+import { LargePage } from '../../chat/files/PageCard.tsx';
+import { ChatPlaceContext } from '../../composer/prompt/ReplyContext.ts';
+import { textTypeOf, typeOf } from '../../media/fileTypes.ts';
+import { recentProjects } from '../../frame/project/recentProjects.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { useFileAddress } from '../../studio/frameToken.ts';
+import { FileCard } from './FileCard.tsx';
+import { FontView } from './FontView.tsx';
+import { GoneFile } from './GoneFile.tsx';
+import { PictureView } from './PictureView.tsx';
+import { Sheet } from './Room.tsx';
+import { TakeView } from './TakeView.tsx';
+import { TextView } from './TextView.tsx';
+import type { ViewedFile } from './viewedFile.ts';
+
+interface FileViewProps extends Omit<ViewedFile, 'address' | 'file'> {
+  address: string | undefined;
+  /** Nothing is known of a file that is not there. */
+  file: ListedMedia | undefined;
+  onClose: () => void;
+}
+
+/** A file as its kind wants to be looked at. All of them are somebody else's: none can reach the app. */
+export function FileView({ path, name, file, address, onClose }: FileViewProps) {
+  if (!file || file.missing) return <GoneFile path={path} name={name} />;
+  if (!address) return null;
+  // A file that was written again is shown anew.
+  const viewed = { path, name, file, address: `${address}?v=${file.modifiedAtMs}` };
+  const kind = file.kind === 'font' ? 'font' : typeOf(path);
+  switch (kind) {
+    case 'image':
+      return <PictureView {...viewed} />;
+    case 'video':
+    case 'audio':
+      return <TakeView {...viewed} kind={kind} />;
+    case 'font':
+      return <FontView {...viewed} />;
+    case 'page':
+      return (
+        <Sheet>
+          <PlaceOfProject>
+            <LargePage file={{ path, label: name, version: file.modifiedAtMs }} className="size-full px-3 pb-3" />
+          </PlaceOfProject>
+        </Sheet>
+      );
+    case 'file': {
+      const text = textTypeOf(path);
+      const card = <FileCard path={path} />;
+      return text ? (
+        <PlaceOfProject>
+          <TextView {...viewed} kind={text} instead={card} onClose={onClose} />
+        </PlaceOfProject>
+      ) : (
+        card
+      );
+    }
+  }
+}
+
+/** Pages and texts are drawn by what draws them in the chat. */
+function PlaceOfProject({ children }: { children: ReactNode }) {
+  const { id, path, player } = useFilm();
+  const fileAddress = useFileAddress(id);
+  const place = useMemo(() => {
+    const project = recentProjects().find((one) => one.path === path);
+    return project && { project, fileAddress, onSeek: player.seek };
+  }, [fileAddress, path, player]);
+  return place && <ChatPlaceContext value={place}>{children}</ChatPlaceContext>;
+}
