@@ -1,5 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
+import { frameDraftsByPath } from './boards/frameDraft.ts';
 import { chatByPath } from './chat/chatByPath.ts';
 import { followGuideAsks } from './composer/guide/guideAsk.ts';
 import { followProjectRuns } from './runs/projectRuns.ts';
@@ -74,6 +75,7 @@ export const appParts: AppParts = {
     chatByPath,
     commentDraftByPath,
     dismissedHintsByPath,
+    frameDraftsByPath,
     listViewByPath,
     picksByPath,
     stageTabsByPath,

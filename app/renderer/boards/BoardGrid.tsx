@@ -1,18 +1,17 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
-import { useState, type DragEvent } from 'react';
 import { useStore } from 'zustand';
 import { DrawnLines } from '../comments/DrawnLines.tsx';
 import { strokesOf } from '../composer/comments/commentRows.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { openRow } from '../composer/staged/openRow.ts';
-import { noticeChannel } from '../frame/notices/noticeStore.ts';
-import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { showFrame, useBoard } from './boardStore.ts';
 import { FramePicture } from './FramePicture.tsx';
-import { addFrameFiles, notesOn } from './frameRow.ts';
+import { draftOn, frameDraftsOf } from './frameDraft.ts';
+import { notesOn } from './frameRow.ts';
 import type { Board, BoardFrame } from './readBoard.ts';
+import { useFrameDrop } from './useFrameDrop.ts';
 
 /** All pictures of the board. */
 export function BoardGrid({ board }: { board: Board }) {
@@ -31,36 +30,12 @@ export function BoardGrid({ board }: { board: Board }) {
 }
 
 function BoardCard({ board, frame, rows }: { board: Board; frame: BoardFrame; rows: readonly EditRow[] }) {
-  const film = useFilm();
-  const [over, setOver] = useState(false);
+  const held = useStore(frameDraftsOf(useFilm().path), ({ drafts }) => draftOn(drafts, frame.number));
+  const drop = useFrameDrop(frame);
   const isChanged = useBoard(({ changed }) => changed.includes(frame.number));
   const { number, title } = frame;
-  const takes = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
   return (
-    <li
-      data-drop-over={over || undefined}
-      className="relative min-w-0 rounded-[8px] data-drop-over:ring-2 data-drop-over:ring-accent"
-      onDragOver={(event) => {
-        if (!takes(event)) return;
-        event.preventDefault();
-        // Else the stage would take them into the film.
-        event.stopPropagation();
-        event.dataTransfer.dropEffect = 'copy';
-        setOver(true);
-      }}
-      onDragLeave={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget as Node | null)) setOver(false);
-      }}
-      onDrop={(event) => {
-        setOver(false);
-        if (!takes(event)) return;
-        event.preventDefault();
-        event.stopPropagation();
-        addFrameFiles(film, frame, [...event.dataTransfer.files]).catch((failure: unknown) =>
-          noticeChannel('agent').showNotice(failureSentence(failure, 'Could not add that file'), 'error'),
-        );
-      }}
-    >
+    <li {...drop} className="relative min-w-0 rounded-[8px] data-drop-over:ring-2 data-drop-over:ring-accent">
       <button
         type="button"
         data-board-card={number}
@@ -73,6 +48,7 @@ function BoardCard({ board, frame, rows }: { board: Board; frame: BoardFrame; ro
         >
           <FramePicture frame={frame} look="card" />
           <FrameDrawings frame={frame} rows={rows} />
+          {held && <DrawnLines film={board} strokes={held.strokes} quiet />}
         </span>
         <span className="flex min-w-0 gap-1.5 px-0.5 pb-1">
           <b className="figures text-ink-3">{number}</b>
@@ -94,6 +70,26 @@ export function FrameDrawings({ frame: { number }, rows }: { frame: BoardFrame; 
   return notesOn(rows, number).rows.map(
     ({ id, mark, still }) =>
       still && mark?.strokes && <DrawnLines key={id} film={still} strokes={strokesOf(mark) ?? []} quiet />,
+  );
+}
+
+/** The files that go with a picture into the next request. */
+export function FrameFiles({ frame: { number }, rows }: { frame: BoardFrame; rows: readonly EditRow[] }) {
+  const files = notesOn(rows, number).rows.flatMap(({ file, id }) => (file ? [{ id, name: file.name }] : []));
+  if (files.length === 0) return null;
+  return (
+    <ul data-frame-files className="pointer-events-none absolute top-1.5 right-16 left-1.5 flex flex-wrap gap-1">
+      {files.map(({ id, name }) => (
+        <li
+          key={id}
+          data-frame-file={name}
+          className="flex h-mini max-w-48 items-center gap-1 rounded-pill bg-solid px-1.5 text-micro text-on-solid"
+        >
+          <Icon name="link" size={11} />
+          <span className="truncate">{name}</span>
+        </li>
+      ))}
+    </ul>
   );
 }
 

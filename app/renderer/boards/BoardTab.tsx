@@ -1,11 +1,14 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
 import { PointTools } from '../comments/PointTools.tsx';
 import { belongsToWriting } from '../frame/writingPlace.ts';
+import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { BoardGrid } from './BoardGrid.tsx';
 import { showFrame, useBoard } from './boardStore.ts';
+import { changeFrameDraft, draftOn, frameDraftsOf } from './frameDraft.ts';
 import { FrameTrack } from './FrameTrack.tsx';
 import { FrameView } from './FrameView.tsx';
 
@@ -19,7 +22,8 @@ const hints = {
 export function BoardTab() {
   const { at, board } = useBoard();
   const tool = useStudio(({ previewTool }) => previewTool);
-  useBoardKeys();
+  const { path } = useFilm();
+  useBoardKeys(path);
   if (!board) return null;
   const frame = at === null ? undefined : board.frames[at];
   return (
@@ -27,26 +31,26 @@ export function BoardTab() {
       <div className="min-h-0 flex-1">
         {frame ? <FrameView board={board} frame={frame} /> : <BoardGrid board={board} />}
       </div>
-      <div data-step-bar className="flex flex-none items-center gap-3">
-        <span role="status" className="sr-only">
-          {frame && hints[tool]}
-        </span>
-        {frame && <PointTools onKeys={() => speakAbout(frame.number)} />}
-        <FrameTrack frames={board.frames} />
-        {frame && (
-          <Button size="tool" onClick={() => showFrame(null)}>
-            All frames
-          </Button>
-        )}
+      <span role="status" className="sr-only">
+        {frame && hints[tool]}
+      </span>
+      <div data-step-bar className="@container/step flex-none">
+        <div className="flex items-center gap-3 @max-[30rem]/step:flex-wrap @max-[30rem]/step:gap-y-1">
+          {frame && <PointTools onKeys={() => changeFrameDraft(path, frame.number)} />}
+          <FrameTrack frames={board.frames} />
+          {frame && (
+            <Button size="tool" className="ml-auto" onClick={() => showFrame(null)}>
+              All frames
+            </Button>
+          )}
+        </div>
       </div>
     </section>
   );
 }
 
-const speakAbout = (frame: number) => useBoard.setState({ draft: { frame, strokes: [], words: '' } });
-
 /** The arrows go from picture to picture, Escape back to all of them; C is about the picture, not the film behind it. */
-function useBoardKeys() {
+function useBoardKeys(project: Folder) {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       const { key, target } = event;
@@ -55,14 +59,14 @@ function useBoardKeys() {
         target instanceof HTMLElement &&
         target.matches('input, textarea, select, [contenteditable="true"], [role="radio"], [role="slider"]');
       if (event.defaultPrevented || isTaken || isField || belongsToWriting(event)) return;
-      const { at, draft } = useBoard.getState();
+      const { at } = useBoard.getState();
       const { previewTool, takeTool } = useStudio.getState();
       if (key === 'ArrowRight') showFrame((at ?? -1) + 1);
       else if (key === 'ArrowLeft' && at !== null) showFrame(at - 1);
       else if (key === 'Escape' && at !== null && previewTool === 'select') showFrame(null);
-      else if (key === 'c' && at !== null && !draft) {
+      else if (key === 'c' && at !== null && !draftOn(frameDraftsOf(project).getState().drafts, at + 1)) {
         // A second press speaks about the picture, without the pointer.
-        if (previewTool === 'comment') speakAbout(at + 1);
+        if (previewTool === 'comment') changeFrameDraft(project, at + 1);
         takeTool('comment');
       } else return;
       // They would step through the film behind it.
@@ -71,5 +75,5 @@ function useBoardKeys() {
     };
     window.addEventListener('keydown', press, { capture: true });
     return () => window.removeEventListener('keydown', press, { capture: true });
-  }, []);
+  }, [project]);
 }

@@ -30,7 +30,10 @@ export function FrameTrack({ frames }: { frames: readonly BoardFrame[] }) {
     useBoard.setState({ playing: !playing });
   }
   return (
-    <nav aria-label="Frames" className="flex min-w-0 flex-1 items-center gap-1">
+    <nav
+      aria-label="Frames"
+      className="flex min-w-0 flex-1 items-center gap-1 @max-[30rem]/step:order-last @max-[30rem]/step:basis-full"
+    >
       <IconButton label={playing ? 'Pause' : 'Play animatic'} onClick={play}>
         <Icon name={playing ? 'pause' : 'play'} />
       </IconButton>
@@ -52,6 +55,14 @@ export function FrameTrack({ frames }: { frames: readonly BoardFrame[] }) {
                 className="relative size-full overflow-hidden rounded-clip opacity-70 transition-opacity hover:opacity-100 aria-[current]:opacity-100 aria-[current]:inset-ring-2 aria-[current]:ring-2 aria-[current]:ring-ink"
               >
                 <FramePicture frame={frame} look="strip" />
+                {count > 0 && (
+                  <i
+                    aria-hidden
+                    className="figures absolute top-0.5 right-0.5 grid h-3.5 min-w-3.5 place-items-center rounded-full bg-solid px-1 text-[9px] leading-none font-title text-on-solid not-italic"
+                  >
+                    {count}
+                  </i>
+                )}
                 {playing && place === at && (
                   <i
                     className="absolute bottom-0 left-0 h-1 w-full origin-left bg-accent transition-[scale] ease-linear starting:scale-x-0"

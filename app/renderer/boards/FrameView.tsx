@@ -16,11 +16,12 @@ import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { FrameDrawings, NoteMarker } from './BoardGrid.tsx';
-import { useBoard, type FrameDraft } from './boardStore.ts';
+import { FrameDrawings, FrameFiles, NoteMarker } from './BoardGrid.tsx';
+import { changeFrameDraft, draftOn, dropFrameDraft, frameDraftsOf, type FrameDraft } from './frameDraft.ts';
 import { FramePicture } from './FramePicture.tsx';
-import { addFrameNote } from './frameRow.ts';
+import { addFrameNote, notAdded } from './frameRow.ts';
 import { frameName, type Board, type BoardFrame } from './readBoard.ts';
+import { useFrameDrop } from './useFrameDrop.ts';
 
 /** A slip of the hand has fewer points. */
 const LEAST_POINTS = 4;
@@ -32,15 +33,12 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
   const picture = useRef<HTMLDivElement>(null);
   const tool = useStudio(({ previewTool }) => previewTool);
   const rows = useStore(draftOf(film.path), (draft) => draft.rows);
-  const held = useBoard(({ draft }) => (draft?.frame === frame.number ? draft : null));
+  const held = useStore(frameDraftsOf(film.path), ({ drafts }) => draftOn(drafts, frame.number));
+  const drop = useFrameDrop(frame);
   const [line, setLine] = useState<PenStroke | null>(null);
   const shape = board.width / board.height;
 
-  const change = (next: Partial<FrameDraft>) =>
-    useBoard.setState(({ draft }) => {
-      const own = draft?.frame === frame.number ? draft : { frame: frame.number, strokes: [], words: '' };
-      return { draft: { ...own, ...next } };
-    });
+  const change = (next: Partial<FrameDraft>) => changeFrameDraft(film.path, frame.number, next);
 
   function press(event: PointerEvent<HTMLDivElement>) {
     if (event.button !== 0) return;
@@ -65,7 +63,7 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
         setLine(null);
         const isKept = drawn !== null && drawn.points.length >= LEAST_POINTS;
         guideReactsToStroke(shape, isKept);
-        const strokes = useBoard.getState().draft?.frame === frame.number ? useBoard.getState().draft!.strokes : [];
+        const strokes = draftOn(frameDraftsOf(film.path).getState().drafts, frame.number)?.strokes ?? [];
         if (isKept && strokes.length < MOST_STROKES)
           change({ strokes: [...strokes, { ...strokeOf(drawn), loop: shape.kind === 'loop' }] });
       },
@@ -77,7 +75,8 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
       <div
         ref={picture}
         data-frame-drawing
-        className="relative"
+        {...drop}
+        className="relative data-drop-over:ring-2 data-drop-over:ring-accent"
         style={{ width: `min(100cqw, 100cqh * ${shape})`, aspectRatio: `${board.width} / ${board.height}` }}
       >
         <FramePicture key={frame.number} frame={frame} look="whole" />
@@ -101,9 +100,10 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
             style={{ left: `${(held.point[0] / board.width) * 100}%`, top: `${(held.point[1] / board.height) * 100}%` }}
           />
         )}
+        <FrameFiles frame={frame} rows={rows} />
         <NoteMarker frame={frame} rows={rows} />
       </div>
-      {held && <FrameComposer board={board} frame={frame} draft={held} change={change} />}
+      {held && <FrameComposer key={held.id} board={board} frame={frame} draft={held} change={change} />}
     </div>
   );
 }
@@ -124,16 +124,16 @@ function FrameComposer({ board, change, draft, frame }: FrameComposerProps) {
   // Off what it is about.
   const about = [...strokes.flatMap(({ points }) => points), ...(point ? [point] : [])];
   const isLow = about.reduce((sum, [, y]) => sum + y, 0) > (about.length * board.height) / 2;
-  const discard = () => useBoard.setState({ draft: null });
+  const discard = () => dropFrameDraft(film.path, draft);
 
   async function add() {
     setBusy(true);
     setFailure('');
     try {
       await addFrameNote(film, board, frame, draft);
-      discard();
     } catch (problem) {
-      setFailure(failureSentence(problem, 'The drawing could not be added.'));
+      setFailure(failureSentence(problem, notAdded));
+    } finally {
       setBusy(false);
     }
   }

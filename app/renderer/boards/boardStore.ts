@@ -1,22 +1,15 @@
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
-import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
-import type { PenStroke } from '../composer/comments/penStroke.ts';
 import { bindChatHost } from '../frame/hosts/hosts.ts';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { failureSentence } from '../frame/reports.ts';
 import type { Film } from '../studio/film.ts';
 import { changeTabs } from '../studio/tabs/stageTabs.ts';
+import { addFrameNotes, notAdded } from './frameRow.ts';
 import { BOARD, readBoard, type Board } from './readBoard.ts';
 
 export const BOARD_TAB = 'storyboard';
-
-/** What is drawn and said about one picture, until it goes into the message. */
-export interface FrameDraft {
-  frame: number;
-  strokes: PenStroke[];
-  point?: Points[number];
-  words: string;
-}
 
 interface BoardState {
   board: Board | null;
@@ -27,10 +20,9 @@ interface BoardState {
   /** The picture that is shown alone, by its place; null: all of them. */
   at: number | null;
   playing: boolean;
-  draft: FrameDraft | null;
 }
 
-const none: BoardState = { board: null, changed: [], revision: 0, at: null, playing: false, draft: null };
+const none: BoardState = { board: null, changed: [], revision: 0, at: null, playing: false };
 
 export const useBoard = create<BoardState>(() => none);
 
@@ -52,10 +44,13 @@ bindChatHost({ storyboard: { handles: (path) => path === BOARD, open: showBoard 
 /** Keeps the board's tab: there while the project has one, shown when an agent has just made it, dotted when it has changed. */
 export function followBoard({ id, path }: Pick<Film, 'id' | 'path'>): () => void {
   let newest = 0;
+  const turned = new AbortController();
 
   async function read(isWritten: boolean) {
     const own = ++newest;
-    const answer = await fetch(projectAddress(id, 'files', BOARD), { signal: AbortSignal.timeout(60_000) });
+    const answer = await fetch(projectAddress(id, 'files', BOARD, { optional: 1 }), {
+      signal: AbortSignal.timeout(60_000),
+    });
     const { content } = answer.ok ? ((await answer.json()) as { content?: string }) : {};
     if (own !== newest) return;
     const board = content ? readBoard(content) : null;
@@ -83,13 +78,24 @@ export function followBoard({ id, path }: Pick<Film, 'id' | 'path'>): () => void
         dotted: isWritten && picked !== BOARD_TAB ? [...new Set([...dotted, BOARD_TAB])] : dotted,
       }));
   }
+  /** Whoever turns to the message has said what they wanted to say on the pictures. */
+  function turn({ target }: Event) {
+    const { board } = useBoard.getState();
+    if (!board || !(target instanceof Element) || !target.closest('[data-composer]')) return;
+    addFrameNotes({ id, path }, board).catch((failure: unknown) =>
+      noticeChannel('agent').showNotice(failureSentence(failure, notAdded), 'error'),
+    );
+  }
+
   const warn = (failure: unknown) => console.warn('[board]', failure);
   read(false).catch(warn);
+  window.addEventListener('focusin', turn, { signal: turned.signal });
   const stop = desktop.watcher.onChange(({ files, projectPath }) => {
     if (projectPath === path && files.includes(BOARD)) read(true).catch(warn);
   });
   return () => {
     stop();
+    turned.abort();
     newest = Infinity;
     useBoard.setState(none);
   };

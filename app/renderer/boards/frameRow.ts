@@ -1,28 +1,34 @@
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import { takePointedStill } from '../composer/comments/pointedStill.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
+import { isEmptyComment } from '../composer/comments/commentDraft.ts';
 import { markOf } from '../composer/comments/commentRows.ts';
 import type { Film } from '../studio/film.ts';
 import { importFiles } from '../studio/saves/importFiles.ts';
 import { rowOfFile } from '../composer/staged/stagedEditRow.ts';
-import type { FrameDraft } from './boardStore.ts';
+import { dropFrameDraft, frameDraftsOf, type FrameDraft } from './frameDraft.ts';
 import { BOARD, frameName, type Board, type BoardFrame } from './readBoard.ts';
 
 type OpenFilm = Pick<Film, 'id' | 'path'>;
 
-const addRow = ({ path }: OpenFilm, row: EditRow) => draftOf(path).setState(({ rows }) => ({ rows: [...rows, row] }));
+export const notAdded = 'The drawing could not be added.';
+
+/** In place of the one that was made of the same before. */
+const addRow = ({ path }: OpenFilm, row: EditRow) =>
+  draftOf(path).setState(({ rows }) => ({ rows: [...rows.filter(({ id }) => id !== row.id), row] }));
 
 /** What moment of the board a picture comes to rest in. */
 export const restOf = ({ seconds, start }: BoardFrame): number => start + seconds * 0.75;
 
-/** What was drawn and said about a picture becomes a line of the next request. */
+/** What was drawn and said about a picture becomes a line of the next request. Until it is one, the draft stays. */
 export async function addFrameNote(
   film: OpenFilm,
   { height, width }: Board,
   frame: BoardFrame,
-  { point, strokes, words }: FrameDraft,
+  draft: FrameDraft,
 ): Promise<void> {
   const { number, title } = frame;
+  const { id, point, strokes, words } = draft;
   const drawn = { strokes, ...(point && { point }) };
   const still = await takePointedStill(
     film.id,
@@ -39,7 +45,7 @@ export async function addFrameNote(
     ...(point && { point: onStill(point) }),
   });
   addRow(film, {
-    id: crypto.randomUUID(),
+    id,
     label: frameName(frame),
     instruction: '',
     target: null,
@@ -49,6 +55,19 @@ export async function addFrameNote(
     ...(mark && { mark }),
     ...(words.trim() && { note: words.trim() }),
   });
+  // What was added to it meanwhile is still to come.
+  if (frameDraftsOf(film.path).getState().drafts.includes(draft)) dropFrameDraft(film.path, draft);
+}
+
+/** All that was drawn and said on the board's pictures. */
+export async function addFrameNotes(film: OpenFilm, board: Board): Promise<void> {
+  const { drafts } = frameDraftsOf(film.path).getState();
+  await Promise.all(
+    drafts.map(async (draft) => {
+      const frame = board.frames[draft.frame - 1];
+      if (frame && !isEmptyComment(draft)) await addFrameNote(film, board, frame, draft);
+    }),
+  );
 }
 
 /** Files that were dropped on a picture. */

@@ -37,7 +37,11 @@ export function readBoard(html: string): Board {
     })
     .toSorted((one, other) => one.start - other.start)
     // They are numbered by where they stand, whatever their names begin with.
-    .map(({ label, ...frame }, place) => ({ ...frame, number: place + 1, title: label.replace(/^\d+[.:]?\s+/, '') }));
+    .map(({ label, ...frame }, place) => ({
+      ...frame,
+      number: place + 1,
+      title: label.replace(/^\d+[.:]?(\s+|$)/, ''),
+    }));
   return { frames, width: side(names.width, 1920), height: side(names.height, 1080) };
 }
 

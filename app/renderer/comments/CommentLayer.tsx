@@ -1,6 +1,6 @@
 import { CommentPin } from '@vantora/kit/pieces/CommentPin.tsx';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Box, Point } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type PointerEvent } from 'react';
 import { useStore } from 'zustand';
 import { useWidth } from '../frame/useWidth.ts';
@@ -95,8 +95,10 @@ export function CommentLayer() {
           }}
         />
       )}
-      {points && hovered && <Outline box={hovered} scale={scale} />}
-      {draft?.element?.box && draft.strokes.length === 0 && <Outline box={draft.element.box} scale={scale} />}
+      {points && hovered && <Outline box={hovered} film={size} scale={scale} />}
+      {draft?.element?.box && draft.strokes.length === 0 && (
+        <Outline box={draft.element.box} film={size} scale={scale} />
+      )}
       {!inScene &&
         near.map((mark) => {
           const { key, leaving, point, status, strokes } = mark;
@@ -137,8 +139,11 @@ export function CommentLayer() {
   );
 }
 
-function Outline({ box, scale }: { box: Box; scale: number }) {
-  const [left, top, width, height] = [box.x, box.y, box.width, box.height].map((pixels) => pixels * scale);
+/** Of a thing that reaches beyond the picture, the part that is on it. */
+function Outline({ box, film, scale }: { box: Box; film: Size; scale: number }) {
+  const [left, top] = [Math.max(0, box.x) * scale, Math.max(0, box.y) * scale];
+  const width = Math.min(film.width, box.x + box.width) * scale - left;
+  const height = Math.min(film.height, box.y + box.height) * scale - top;
   return (
     <i
       className="absolute shadow-[0_0_0_1.5px_var(--accent),0_0_0_2.5px_rgb(0_0_0/0.24),inset_0_0_0_1px_rgb(0_0_0/0.18)]"

@@ -72,10 +72,17 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
     }
   }
   async function resolve() {
-    await desktop.comments.setStatus(path, thread!.id, 'resolved');
+    const { id, status } = thread!;
+    await desktop.comments.setStatus(path, id, 'resolved');
     const { showNotice } = noticeChannel('agent');
     const tell = (problem: unknown) => showNotice(failureSentence(problem, notReopened), 'error');
-    const run = () => void reopenComment(path, thread!).catch(tell);
+    // What was settled before asks for nothing more.
+    const undo = () =>
+      status === 'open' ? reopenComment(path, thread!) : desktop.comments.setStatus(path, id, status);
+    function run(dismiss: () => void) {
+      dismiss();
+      undo().catch(tell);
+    }
     showNotice(`#${number} resolved and off the bar`, 'info', { label: 'Undo', run });
   }
   function reply() {

@@ -60,7 +60,8 @@ const drafts = storedByPath<DraftState>('vna-comment-draft', {
 /** One for each project. It outlives a reload and a look at another project. */
 export const commentDraftOf = drafts.storeOf;
 
-export const isEmptyComment = ({ strokes, words }: CommentDraft): boolean => !hasWords(words) && strokes.length === 0;
+export const isEmptyComment = ({ strokes, words }: Pick<CommentDraft, 'strokes' | 'words'>): boolean =>
+  !hasWords(words) && strokes.length === 0;
 
 export const commentDraftByPath: PathKeyed = { move: (from, { path }) => drafts.move(from, path), free: drafts.forget };
 

@@ -32,7 +32,7 @@ export function TimelinePointing({ layout, scale }: { layout: TrackLayout; scale
   if (inScene) return null;
 
   function draw(press: PointerEvent<HTMLElement>) {
-    const { top } = press.currentTarget.getBoundingClientRect();
+    const { top } = press.currentTarget.parentElement!.getBoundingClientRect();
     const onRows = ({ points }: DrawnLine): TimelineStroke =>
       points.map(([clientX, clientY]) => ({ t: timeAt({ clientX }), y: clientY - top }));
     drawLine(press, {
@@ -62,7 +62,7 @@ export function TimelinePointing({ layout, scale }: { layout: TrackLayout; scale
       {tool !== 'select' && (
         <div
           data-timeline-surface={tool}
-          className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none"
+          className="pointer-events-auto absolute inset-0 cursor-crosshair touch-none data-[timeline-surface=draw]:-top-6"
           onPointerDown={press}
         />
       )}

@@ -3,6 +3,7 @@ import { Fragment, useEffect, useRef, useState, type MouseEvent, type PointerEve
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import { layOutTracks, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import { TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
 import { useEnvelopeKeys } from '../lanes/useEnvelopeKeys.ts';
@@ -64,6 +65,7 @@ export function TrackView() {
   const razor = useStudio((studio) => studio.activeTool === 'razor');
   const selected = useStudio((studio) => studio.selectedElementId);
   const inScene = useFilmState((state) => state.scene !== null);
+  const draws = useStudio((studio) => toolOverTimeline(studio) === 'draw') && !inScene;
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
   const atWork = useFilmState((state) => state.atWork);
   const duration = usePlayer((player) => player.duration);
@@ -132,7 +134,8 @@ export function TrackView() {
           width: isWhole ? '100%' : `max(100%, calc(var(--headers) + var(--pps) * ${duration * (1 + TAIL)} * 1px))`,
         }}
       >
-        <div className="sticky top-0 z-6 mb-[3px] flex bg-ground">
+        {/* A line may begin above the rows: the pen's surface reaches below it. */}
+        <div className={`sticky top-0 z-6 mb-[3px] flex bg-ground ${draws ? 'pointer-events-none' : ''}`}>
           <div className="sticky left-0 z-1 w-(--headers) flex-none bg-ground" />
           <Ruler {...drawn} />
         </div>
