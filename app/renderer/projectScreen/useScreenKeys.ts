@@ -5,6 +5,7 @@ import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
 import { focusComposer } from '../composer/draft/inlineComposer.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
+import { skipSeconds } from '../player/controls/skipSeconds.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { promptToEdit, closePrompt } from '../stage/prompt/stagePrompt.ts';
 import { nudgeForKey } from '../stage/nudge.ts';
@@ -65,7 +66,9 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
     const { duration } = player.store.getState();
     // A single frame is looked at; a skip goes on playing.
     if (duration > 0)
-      player.seek(stepTimeForKey(event, player.playhead.time(), duration)!, { keepPlaying: event.shiftKey });
+      player.seek(stepTimeForKey(event, player.playhead.time(), duration, skipSeconds())!, {
+        keepPlaying: event.shiftKey,
+      });
     return true;
   }
   if (pressMatches(event, 'shift+Space')) {

@@ -1,7 +1,11 @@
+import IconAdjustmentsHorizontal from '@tabler/icons-react/icons/IconAdjustmentsHorizontal';
 import IconContrast from '@tabler/icons-react/icons/IconContrast';
 import IconKeyboard from '@tabler/icons-react/icons/IconKeyboard';
+import IconTerminal2 from '@tabler/icons-react/icons/IconTerminal2';
 import type { ComponentType, ReactNode } from 'react';
+import { AgentsPane } from './agents/AgentsPane.tsx';
 import { AppearancePane } from './appearance/AppearancePane.tsx';
+import { GeneralPane } from './general/GeneralPane.tsx';
 import { sectionIds, type SectionId } from './sectionIds.ts';
 import { ShortcutsPane } from './shortcuts/ShortcutsPane.tsx';
 
@@ -16,6 +20,8 @@ export interface Section {
 
 /** One line for each. */
 const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
+  general: { label: 'General', icon: <IconAdjustmentsHorizontal size={16} stroke={1.75} />, Pane: GeneralPane },
+  agent: { label: 'Agents', icon: <IconTerminal2 size={16} stroke={1.75} />, Pane: AgentsPane },
   appearance: { label: 'Appearance', icon: <IconContrast size={16} stroke={1.75} />, Pane: AppearancePane },
   shortcuts: { label: 'Shortcuts', icon: <IconKeyboard size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };

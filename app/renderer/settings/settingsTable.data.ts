@@ -10,6 +10,32 @@ interface SettingWords {
 
 /** The words of every row, for the row itself and for the search. */
 export const settingsTable = {
+  skipDistance: {
+    section: 'general',
+    label: 'Skip distance',
+    hint: 'How far Shift with an arrow key takes the playhead.',
+  },
+  nextRequest: {
+    section: 'agent',
+    label: 'Next request',
+    hint: 'Choose the agent, model and effort used for your next request.',
+  },
+  agentAccess: {
+    section: 'agent',
+    label: 'Agent access',
+    hint: 'Auto keeps agents to their project, and they ask for more. With full access they may change any file and run any command on this computer.',
+  },
+  requestsUnasked: {
+    section: 'agent',
+    label: 'Run requests of connected agents without asking',
+    hint: 'What another program asks for then begins at once, at your cost.',
+    isOn: () => 'setRequestsUnasked' in desktop.agent,
+  },
+  forgetGit: {
+    section: 'agent',
+    label: 'Remembered git folders',
+    hint: 'Folders that were searched for git settings of other people. Forgotten ones are searched anew.',
+  },
   mode: { section: 'appearance', label: 'Mode', hint: 'Light, dark, or as the system has it.' },
   accent: {
     section: 'appearance',

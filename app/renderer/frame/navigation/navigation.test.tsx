@@ -69,11 +69,38 @@ test('Back and Forward follow a renamed project, and are not held up by one that
   await go('trains');
   delete folders.ferries;
   await goThroughHistory(-1);
-  expect(currentProject()?.name).toBe('trains');
-  await goThroughHistory(-1);
   expect(currentProject()).toBeNull();
   await goThroughHistory(1);
   expect(currentProject()?.name).toBe('trains');
+});
+
+test('closed settings lead back to the view below them, and come forward as they were left', async () => {
+  await go('boats');
+  await navigateTo({ kind: 'settings', section: 'general' });
+  await navigateTo({ kind: 'settings', section: 'shortcuts' });
+  await Promise.resolve();
+  useView.setState({ settings: null });
+  await Promise.resolve();
+  await goThroughHistory(1);
+  expect(useView.getState().settings?.section).toBe('shortcuts');
+  await goThroughHistory(-1);
+  await goThroughHistory(-1);
+  expect(currentProject()).toBeNull();
+});
+
+test('who has gone on while a view was still opening stays there, and loses no step', async () => {
+  await go('boats');
+  await go('trains');
+  let fail = () => {};
+  folders.boats = new Promise((_, reject) => (fail = () => reject(new Error('The drive is gone.'))));
+  const slow = goThroughHistory(-1);
+  await navigateTo({ kind: 'home' });
+  fail();
+  await slow;
+  expect(currentProject()).toBeNull();
+  folders.boats = Promise.resolve();
+  await goThroughHistory(-1);
+  expect(currentProject()?.name).toBe('boats');
 });
 
 test('a slow opening does not take the page from a project that was made meanwhile', async () => {

@@ -5,6 +5,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type ReactNode, type Ref } from 'react';
 import { useStore } from 'zustand';
 import type { Player } from '../player.ts';
+import { skipSeconds } from './skipSeconds.ts';
 import { stepTimeForKey } from './stepTime.ts';
 
 /** Screen pixels by which a hand that only presses may move. */
@@ -37,7 +38,7 @@ export function SeekBar({ player, ref, takesPress, children }: SeekBarProps) {
   );
 
   function step(event: KeyboardEvent) {
-    const time = stepTimeForKey(event, player.playhead.time(), duration);
+    const time = stepTimeForKey(event, player.playhead.time(), duration, skipSeconds());
     if (time === null || locked) return;
     event.preventDefault();
     event.stopPropagation();

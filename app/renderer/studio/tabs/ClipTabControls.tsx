@@ -4,6 +4,7 @@ import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { skipSeconds } from '../../player/controls/skipSeconds.ts';
 import { stepTimeForKey } from '../../player/controls/stepTime.ts';
 import { pressesButton } from '../../frame/buttonKeys.ts';
 import { belongsToWriting } from '../../frame/writingPlace.ts';
@@ -75,7 +76,7 @@ export function ClipTabControls({ player, of, wave, children }: ClipTabControlsP
         aria-valuemin={0}
         aria-valuemax={duration}
         onKeyDown={(event) => {
-          const time = stepTimeForKey(event, player.read().time, duration);
+          const time = stepTimeForKey(event, player.read().time, duration, skipSeconds());
           if (time === null) return;
           event.preventDefault();
           player.seek(Math.min(time, duration * LAST));
