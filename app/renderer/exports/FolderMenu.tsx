@@ -27,7 +27,9 @@ export function FolderMenu({ folder }: { folder: ExportFolderModel }) {
             <span className="text-failed">Not there</span>
           ) : (
             current.freeBytes !== undefined && (
-              <span className="figures text-ink-3">{fileSize(current.freeBytes, Math.floor)} free</span>
+              <span className="figures whitespace-nowrap text-ink-3 @max-[180px]:hidden">
+                {fileSize(current.freeBytes, Math.floor)} free
+              </span>
             )
           )}
           <Icon name="chevronDown" size={13} className="flex-none text-ink-3" />

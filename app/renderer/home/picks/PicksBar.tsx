@@ -55,7 +55,7 @@ function PickedRow({ count, isBusy, order }: PickedRowProps) {
   return (
     <Row>
       <b className="figures font-strong whitespace-nowrap">{count} picked</b>
-      <span className="w-52 min-w-0">
+      <span className="@container w-52 min-w-0">
         <FolderMenu folder={folder} />
       </span>
       <TextButton onClick={clearPicks}>Clear</TextButton>

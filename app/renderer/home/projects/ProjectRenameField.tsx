@@ -49,6 +49,7 @@ export function ProjectRenameField({ as = 'row', project }: { project: RecentPro
     <Field
       autoFocus
       size="tool"
+      className="min-w-0 flex-1"
       aria-label={`Name of ${project.name}`}
       spellCheck={false}
       value={typed}

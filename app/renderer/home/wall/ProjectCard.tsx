@@ -44,7 +44,12 @@ export function ProjectCard({ layout, order, project }: ProjectCardProps) {
 
   const isRow = layout === 'list';
   const nameLine = (
-    <span className={classNames('flex min-w-0 items-center gap-2', isRow ? 'flex-1' : 'mx-0.5 mt-1.5')}>
+    <span
+      className={classNames(
+        'flex min-w-0 items-center gap-2',
+        isRow ? 'flex-1' : isRenamed ? 'mt-1 -mb-1.5' : 'mx-0.5 mt-1.5',
+      )}
+    >
       {isRenamed ? (
         <ProjectRenameField as="tile" project={project} />
       ) : (
