@@ -1,5 +1,5 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -52,4 +52,19 @@ test('media are added, shown, placed in the film and taken back; what is broken 
   expect(assets()).toContain('walk.mp4');
   await undo.click();
   await expect.poll(assets).toEqual(before);
+
+  // A file of the film goes to a new folder, and the film goes with it.
+  const film = () => readFileSync(join(app.projects, 'Ferry/index.html'), 'utf8');
+  const row = (path: string) => shelf.locator(`[data-tree-row="${path}"]`);
+  await shelf.getByRole('button', { name: 'Show folders' }).click();
+  await shelf.getByRole('button', { name: 'New folder' }).click();
+  await shelf.getByLabel('Folder name').fill('pictures');
+  await page.keyboard.press('Enter');
+  if (!(await row('assets/harbour.webp').isVisible())) await row('assets').click();
+  await row('assets/harbour.webp').dragTo(row('pictures'));
+  await row('pictures/harbour.webp').waitFor();
+  expect(film()).toContain('pictures/harbour.webp');
+  await shelf.getByRole('button', { name: 'Undo' }).click();
+  await row('assets/harbour.webp').waitFor();
+  expect(film()).toContain('assets/harbour.webp');
 });
