@@ -27,7 +27,8 @@ const posted = z.object({
   model: text.optional(),
   effort: text.optional(),
 });
-const status = z.enum(['open', 'resolved']);
+/** A person takes Resolve back too; only a run puts a comment in progress. */
+const status = z.enum(['open', 'resolved', 'addressed', 'declined']);
 
 /** What the person notes on their films, kept beside each of them. */
 export function installComments(host: Host): void {
