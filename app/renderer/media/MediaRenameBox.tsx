@@ -1,6 +1,6 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { checkMediaName, endingOf, renameMediaFile } from './mediaNames.ts';
-import { MediaNameBox } from './MediaNameBox.tsx';
+import { NameBox } from '../frame/NameBox.tsx';
 
 interface MediaRenameBoxProps {
   projectId: string;
@@ -23,7 +23,7 @@ export function MediaRenameBox({ below, onDone, path, projectId }: MediaRenameBo
   }
 
   return (
-    <MediaNameBox
+    <NameBox
       label={isFolder ? 'Folder name' : 'File name'}
       name={path.slice(path.lastIndexOf('/') + 1, path.length - ending.length)}
       ending={ending}

@@ -1,8 +1,8 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
-import { useState, type DragEvent } from 'react';
 import { isMediaDrag, readMediaDragList, beginMediaDrag } from '../../frame/mediaDrag.ts';
+import { useDropTarget } from '../../frame/useDropTarget.ts';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { changeTabs, openClip, useStageTabs } from '../../studio/tabs/stageTabs.ts';
 import { addClipsToTabs, takeClipOut } from '../../studio/tabs/videoTabs.ts';
@@ -21,8 +21,18 @@ export function ChatVideoTile({ file }: { file: ChatFile }) {
   const { videos } = useStageTabs(project.path);
   const isShowing = videos.tabs.some(({ clips, id }) => id === videos.shown && clips.some((one) => one.path === path));
   const { onError, src, state } = useVideoStill(path, file.version);
-  const [over, setOver] = useState(false);
-  const takes = ({ dataTransfer }: DragEvent) => isMediaDrag(dataTransfer) && dragged !== undefined && dragged !== path;
+  const { over, target } = useDropTarget({
+    takes: ({ dataTransfer }) => isMediaDrag(dataTransfer) && dragged !== undefined && dragged !== path,
+    drop(data) {
+      const others = readMediaDragList(data).flatMap((medium) =>
+        medium.source === 'project' ? [{ path: medium.path, label: medium.name }] : [],
+      );
+      changeTabs(project.path, (tabs) => ({
+        picked: null,
+        videos: addClipsToTabs(tabs.videos, null, [clip, ...others]),
+      }));
+    },
+  });
 
   if (state === 'missing') {
     return (
@@ -34,35 +44,7 @@ export function ChatVideoTile({ file }: { file: ChatFile }) {
     );
   }
   return (
-    <div
-      data-chat-video={path}
-      data-showing={isShowing || undefined}
-      data-drop-over={over || undefined}
-      className="relative"
-      onDragOver={(event) => {
-        if (!takes(event)) return;
-        event.preventDefault();
-        event.stopPropagation();
-        event.dataTransfer.dropEffect = 'copy';
-        setOver(true);
-      }}
-      onDragLeave={({ currentTarget, relatedTarget }) =>
-        setOver(over && currentTarget.contains(relatedTarget as Node | null))
-      }
-      onDrop={(event) => {
-        setOver(false);
-        if (!takes(event)) return;
-        event.preventDefault();
-        event.stopPropagation();
-        const others = readMediaDragList(event.dataTransfer).flatMap((medium) =>
-          medium.source === 'project' ? [{ path: medium.path, label: medium.name }] : [],
-        );
-        changeTabs(project.path, (tabs) => ({
-          picked: null,
-          videos: addClipsToTabs(tabs.videos, null, [clip, ...others]),
-        }));
-      }}
-    >
+    <div data-chat-video={path} data-showing={isShowing || undefined} className="relative" {...target}>
       <button
         type="button"
         aria-label={`Play ${clip.label}`}

@@ -2,7 +2,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState, type KeyboardEvent } from 'react';
 import { VirtualList } from '../../frame/VirtualList.tsx';
-import { MediaNameBox } from '../../media/MediaNameBox.tsx';
+import { NameBox } from '../../frame/NameBox.tsx';
 import type { MediaRow } from './mediaTree.ts';
 import type { ShelfActions } from './shelfActions.ts';
 import { FileRow, FolderRow } from './TreeItems.tsx';
@@ -93,7 +93,7 @@ export function FolderTree(props: FolderTreeProps) {
           if (row.kind === 'draft') {
             return (
               <div data-wide className="py-1" style={{ paddingLeft: 6 + row.depth * 19 }}>
-                <MediaNameBox
+                <NameBox
                   label="Folder name"
                   name="Untitled folder"
                   save={(typed) => actions.createFolder(row.parent, typed)}

@@ -1,19 +1,19 @@
 import { Field } from '@vantora/kit/controls/Field.tsx';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
-import { failureSentence } from '../frame/reports.ts';
+import { failureSentence } from './reports.ts';
 
-interface MediaNameBoxProps {
+interface NameBoxProps {
   label: string;
   name: string;
   ending?: string;
-  save: (typed: string) => Promise<{ path: ProjectPath } | { error: string }>;
-  /** Null: the person gave up. `byKey`: the keyboard was used, so the focus goes back to the file. */
-  onDone: (path: ProjectPath | null, byKey: boolean) => void;
+  /** Answers where the named thing lies now. */
+  save: (typed: string) => Promise<{ path: string } | { error: string }>;
+  /** Null: the person gave up. `byKey`: the keyboard was used, so the focus goes back to what was named. */
+  onDone: (path: string | null, byKey: boolean) => void;
 }
 
 /** Enter or leaving the field saves, Escape does not. A name that is refused stays, with the reason. */
-export function MediaNameBox({ ending = '', label, name, onDone, save }: MediaNameBoxProps) {
+export function NameBox({ ending = '', label, name, onDone, save }: NameBoxProps) {
   const [typed, setTyped] = useState(name);
   const [error, setError] = useState<string>();
   const [saving, setSaving] = useState(false);
@@ -25,7 +25,7 @@ export function MediaNameBox({ ending = '', label, name, onDone, save }: MediaNa
     field.current!.select();
   }, []);
 
-  function end(now: ProjectPath | null, byKey: boolean) {
+  function end(now: string | null, byKey: boolean) {
     isOver.current = true;
     onDone(now, byKey);
   }
@@ -48,6 +48,7 @@ export function MediaNameBox({ ending = '', label, name, onDone, save }: MediaNa
     <Field
       ref={field}
       size="tool"
+      className="min-w-0 flex-1"
       aria-label={label}
       spellCheck={false}
       value={typed}
