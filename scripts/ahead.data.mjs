@@ -45,7 +45,7 @@ export const ahead = {
     'packages/kit/src/surfaces/surfaceRegistry.ts',
     'packages/kit/src/surfaces/useSurfaceVisit.ts',
   ],
-  'the settings': ['packages/kit/src/failureText.ts', 'packages/kit/src/knownFlagNames.ts'],
+  'the settings': ['packages/kit/src/knownFlagNames.ts'],
   'the guide and storyboards': [
     'app/main/guide/composeActions.ts',
     'app/main/server/storyboardFrame.ts',

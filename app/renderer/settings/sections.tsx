@@ -1,5 +1,6 @@
 import IconAdjustmentsHorizontal from '@tabler/icons-react/icons/IconAdjustmentsHorizontal';
 import IconContrast from '@tabler/icons-react/icons/IconContrast';
+import IconDatabase from '@tabler/icons-react/icons/IconDatabase';
 import IconKeyboard from '@tabler/icons-react/icons/IconKeyboard';
 import IconTerminal2 from '@tabler/icons-react/icons/IconTerminal2';
 import type { ComponentType, ReactNode } from 'react';
@@ -7,6 +8,7 @@ import { AgentsPane } from './agents/AgentsPane.tsx';
 import { AppearancePane } from './appearance/AppearancePane.tsx';
 import { GeneralPane } from './general/GeneralPane.tsx';
 import { sectionIds, type SectionId } from './sectionIds.ts';
+import { StoragePane } from './storage/StoragePane.tsx';
 import { ShortcutsPane } from './shortcuts/ShortcutsPane.tsx';
 
 export interface Section {
@@ -23,6 +25,7 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
   general: { label: 'General', icon: <IconAdjustmentsHorizontal size={16} stroke={1.75} />, Pane: GeneralPane },
   agent: { label: 'Agents', icon: <IconTerminal2 size={16} stroke={1.75} />, Pane: AgentsPane },
   appearance: { label: 'Appearance', icon: <IconContrast size={16} stroke={1.75} />, Pane: AppearancePane },
+  storage: { label: 'Storage', icon: <IconDatabase size={16} stroke={1.75} />, Pane: StoragePane },
   shortcuts: { label: 'Shortcuts', icon: <IconKeyboard size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };
 

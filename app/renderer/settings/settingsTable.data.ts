@@ -42,6 +42,8 @@ export const settingsTable = {
     label: 'Accent',
     hint: 'The colour of what is live: the playhead, an agent at work, the button that starts it.',
   },
+  projectsFolder: { section: 'storage', label: 'Projects folder' },
+  diskSpace: { section: 'storage', label: 'Disk space used' },
   theme: {
     section: 'appearance',
     label: 'Your theme',

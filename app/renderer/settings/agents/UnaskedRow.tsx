@@ -1,4 +1,5 @@
 import { Switch } from '@vantora/kit/controls/Switch.tsx';
+import { failureText } from '@vantora/kit/failureText.ts';
 import { useEffect, useState } from 'react';
 import { SettingRow } from '../rows/SettingRow.tsx';
 import { settingWords } from '../settingsTable.data.ts';
@@ -24,7 +25,7 @@ export function UnaskedRow() {
     try {
       setOn(await desktop.agent.setRequestsUnasked(wanted));
     } catch (reason) {
-      setFailure(reason instanceof Error ? reason.message : 'Could not save this setting. Try again.');
+      setFailure(failureText(reason, 'Could not save this setting. Try again.'));
     }
     setBusy(false);
   }

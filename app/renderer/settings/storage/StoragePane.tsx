@@ -1,0 +1,11 @@
+import { DiskUsage } from './DiskUsage.tsx';
+import { ProjectsFolderSection } from './ProjectsFolderSection.tsx';
+
+export function StoragePane() {
+  return (
+    <>
+      <ProjectsFolderSection />
+      <DiskUsage />
+    </>
+  );
+}
