@@ -15,6 +15,8 @@ export function PictureView({ address, name }: ViewedFile) {
   const [zoom] = useState(createPictureZoom);
   const { canPan, isTall, left, scale, top } = useStore(zoom.store);
   const [state, setState] = useState<'loading' | 'there' | 'failed'>('loading');
+  /** Given to the picture itself too: a drawing without a size of its own would have none in a box that has none. */
+  const [size, setSize] = useState<{ width: number; height: number }>();
   const area = useRef<HTMLDivElement>(null);
   const [farther, nearer] = [() => zoom.zoomAt(FARTHER), () => zoom.zoomAt(NEARER)];
   useViewerKeys({ '-': farther, '+': nearer, '=': nearer, z: () => zoom.toggle() });
@@ -43,10 +45,12 @@ export function PictureView({ address, name }: ViewedFile) {
               src={address}
               alt={name}
               draggable={false}
+              style={size}
               className="max-w-none select-none"
               onLoad={({ currentTarget: { naturalHeight, naturalWidth } }) => {
-                // A drawing may have no size of its own.
-                zoom.loaded({ width: naturalWidth || 300, height: naturalHeight || 150 });
+                const own = { width: naturalWidth || 300, height: naturalHeight || 150 };
+                setSize(own);
+                zoom.loaded(own);
                 setState('there');
               }}
               onError={() => setState('failed')}

@@ -5,6 +5,7 @@ import { ReplyText } from '../../chat/reply/ReplyText.tsx';
 import { ForeignTextContext } from '../../composer/prompt/ReplyContext.ts';
 import { writePillToken } from '../../composer/references/promptReference.ts';
 import { copyText } from '../../frame/copyText.ts';
+import { fileName } from '../../media/fileWords.ts';
 import { AskAbout } from './AskAbout.tsx';
 import { JsonTree } from './JsonTree.tsx';
 import { readText } from './readText.ts';
@@ -20,12 +21,13 @@ interface TextViewProps extends ViewedFile {
 }
 
 /** A text to be read; a passage of it goes into a question to the agent. */
-export function TextView({ address, file, instead, kind, name, onClose, path }: TextViewProps) {
+export function TextView({ address, file, instead, kind, onClose, path }: TextViewProps) {
   const [text, setText] = useState<string | null>();
   const [shown, setShown] = useState<'document' | 'code'>('document');
   const [fold, setFold] = useState({ open: true, round: 0 });
   const [draft, setDraft] = useState('');
   const page = useRef<HTMLDivElement>(null);
+  const quoted = useRef('');
   useEffect(() => {
     const over = new AbortController();
     void readText(address, file.sizeBytes, over.signal).then((read) => over.signal.aborted || setText(read ?? null));
@@ -36,16 +38,20 @@ export function TextView({ address, file, instead, kind, name, onClose, path }: 
   if (text === undefined) return <Sheet>{null}</Sheet>;
   if (text === null) return instead;
 
-  function quote() {
+  /** `clicks`: with the third the paragraph takes the place of the word that the second had chosen. */
+  function quote(clicks: number) {
     const selection = getSelection();
     const words = selection?.toString().trim();
     if (!words || selection!.isCollapsed || kind !== 'markdown') return;
     const isInside = [selection!.anchorNode, selection!.focusNode].every((end) => page.current!.contains(end));
     if (!isInside) return;
     const token = writePillToken({ t: 'quote', file: path, text: words });
-    setDraft((before) =>
-      before.includes(token) ? before : `${before}${before && !/\s$/.test(before) ? ' ' : ''}${token} `,
-    );
+    const replaced = clicks > 2 ? quoted.current : '';
+    quoted.current = `${token} `;
+    setDraft((before) => {
+      const kept = replaced && before.endsWith(replaced) ? before.slice(0, -replaced.length) : before;
+      return kept.includes(token) ? kept : `${kept}${kept && !/\s$/.test(kept) ? ' ' : ''}${token} `;
+    });
   }
   const foldAll = (open: boolean) => setFold(({ round }) => ({ open, round: round + 1 }));
   const isTree = shown === 'document' && json !== undefined;
@@ -56,7 +62,7 @@ export function TextView({ address, file, instead, kind, name, onClose, path }: 
         <div
           ref={page}
           data-viewer-text={kind}
-          onMouseUp={quote}
+          onMouseUp={({ detail }) => quote(detail)}
           className="mx-auto max-w-[760px] px-16 py-8 select-text [&_[data-reply-heading='1']]:text-[22px] [&_[data-reply-heading='1']]:leading-7 [&_[data-reply-heading='2']]:text-title [&_[data-reply-heading='3']]:text-body"
         >
           {isTree ? (
@@ -70,7 +76,7 @@ export function TextView({ address, file, instead, kind, name, onClose, path }: 
           )}
         </div>
       </div>
-      {kind === 'markdown' && <AskAbout name={name} draft={draft} onChange={setDraft} onClose={onClose} />}
+      {kind === 'markdown' && <AskAbout name={fileName(path)} draft={draft} onChange={setDraft} onClose={onClose} />}
       <div role="toolbar" aria-label="Text" className="flex h-11 flex-none items-center gap-2 px-2.5">
         <Segmented
           label="Show as"
