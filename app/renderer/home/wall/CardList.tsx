@@ -37,8 +37,9 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
         onCardKey(event);
         roving.onKeyDown(event);
       }}
+      onScroll={(event) => letCardsPass(event.currentTarget)}
       data-few={projects.length <= 4 || undefined}
-      className="-mx-1 min-h-0 flex-1 overflow-y-auto px-1 pt-1 pb-7 [scrollbar-width:none]"
+      className="-mx-1 min-h-0 flex-1 overflow-y-auto data-scrolls:*:pointer-events-none px-1 pt-1 pb-7 [scrollbar-width:none]"
     >
       {children}
       {sections.map(({ key, label, list }) => (
@@ -61,4 +62,13 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
       ))}
     </div>
   );
+}
+
+let settled: ReturnType<typeof setTimeout> | undefined;
+
+/** While the list scrolls, the cards that pass below the pointer neither light up nor play. */
+function letCardsPass(list: HTMLElement) {
+  list.dataset.scrolls = '';
+  clearTimeout(settled);
+  settled = setTimeout(() => delete list.dataset.scrolls, 120);
 }
