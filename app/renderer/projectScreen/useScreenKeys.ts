@@ -168,8 +168,8 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     const release = () => performance.now() - since > HELD && studio.takeTool(before, over);
     window.addEventListener('keyup', release, { once: true });
   },
-  /** Beside what is chosen, else in the chat. */
-  promptToEdit: () => promptToEdit() || focusComposer(),
+  /** Beside what is chosen, else in the chat. A key that is held says it once. */
+  promptToEdit: (_film, { repeat }) => repeat || promptToEdit() || focusComposer(),
   bringForward: (film) => restackChosen(film, 'bring-forward'),
   sendBackward: (film) => restackChosen(film, 'send-backward'),
   bringToFront: (film) => restackChosen(film, 'bring-to-front'),
