@@ -3,7 +3,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { bindingVerdict, swapKeys, type BindingVerdict } from '@vantora/kit/keys/bindingVerdict.ts';
 import { keyActions, shortcutScopes, type KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { keysNow, saveKeys } from '../../frame/personKeys.ts';
 import { captureKey } from './captureKey.ts';
 import { ScopeDot, type ShortcutRow } from './ScopeDot.tsx';
@@ -17,6 +17,7 @@ type Step =
 /** A shortcut, and the way to another key for it. */
 export function ShortcutLine({ row: { action, label, locked, scope, text } }: { row: ShortcutRow }) {
   const [step, setStep] = useState<Step>({ at: 'idle' });
+  const field = useRef<HTMLButtonElement>(null);
   const isCapturing = step.at === 'capturing';
 
   useEffect(() => {
@@ -46,6 +47,7 @@ export function ShortcutLine({ row: { action, label, locked, scope, text } }: { 
         )}
         {action ? (
           <button
+            ref={field}
             type="button"
             aria-label={`${label}: change its key`}
             aria-pressed={isCapturing}
@@ -62,7 +64,16 @@ export function ShortcutLine({ row: { action, label, locked, scope, text } }: { 
         )}
       </div>
       {action && step.at === 'pending' && (
-        <ClashBar id={action} wanted={step.key} clash={step.clash} onStep={setStep} />
+        <ClashBar
+          id={action}
+          wanted={step.key}
+          clash={step.clash}
+          onStep={(next) => {
+            // The bar goes, and the focus with it.
+            field.current?.focus();
+            setStep(next);
+          }}
+        />
       )}
     </li>
   );
