@@ -20,13 +20,13 @@ export async function replaceMedia(
   const { src, was } = done;
   const hold = selection.tagName === 'video' && clip ? heldSeconds(clip, info?.durationSeconds ?? null) : 0;
   noticeChannel('editor').showNotice(
-    replacedWords(fileName(was) || selection.label, fileName(src), hold),
+    replacedWords(fileName(was.src) || selection.label, fileName(src), hold),
     'info',
     {
       label: 'Undo',
       run: (dismiss) => {
         dismiss();
-        void replace.apply(selection, { kind: 'src', src: was }, src);
+        void replace.apply(selection, { kind: 'before', ...was }, src);
       },
     },
     { distinct: true },

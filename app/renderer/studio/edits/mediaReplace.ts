@@ -1,3 +1,6 @@
+import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '@vantora/core/contract/names.ts';
+import { plainLabel } from '@vantora/core/source/derived/changedInPlace.ts';
+import { DERIVED } from '@vantora/core/source/derived/derivedNames.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
@@ -12,11 +15,14 @@ import { importFiles } from '../saves/importFiles.ts';
 import { fail, type EditParts } from './editParts.ts';
 import { editOfLayers, type Layer } from './layerSteps.ts';
 
-/** A file of the project, a picker, an address as it is, a file elsewhere on the computer, or one of the library. */
+/** What an element says of the very file that it shows. */
+type FileMarks = Record<string, string | null>;
+
+/** A file of the project, a picker, what it was before, a file elsewhere on the computer, or one of the library. */
 export type ReplaceChoice =
   | ProjectPath
   | 'disk'
-  | { kind: 'src'; src: string }
+  | { kind: 'before'; src: string; marks: FileMarks }
   | { kind: 'project'; path: string }
   | { kind: 'library'; sha: string };
 
@@ -32,6 +38,7 @@ const KINDS = new Map<string, 'image' | 'video'>([
   ['img', 'image'],
   ['video', 'video'],
 ]);
+const FILE_MARKS = ['srcset', 'data-source-duration', ATTRIBUTE.label, ...Object.values(DERIVED)];
 const NOT_READY = {
   gone: 'That file is not there any more.',
   'not-a-file': 'That is a folder, not a file.',
@@ -54,9 +61,9 @@ export function createMediaReplace({
     return kind && src ? { kind, path: pathFrom(fileOf(of), src) } : null;
   }
 
-  async function write(of: Layer, src: string, expected?: Expected, undo?: OneUndo) {
+  async function write(of: Layer, src: string, expected?: Expected, undo?: OneUndo, marks: FileMarks = {}) {
     const page = fileOf(of);
-    let was: string | undefined;
+    let was: { src: string; marks: FileMarks } | undefined;
     const change = (html: string) => {
       const source = openSource(html);
       const element = source.find(of);
@@ -67,10 +74,11 @@ export function createMediaReplace({
         throw new Refusal(`${of.label} shows another file now, so it was left as it is`);
       if (typeof expected === 'object' && expected.path !== pathFrom(page, shown)) throw new Refusal(expected.changed);
       if (pathFrom(page, shown) === pathFrom(page, src)) return html;
-      was = shown;
+      was = { src: shown, marks: Object.fromEntries(FILE_MARKS.map((name) => [name, element.getAttribute(name)])) };
       source.setAttribute(holder, 'src', src);
-      // They speak of the old file.
-      for (const name of ['srcset', 'data-source-duration']) source.setAttribute(element, name, null);
+      const label = was.marks[ATTRIBUTE.label];
+      const without = { [ATTRIBUTE.label]: label ? plainLabel(label) : null };
+      for (const name of FILE_MARKS) source.setAttribute(element, name, { ...without, ...marks }[name] ?? null);
       return source.text();
     };
     const together = undo && { coalesceKey: undo.key, coalesceMs: null };
@@ -93,7 +101,8 @@ export function createMediaReplace({
       if (note) tell(note);
       return files[0] === undefined ? null : write(of, addressFrom(fileOf(of), files[0]), expected, undo);
     }
-    if (typeof choice === 'object' && choice.kind === 'src') return write(of, choice.src, expected);
+    if (typeof choice === 'object' && choice.kind === 'before')
+      return write(of, choice.src, expected, undefined, choice.marks);
     const state = await desktop.media.check(projectPath, choice, target.kind);
     if (state !== 'ready') throw new Refusal(NOT_READY[state]);
     if (typeof choice === 'string') return write(of, addressFrom(fileOf(of), choice), expected);
@@ -114,7 +123,7 @@ export function createMediaReplace({
       if (!target || !media) return null;
       return { current: target.path, files: media.filter(({ kind, missing }) => kind === target.kind && !missing) };
     },
-    /** Answers the new address and the old one; null where nothing was replaced. */
+    /** Answers the new address, and what it was before; null where nothing was replaced. */
     apply: (of: Layer, choice: ReplaceChoice, expected?: Expected) =>
       replace(of, choice, expected).catch((failure: unknown) => {
         fail(tell, failure, isRefusal(failure) ? undefined : FAILING);

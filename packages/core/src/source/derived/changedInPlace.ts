@@ -26,6 +26,8 @@ type ClipEdit = keyof typeof clipEdits;
 
 const clipEnding = new RegExp(String.raw` \((?:${Object.values(clipEdits).join('|')})\)$`);
 const removalEnding = / \([^()]* removed\)$/;
+/** The label without what it says of an edit. */
+export const plainLabel = (label: string): string => label.replace(removalEnding, '').replace(clipEnding, '');
 const entry = /^removed: (.*), [^,]*$/;
 
 export interface CleanedRequest {
@@ -197,7 +199,7 @@ export function restoreOriginalMarkup(html: string, vnaId: string): string | und
   setAll(source, element, {
     src: original,
     ...(element.hasAttribute(DERIVED.timing) && savedTiming(element)),
-    ...(label !== null && { [ATTRIBUTE.label]: label.replace(isClip ? clipEnding : removalEnding, '') }),
+    ...(label !== null && { [ATTRIBUTE.label]: plainLabel(label) }),
     [DERIVED.original]: null,
     [DERIVED.edit]: null,
     [DERIVED.madeBy]: null,
