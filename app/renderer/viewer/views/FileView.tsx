@@ -24,7 +24,7 @@ interface FileViewProps extends Omit<ViewedFile, 'address' | 'file'> {
 
 /** A file as its kind wants to be looked at. All of them are somebody else's: none can reach the app. */
 export function FileView({ path, name, file, address, onClose }: FileViewProps) {
-  if (!file || file.missing) return <GoneFile path={path} name={name} />;
+  if (!file || file.missing) return <GoneFile path={path} name={name} usedCount={file?.usedCount ?? 0} />;
   if (!address) return null;
   // A file that was written again is shown anew.
   const viewed = { path, name, file, address: `${address}?v=${file.modifiedAtMs}` };
