@@ -18,7 +18,6 @@ import { PosterCover } from './PosterCover.tsx';
 import { PreviewBar } from './PreviewBar.tsx';
 import { PreviewScrubber } from './PreviewScrubber.tsx';
 import { followLoads } from './reopenPreview.ts';
-import { ShelfItemPreview } from '../media/ShelfItemPreview.tsx';
 import { RunMarks } from './runs/RunMarks.tsx';
 import { StageHold } from './StageHold.tsx';
 import type { StageOffers } from './stageOffers.ts';
@@ -67,7 +66,6 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
                   <LoadingSign player={film.player} />
                 )}
                 <CanvasJobStatus project={film.path} />
-                <ShelfItemPreview />
                 {over && <i className="pointer-events-none absolute inset-0 z-5 rounded-[2px] ring-2 ring-accent" />}
               </>
             }

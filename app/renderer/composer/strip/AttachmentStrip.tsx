@@ -184,8 +184,7 @@ function AllFiles({ items, onAdd, onRemove }: Pick<AttachmentStripProps, 'items'
 }
 
 function detailsOf({ file: { kind, seconds }, key }: StripItem, bytes = heldFile(key)?.size): string {
-  const size = bytes && (bytes < 1e6 ? `${Math.ceil(bytes / 1e3)} kB` : fileSize(bytes));
-  return [kindNouns[kind], clockDuration(seconds), size].filter(Boolean).join(' · ');
+  return [kindNouns[kind], clockDuration(seconds), bytes && fileSize(bytes)].filter(Boolean).join(' · ');
 }
 
 function FilePreview({ item, place }: { item: StripItem; place: PromptPlace }) {
