@@ -24,6 +24,7 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { Home } from './home/Home.tsx';
 import { followExports } from './home/projects/exportsUnderWay.ts';
+import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
 import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
@@ -78,6 +79,7 @@ export const appParts: AppParts = {
     frameDraftsByPath,
     listViewByPath,
     picksByPath,
+    batchByPath,
     stageTabsByPath,
     viewsByPath,
   ],

@@ -100,8 +100,7 @@ function Running({ batch }: { batch: Batch }) {
 }
 
 function Ended({ batch }: { batch: Batch }) {
-  const { done, failed, lastDone } = summary(batch);
-  const reasons = batch.jobs.flatMap(({ error }) => error ?? []);
+  const { done, failed, lastDone, reasons } = summary(batch);
   const show = (path: string) =>
     desktop.render
       .revealExport(path)

@@ -1,9 +1,19 @@
+import { renderHook } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { dismissBatch, exportPicked, stopBatch, summary, useBatch } from './batchExport.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import {
+  batchByPath,
+  dismissBatch,
+  exportPicked,
+  stopBatch,
+  summary,
+  useBatch,
+  useBatchFailure,
+} from './batchExport.ts';
 import { togglePick, usePicks } from './picks.ts';
 
 const order = ['/a', '/b', '/c', '/d'];
-let tellEnd: (end: { id: string; complete: boolean; cancelled: boolean }) => void;
+let tellEnd: (end: { id: string; complete: boolean; cancelled: boolean; error?: string }) => void;
 const renders = {
   exportProject: vi.fn(),
   cancel: vi.fn(),
@@ -36,11 +46,23 @@ test('what is picked is exported as it is listed; one that cannot start holds up
     done: 1,
     total: 3,
     failed: 1,
+    reasons: ['There is no video yet.'],
     lastDone: '/b',
     hasEnded: false,
   });
   tellEnd({ id: 'job/d', complete: true, cancelled: false });
   expect(summary(useBatch.getState().batch!)).toMatchObject({ done: 2, lastDone: '/d', hasEnded: true });
+});
+
+test('once a batch has ended, a project whose film was not made tells why, also after its folder has moved', async () => {
+  await exportPicked(order, undefined);
+  const told = () => ['/b', '/c', '/d', '/moved'].map((path) => renderHook(() => useBatchFailure(path)).result.current);
+  tellEnd({ id: 'job/b', complete: true, cancelled: false });
+  expect(told()).toEqual([undefined, undefined, undefined, undefined]);
+  tellEnd({ id: 'job/d', complete: false, cancelled: false, error: 'The disk is full.' });
+  batchByPath.move('/d', { path: '/moved' } as RecentProject);
+  expect(told()).toEqual([undefined, 'There is no video yet.', undefined, 'The disk is full.']);
+  expect(summary(useBatch.getState().batch!).reasons).toEqual(['There is no video yet.', 'The disk is full.']);
 });
 
 test('stopping ends every export of the batch that has not ended, also the one that is just being started', async () => {

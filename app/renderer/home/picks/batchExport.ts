@@ -3,6 +3,7 @@ import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { estimateQueue } from '../../exports/timeLeft.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import type { PathKeyed } from '../../frame/project/renames.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { clearPicks, usePicks } from './picks.ts';
 
@@ -13,13 +14,19 @@ interface BatchJob {
   error?: string;
 }
 
+interface ExportEnd {
+  how: 'done' | 'failed' | 'stopped';
+  /** Why it failed, where that is known. */
+  why?: string | undefined;
+}
+
 export interface Batch {
   /** Exports are still being started. */
   starting: boolean;
   count: number;
   jobs: BatchJob[];
   /** How each export of the app has ended since the batch began, by its id: it may end before its start has answered. */
-  ends: Record<string, 'done' | 'failed' | 'stopped'>;
+  ends: Record<string, ExportEnd>;
   /** Where the films are saved, as people name it. */
   folder: string | undefined;
   doneAt: Epoch | null;
@@ -59,6 +66,12 @@ export async function exportPicked(order: readonly Folder[], folder: string | un
   change(() => ({ starting: false }));
 }
 
+/** The batch still finds its films when a project's folder has moved. */
+export const batchByPath: PathKeyed = {
+  move: (from, { path }) =>
+    change(({ jobs }) => ({ jobs: jobs.map((job) => (job.path === from ? { ...job, path } : job)) })),
+};
+
 export function dismissBatch(): void {
   unfollow?.();
   unfollow = undefined;
@@ -95,9 +108,10 @@ async function cancel({ jobId, path }: BatchJob): Promise<boolean> {
 function follow(): () => void {
   const lines = new Map<Folder, RenderEntry[]>();
   const stops = [
-    desktop.renders.onEnded(({ cancelled, complete, id }) =>
-      change(({ ends }) => ({ ends: { ...ends, [id]: complete ? 'done' : cancelled ? 'stopped' : 'failed' } })),
-    ),
+    desktop.renders.onEnded(({ cancelled, complete, error, id }) => {
+      const how = complete ? 'done' : cancelled ? 'stopped' : 'failed';
+      change(({ ends }) => ({ ends: { ...ends, [id]: { how, why: error } } }));
+    }),
     desktop.renders.onLine(({ line, projectPath }) => {
       lines.set(projectPath, line);
       const entries = [...lines.values()].flat().toSorted((one, other) => (one.place ?? 0) - (other.place ?? 0));
@@ -107,14 +121,29 @@ function follow(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-export function summary({ count, ends, jobs, starting }: Batch) {
-  const endOf = ({ error, jobId }: BatchJob) => (error === undefined ? ends[jobId!] : 'failed');
-  const done = jobs.filter((job) => endOf(job) === 'done');
+const endOf = ({ ends }: Batch, { error, jobId }: BatchJob): ExportEnd | undefined =>
+  error === undefined ? ends[jobId!] : { how: 'failed', why: error };
+
+export function summary(batch: Batch) {
+  const { count, jobs, starting } = batch;
+  const ended = (how: ExportEnd['how']) => jobs.filter((job) => endOf(batch, job)?.how === how);
+  const done = ended('done');
+  const failed = ended('failed');
   return {
     done: done.length,
     total: count,
-    failed: jobs.filter((job) => endOf(job) === 'failed').length,
+    failed: failed.length,
+    reasons: failed.flatMap((job) => endOf(batch, job)?.why ?? []),
     lastDone: done.at(-1)?.path,
-    hasEnded: !starting && jobs.every(endOf),
+    hasEnded: !starting && jobs.every((job) => endOf(batch, job)),
   };
+}
+
+/** Why a project's film was not made, once the batch has ended; empty when nobody knows. */
+export function useBatchFailure(project: Folder): string | undefined {
+  return useBatch(({ batch }) => {
+    const job = batch?.jobs.find(({ path }) => path === project);
+    const end = batch && job && endOf(batch, job);
+    return end?.how === 'failed' && summary(batch!).hasEnded ? (end.why ?? '') : undefined;
+  });
 }

@@ -1,8 +1,10 @@
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { shortAge } from '../../frame/relativeTime.ts';
 import { useRollUp } from '../../runs/projectRuns.ts';
 import type { RollUp } from '../../runs/runRollUp.ts';
 import { RunMark } from '../../runs/RunMark.tsx';
+import { useBatchFailure } from '../picks/batchExport.ts';
 import { useExportOf } from '../projects/exportsUnderWay.ts';
 import { isExample } from '../projects/isExample.ts';
 import { editedAt } from '../projects/sortProjects.ts';
@@ -15,10 +17,14 @@ const runWords: Record<RollUp, string> = {
   done: 'done',
 };
 
-/** How a project stands, for the end of its row, and in words for those who hear the row. */
-export function useProjectState(project: RecentProject) {
+/**
+ * How a project stands, for the end of its row, and in words for those who hear the row. `marksWork`: its picture
+ * already shows that an agent is at work.
+ */
+export function useProjectState(project: RecentProject, marksWork = false) {
   const run = useRollUp(project);
   const exporting = useExportOf(project.path);
+  const failure = useBatchFailure(project.path);
   if (exporting && run !== 'needs' && run !== 'failed') {
     const { place = 1, progress, queued } = exporting;
     const percent = `${Math.round(progress)}%`;
@@ -27,6 +33,15 @@ export function useProjectState(project: RecentProject) {
       spoken: queued ? `number ${place} in line to be exported` : `exporting, ${percent}`,
     };
   }
+  if (failure !== undefined) {
+    const note = (
+      <span title={failure || undefined}>
+        <Badge tone="failed">Failed</Badge>
+      </span>
+    );
+    return { note, spoken: failure ? `export failed: ${failure}` : 'export failed' };
+  }
+  if (run === 'working' && marksWork) return { note: shortAge(editedAt(project)), spoken: runWords[run] };
   if (run) return { note: <RunMark project={project}>{null}</RunMark>, spoken: runWords[run] };
   if (project.folderGone) {
     return { note: <span title="Its folder was moved, renamed or deleted.">Missing</span>, spoken: 'folder missing' };

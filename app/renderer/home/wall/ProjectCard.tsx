@@ -39,10 +39,10 @@ export function ProjectCard({ layout, order, project }: ProjectCardProps) {
   const [hasMenu, setMenu] = useState(false);
   const isRenamed = useRenaming((renaming) => renaming.path === path && renaming.as === 'tile');
   const isPicked = usePicks(({ picked }) => picked.includes(path));
-  const { note, spoken } = useProjectState(project);
+  const isRow = layout === 'list';
+  const { note, spoken } = useProjectState(project, !isRow);
   useEffect(() => () => leaveTile(tile), [tile]);
 
-  const isRow = layout === 'list';
   const nameLine = (
     <span
       className={classNames(

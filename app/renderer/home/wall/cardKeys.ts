@@ -52,9 +52,11 @@ export function cardKeyHandler({ projects, scroller, toSearch }: CardList) {
     const neighbour = (projects[at + 1] ?? projects[at - 1])?.path;
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
     if (key === cardKeys.pin) {
-      if (!project.archived) void actAndStay('pin', project, project.path);
-    } else if (key === cardKeys.archive) void actAndStay('archive', project, neighbour);
-    else if (key === 'F2') void actOnProject('rename', project, 'tile');
+      if (!project.archived && !event.repeat) void actAndStay('pin', project, project.path);
+    } else if (key === cardKeys.archive) {
+      // The focus goes on to the next card: held down, the key would archive them all.
+      if (!event.repeat) void actAndStay('archive', project, neighbour);
+    } else if (key === 'F2') void actOnProject('rename', project, 'tile');
     else if (key === 'Home' || key === 'End') void focusCard(projects.at(key === 'Home' ? 0 : -1)!.path);
     else if (key === 'ArrowLeft' || key === 'ArrowRight') {
       const next = projects[at + (key === 'ArrowLeft' ? -1 : 1)];
