@@ -1,7 +1,7 @@
 import { refuseProgram } from '@vantora/exports/openRenders.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { hiddenFromMedia, isMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { hiddenFromMedia, isMedia, isRender } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -32,8 +32,7 @@ export function buildMediaFileHandlers({ projects, writes, shell }: MediaFilePar
     'media:reveal': async (_event, project, path) => shell.desktop.reveal((await find(project, path)).file),
     async 'media:open'(_event, project, path) {
       // Any other file could be a program, or open one.
-      const isRender = path.startsWith('renders/') && (kindOf(path) === 'video' || /\.gif$/i.test(path));
-      if (!isRender) throw new Refusal('Only finished renders can be opened.');
+      if (!isRender(path)) throw new Refusal('Only finished renders can be opened.');
       const { file } = await find(project, path);
       await refuseProgram(file);
       await shell.desktop.openPath(file);

@@ -30,6 +30,8 @@ test.each([
   await expect.poll(() => onDone.mock.calls).toEqual([['assets/takes', true]]);
 });
 
+const film = { id: 'p', path: '/film', edits: { timelineBlockReason: () => null } } as unknown as Film;
+
 test.each([
   { path: 'assets', folder: { onNewFolder() {} }, rows: 'New folder, Rename, Copy path' },
   { path: 'a.txt', rows: 'create, Use in chat, edit, Rename, Copy path' },
@@ -38,7 +40,7 @@ test.each([
   fakeDesktop({ media: {} });
   bindChatHost({ MediaActions: ({ group }) => <p role="menuitem">{group}</p> });
   render(
-    <FilmContext value={{ id: 'p', path: '/film' } as Film}>
+    <FilmContext value={film}>
       <MediaMenu {...about} onRename={() => {}}>
         Tile
       </MediaMenu>
@@ -46,4 +48,20 @@ test.each([
   );
   fireEvent.click(screen.getByRole('button', { name: `More for ${about.path}` }));
   expect((await screen.findAllByRole('menuitem')).map(({ textContent }) => textContent).join(', ')).toBe(rows);
+});
+
+test.each([
+  ['assets/take.mp4', false],
+  ['renders/film.mp4', true],
+])('%s opens in the system’s own player: %s', async (path, opens) => {
+  fakeDesktop({ media: { reveal() {} } });
+  bindChatHost({ MediaActions: () => null });
+  render(
+    <FilmContext value={film}>
+      <MediaMenu path={path}>Tile</MediaMenu>
+    </FilmContext>,
+  );
+  fireEvent.click(screen.getByRole('button', { name: /^More for/ }));
+  await screen.findByRole('menuitem', { name: 'Copy path' });
+  expect(screen.queryByRole('menuitem', { name: 'Open' }) !== null).toBe(opens);
 });

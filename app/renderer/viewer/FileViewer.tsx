@@ -7,7 +7,7 @@ import { useDialogFocus } from '@vantora/kit/surfaces/useDialogFocus.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { useMediaMenu } from '../chat/files/MediaMenu.tsx';
 import { putIntoChat } from '../chat/files/putIntoChat.ts';
 import { focusComposer } from '../composer/draft/inlineComposer.ts';
@@ -58,6 +58,7 @@ function OpenViewer() {
     setTimeout(focusComposer, 150);
   }
   const menu = useMediaMenu({ path, onLeave: close });
+  const [textEntries, setTextEntries] = useState<ReactNode>(null);
   const about = [
     clockDuration(file?.durationSeconds ?? undefined),
     file && !file.missing && fileSize(file.sizeBytes),
@@ -108,7 +109,10 @@ function OpenViewer() {
                 <Icon name="more" />
               </IconButton>
             }
-          />
+          >
+            {textEntries}
+            {menu.children}
+          </DropdownMenu>
           <Button icon={<Icon name="close" size={14} />} aria-label="Close preview" title="Close (Esc)" onClick={close}>
             Close
           </Button>
@@ -116,7 +120,7 @@ function OpenViewer() {
       </header>
       {/* The way on lies at the edge of the picture, beside which the words may stand. */}
       <main className="relative flex min-h-0 flex-1 px-2.5 has-[aside]:[--viewer-next:372px] max-[1240px]:has-[aside]:[--viewer-next:324px]">
-        {facts && <FileView key={path} {...{ path, name, file, address }} onClose={close} />}
+        {facts && <FileView key={path} {...{ path, name, file, address }} onClose={close} onEntries={setTextEntries} />}
         {files.length > 1 && (
           <>
             <Step side="left" label="Previous" shortcut="←" disabled={at === 0} onClick={earlier} />

@@ -5,7 +5,7 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
-import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { isRender, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useRef, type ReactNode } from 'react';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
@@ -27,7 +27,7 @@ interface MediaMenuProps {
   /** Where it can be moved to; '' is the project's own folder. */
   moving?: { folders: () => readonly ProjectPath[]; onMove: (folder: ProjectPath) => void } | undefined;
   /** Given: it can be removed, unless this says why not. */
-  removal?: { blocked: string | null };
+  removal?: { blocked: string | null; onRemove: () => Promise<boolean> };
   /** Shows it large; without this it shows large alone. */
   onShow?: (() => void) | undefined;
   /** Given where it is shown large already: called before what is chosen shows something else. */
@@ -121,7 +121,7 @@ function Entries({ afterwards, folder, moving, name, onLeave, onRename, onShow, 
           Add at the playhead
         </MenuItem>
       )}
-      {isClip && hasWindow && (
+      {hasWindow && isRender(path) && (
         <MenuItem onClick={() => void desktop.media.open(project, path).catch(tell)}>Open</MenuItem>
       )}
       {actions('edit')}
@@ -165,7 +165,7 @@ function Entries({ afterwards, folder, moving, name, onLeave, onRename, onShow, 
               tabIndex={-1}
               disabled={removal.blocked !== null}
               labels={{ idle: 'Hold to remove', holding: 'Keep holding', confirmed: 'Removed' }}
-              onConfirm={() => desktop.media.remove(project, path).catch(tell)}
+              onConfirm={removal.onRemove}
               className="-mx-2 h-full flex-1 rounded-[inherit] px-2 text-left outline-none"
             />
           </MenuItem>

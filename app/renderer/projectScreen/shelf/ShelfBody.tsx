@@ -148,6 +148,17 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
         ['', ...folders].filter(
           (folder) => folder !== parentOf(path) && !(isFolder && (folder === path || isBelow(folder, path))),
         ),
+      async remove(path) {
+        shelf.setError('');
+        try {
+          const isGone = await desktop.media.remove(project.path, path);
+          if (isGone) void shelf.refresh();
+          return isGone;
+        } catch (failure) {
+          shelf.setError(failureSentence(failure, 'Could not remove that file.'));
+          return false;
+        }
+      },
       below,
       rename: setRenaming,
       renamed(from, to, byKey) {

@@ -22,7 +22,8 @@ export interface ShelfItemProps {
 export const hoverOf = ({ description, missing, name, path }: ListedMedia) =>
   missing ? `${path} is not there. Press to find it.` : [name, description].filter(Boolean).join('\n');
 
-export const removalOf = ({ usedCount }: ListedMedia) => ({
+export const removalOf = ({ path, usedCount }: ListedMedia, { remove }: ShelfActions) => ({
+  onRemove: () => remove(path),
   blocked: usedCount > 0 ? 'The film uses it. Delete its clips first.' : null,
 });
 
@@ -70,7 +71,7 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
       ) : (
         <MediaMenu
           path={path}
-          removal={removalOf(item)}
+          removal={removalOf(item, actions)}
           onShow={() => actions.view(item)}
           onRename={() => actions.rename(path)}
           moving={{

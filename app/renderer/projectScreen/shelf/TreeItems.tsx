@@ -80,7 +80,7 @@ export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
   return (
     <MediaMenu
       path={path}
-      removal={removalOf(item)}
+      removal={removalOf(item, actions)}
       onShow={() => actions.view(item)}
       onRename={() => actions.rename(path)}
       moving={{ folders: () => actions.placesFor(path, false), onMove: (folder) => actions.move(path, folder, false) }}

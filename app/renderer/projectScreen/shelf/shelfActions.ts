@@ -13,6 +13,8 @@ export interface ShelfActions {
   move: (path: ProjectPath, target: ProjectPath, isFolder: boolean) => void;
   /** Where a file or folder can go. */
   placesFor: (path: ProjectPath, isFolder: boolean) => ProjectPath[];
+  /** Answers whether it is gone; the shelf tells why not. */
+  remove: (path: ProjectPath) => Promise<boolean>;
   below: (folder: ProjectPath) => ProjectPath[];
   /** Null: no name is being typed any more. */
   rename: (path: ProjectPath | null) => void;

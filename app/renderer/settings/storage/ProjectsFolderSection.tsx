@@ -17,11 +17,13 @@ export function ProjectsFolderSection() {
   const [folder, setFolder] = useState<ProjectsFolder>();
   const [home, setHome] = useState('');
   const [picked, setPicked] = useState<Folder>();
+  const [isMoveAsked, setMoveAsked] = useState(false);
   const [failure, setFailure] = useState<string>();
   const tell = (reason: unknown) => setFailure(failureText(reason, 'Could not read the projects folder. Try again.'));
 
   const load = () =>
     Promise.all([desktop.projects.folder(), desktop.projects.root()]).then(([read, root]) => {
+      setFailure(undefined);
       setFolder(read);
       setHome(root.home);
     }, tell);
@@ -51,6 +53,7 @@ export function ProjectsFolderSection() {
   const { status } = move;
   const isOk = folder.state === 'ok';
   const left = folder.left ?? [];
+  const earlier = left.reduce((sum, { count }) => sum + count, 0);
   if (picked)
     return (
       <SettingRow
@@ -77,6 +80,24 @@ export function ProjectsFolderSection() {
       </>
     );
   const room = isOk && folder.freeBytes !== undefined ? ` · ${fileSize(folder.freeBytes)} free` : '';
+  if (isMoveAsked && isOk && left.length > 0)
+    return (
+      <>
+        <SettingRow
+          label={`Move ${countWords(earlier)} to ${fromHome(folder.path, home)}?`}
+          hint={`They leave ${left.map(({ path }) => fromHome(path, home)).join(', ')}. You can pause at any time, and every project opens from either place.`}
+        >
+          <Button
+            kind="solid"
+            onClick={() => void move.start(left.map(({ path }) => path)).then(() => setMoveAsked(false))}
+          >
+            Move {countWords(earlier)}
+          </Button>
+          <Button onClick={() => setMoveAsked(false)}>Cancel</Button>
+        </SettingRow>
+        {alert}
+      </>
+    );
   const lines = [
     fromHome(folder.path, home),
     countWords(folder.count) + room,
@@ -99,8 +120,8 @@ export function ProjectsFolderSection() {
       </SettingRow>
       {isOk && left.length > 0 && (
         <SettingRow label="Bring earlier projects here" hint="They stay whole, and can be opened all the while.">
-          <Button kind="line" onClick={() => void move.start(left.map(({ path }) => path))}>
-            Move {countWords(left.reduce((sum, { count }) => sum + count, 0))}
+          <Button kind="line" onClick={() => setMoveAsked(true)}>
+            Move {countWords(earlier)}…
           </Button>
         </SettingRow>
       )}

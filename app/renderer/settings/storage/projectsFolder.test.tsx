@@ -56,6 +56,9 @@ test('earlier projects are moved here; a late first answer does not undo what wa
   let answer = (_: MoveStatus) => {};
   await show(new Promise((resolve) => (answer = resolve)));
   expect(text()).toContain('3 projects stay in /old');
+  await act(async () => void fireEvent.click(screen.getByText('Move 3 projects…')));
+  expect(text()).toContain('Move 3 projects to ~/Films?');
+  expect(moveStart).not.toHaveBeenCalled();
   moveStart.mockRejectedValueOnce(Object.assign(new Error('Pause this move first.'), { name: 'Refusal' }));
   await act(async () => void fireEvent.click(screen.getByText('Move 3 projects')));
   expect(moveStart).toHaveBeenCalledWith(['/old']);

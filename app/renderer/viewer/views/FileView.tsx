@@ -20,10 +20,11 @@ interface FileViewProps extends Omit<ViewedFile, 'address' | 'file'> {
   /** Nothing is known of a file that is not there. */
   file: ListedMedia | undefined;
   onClose: () => void;
+  onEntries: (entries: ReactNode) => void;
 }
 
 /** A file as its kind wants to be looked at. All of them are somebody else's: none can reach the app. */
-export function FileView({ path, name, file, address, onClose }: FileViewProps) {
+export function FileView({ path, name, file, address, onClose, onEntries }: FileViewProps) {
   if (!file || file.missing) return <GoneFile path={path} name={name} usedCount={file?.usedCount ?? 0} />;
   if (!address) return null;
   // A file that was written again is shown anew.
@@ -50,7 +51,7 @@ export function FileView({ path, name, file, address, onClose }: FileViewProps) 
       const card = <FileCard path={path} />;
       return text ? (
         <PlaceOfProject>
-          <TextView {...viewed} kind={text} instead={card} onClose={onClose} />
+          <TextView {...viewed} kind={text} instead={card} onClose={onClose} onEntries={onEntries} />
         </PlaceOfProject>
       ) : (
         card

@@ -1,5 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { ReplyText } from '../../chat/reply/ReplyText.tsx';
 import { ForeignTextContext } from '../../composer/prompt/ReplyContext.ts';
@@ -18,10 +20,12 @@ interface TextViewProps extends ViewedFile {
   /** Stands there for what cannot be read. */
   instead: ReactNode;
   onClose: () => void;
+  /** Hands up what the file's menu offers of a text; null once it is not shown. */
+  onEntries: (entries: ReactNode) => void;
 }
 
 /** A text to be read; a passage of it goes into a question to the agent. */
-export function TextView({ address, file, instead, kind, onClose, path }: TextViewProps) {
+export function TextView({ address, file, instead, kind, onClose, onEntries, path }: TextViewProps) {
   const [text, setText] = useState<string | null>();
   const [shown, setShown] = useState<'document' | 'code'>('document');
   const [fold, setFold] = useState({ open: true, round: 0 });
@@ -33,6 +37,20 @@ export function TextView({ address, file, instead, kind, onClose, path }: TextVi
     void readText(address, file.sizeBytes, over.signal).then((read) => over.signal.aborted || setText(read ?? null));
     return () => over.abort();
   }, [address, file.sizeBytes]);
+  useEffect(() => {
+    if (typeof text !== 'string') return;
+    const isCode = shown === 'code';
+    onEntries(
+      <>
+        <MenuItem onClick={() => setShown(isCode ? 'document' : 'code')}>
+          {isCode ? 'Show as document' : 'Show as code'}
+        </MenuItem>
+        <MenuItem onClick={() => void copyText(text)}>Copy text</MenuItem>
+        <MenuSeparator />
+      </>,
+    );
+    return () => onEntries(null);
+  }, [onEntries, shown, text]);
   const json = useMemo(() => (kind === 'json' && text ? parse(text) : undefined), [kind, text]);
 
   if (text === undefined) return <Sheet>{null}</Sheet>;

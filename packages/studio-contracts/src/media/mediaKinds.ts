@@ -34,3 +34,7 @@ export function hiddenFromMedia(path: string): boolean {
   const parts = path.split('/');
   return parts.some((part) => part.startsWith('.')) || ownFolders.has(parts[0] ?? '');
 }
+
+/** A finished film, which the system's own player may open. */
+export const isRender = (path: string): boolean =>
+  path.startsWith('renders/') && (kindOf(path) === 'video' || /\.gif$/i.test(path));
