@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { useRef } from 'react';
 import { FilterMenu, SortMenu, type ArrangeProps } from './ArrangeMenus.tsx';
 import { useShelfView } from './shelfView.ts';
 
@@ -14,6 +15,7 @@ interface ShelfToolbarProps extends ArrangeProps {
 }
 
 export function ShelfToolbar({ importing, onImport, onSearch, search, ...arrange }: ShelfToolbarProps) {
+  const opener = useRef<HTMLButtonElement>(null);
   const inFolders = useShelfView(({ view }) => view === 'folders');
   return (
     <>
@@ -23,6 +25,7 @@ export function ShelfToolbar({ importing, onImport, onSearch, search, ...arrange
         </Button>
         <span className="flex-1" />
         <IconButton
+          ref={opener}
           size="tool"
           label="Search media"
           on={search !== null}
@@ -55,7 +58,12 @@ export function ShelfToolbar({ importing, onImport, onSearch, search, ...arrange
           spellCheck={false}
           value={search}
           onChange={(event) => onSearch(event.currentTarget.value)}
-          onKeyDown={({ key }) => key === 'Escape' && onSearch(null)}
+          onKeyDown={(event) => {
+            if (event.key !== 'Escape') return;
+            event.stopPropagation();
+            onSearch(null);
+            opener.current!.focus();
+          }}
           className="mx-2.5 mb-1.5 flex-none"
         />
       )}
