@@ -43,7 +43,6 @@ export function FolderRow({ folded, folder, projects }: FolderRowProps) {
         disabled={(open && !folded) || isOver || hasMenu}
         trigger={
           <div>
-            {' '}
             <SidebarRow
               data-rove
               data-folder-row={id}

@@ -1,5 +1,6 @@
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { shortDuration } from '../../exports/timeLeft.ts';
 import { shortAge } from '../../frame/relativeTime.ts';
 import { useRollUp } from '../../runs/projectRuns.ts';
 import type { RollUp } from '../../runs/runRollUp.ts';
@@ -26,11 +27,12 @@ export function useProjectState(project: RecentProject, marksWork = false) {
   const exporting = useExportOf(project.path);
   const failure = useBatchFailure(project.path);
   if (exporting && run !== 'needs' && run !== 'failed') {
-    const { place = 1, progress, queued } = exporting;
+    const { leftSeconds, place = 1, progress, queued } = exporting;
     const percent = `${Math.round(progress)}%`;
+    const left = leftSeconds === null ? '' : `, ${shortDuration(leftSeconds)} left`;
     return {
       note: <span className="text-ink">{queued ? `No. ${place}` : percent}</span>,
-      spoken: queued ? `number ${place} in line to be exported` : `exporting, ${percent}`,
+      spoken: queued ? `number ${place} in line to be exported` : `exporting, ${percent}${left}`,
     };
   }
   if (failure !== undefined) {

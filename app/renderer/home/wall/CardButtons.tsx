@@ -3,9 +3,10 @@ import { classNames } from '@vantora/kit/classNames.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { MouseEvent } from 'react';
 import { actOnProject } from '../projects/projectActions.ts';
 import { ProjectMenuItems } from '../projects/ProjectMenuItems.tsx';
-import { cardKeys } from './cardKeys.ts';
+import { cardKeys, type CardAct } from './cardKeys.ts';
 import { toggleTileSound, useHoveredTile } from './hoveredTile.ts';
 
 const onPicture = 'rounded-full! bg-scrim-film! text-film!';
@@ -15,12 +16,16 @@ interface CardButtonsProps {
   isRow: boolean;
   hasMenu: boolean;
   setMenu: (open: boolean) => void;
+  actByKey: CardAct;
 }
 
 /** What is done to a project often, and the menu with all the rest. */
-export function CardButtons({ hasMenu, isRow, project, setMenu }: CardButtonsProps) {
+export function CardButtons({ actByKey, hasMenu, isRow, project, setMenu }: CardButtonsProps) {
   const { archived = false, folderGone, name, pinned = false } = project;
   const look = isRow ? undefined : onPicture;
+  /** The pointer has no focus to lose, and the list stays where it is. */
+  const press = (act: 'pin' | 'archive') => (event: MouseEvent) =>
+    event.detail === 0 ? actByKey(act, project) : void actOnProject(act, project);
   return (
     <span
       className={classNames(
@@ -35,7 +40,7 @@ export function CardButtons({ hasMenu, isRow, project, setMenu }: CardButtonsPro
           shortcut={cardKeys.pin}
           on={pinned}
           className={look}
-          onClick={() => void actOnProject('pin', project)}
+          onClick={press('pin')}
         >
           <Icon name={pinned ? 'unpin' : 'pin'} size={14} />
         </IconButton>
@@ -46,7 +51,7 @@ export function CardButtons({ hasMenu, isRow, project, setMenu }: CardButtonsPro
           label={`${archived ? 'Restore' : 'Archive'} ${name}`}
           shortcut={cardKeys.archive}
           className={look}
-          onClick={() => void actOnProject('archive', project)}
+          onClick={press('archive')}
         >
           <Icon name={archived ? 'undo' : 'archive'} size={14} />
         </IconButton>

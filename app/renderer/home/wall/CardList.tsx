@@ -4,7 +4,7 @@ import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import { useMemo, useState, type ReactNode } from 'react';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import type { ProjectSection } from '../grid/projectSections.ts';
-import { cardKeyHandler } from './cardKeys.ts';
+import { cardKeyboard } from './cardKeys.ts';
 import { ProjectCard, type CardLayout } from './ProjectCard.tsx';
 
 interface CardListProps {
@@ -23,7 +23,7 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const projects = useMemo(() => sections.flatMap(({ list }) => list), [sections]);
   const order = useMemo(() => projects.map(({ path }) => path), [projects]);
-  const onCardKey = cardKeyHandler({ projects, scroller, toSearch });
+  const keyboard = cardKeyboard({ projects, scroller, toSearch });
   const { ref, ...roving } = useRoving<HTMLDivElement>('grid');
   const isGrid = layout === 'grid';
   return (
@@ -34,7 +34,7 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
         setScroller(element);
       }}
       onKeyDown={(event) => {
-        onCardKey(event);
+        keyboard.onKey(event);
         roving.onKeyDown(event);
       }}
       onScroll={(event) => letCardsPass(event.currentTarget)}
@@ -56,7 +56,7 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
             rowHeight={isGrid ? 150 : 48}
             className={classNames('grid', isGrid && `auto-rows-max gap-x-3 gap-y-4 ${columns}`)}
           >
-            {(project) => <ProjectCard project={project} layout={layout} order={order} />}
+            {(project) => <ProjectCard project={project} layout={layout} order={order} actByKey={keyboard.act} />}
           </VirtualList>
         </section>
       ))}

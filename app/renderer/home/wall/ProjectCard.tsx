@@ -17,6 +17,7 @@ import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
 import { createdAt, editedAt } from '../projects/sortProjects.ts';
 import { useLit } from '../sidebar/RowActions.tsx';
 import { useProjectState } from '../sidebar/useProjectState.tsx';
+import type { CardAct } from './cardKeys.ts';
 import { CardButtons, TileSoundButton } from './CardButtons.tsx';
 import { formatOf } from './formatOf.ts';
 import { enterTile, leaveTile } from './hoveredTile.ts';
@@ -29,10 +30,12 @@ interface ProjectCardProps {
   layout: CardLayout;
   /** The paths of all that are listed. */
   order: readonly Folder[];
+  /** Keeps the focus among the cards. */
+  actByKey: CardAct;
 }
 
 /** A project on the wall: its film, its name, and what is done to it often. */
-export function ProjectCard({ layout, order, project }: ProjectCardProps) {
+export function ProjectCard({ actByKey, layout, order, project }: ProjectCardProps) {
   const { name, path } = project;
   const tile = useId();
   const { isLit, row } = useLit();
@@ -117,7 +120,7 @@ export function ProjectCard({ layout, order, project }: ProjectCardProps) {
       {isRenamed && nameLine}
       <CardMarks project={project} order={order} isRow={isRow} isLit={isLit} isPicked={isPicked} />
       {(isLit || hasMenu) && !isRenamed && (
-        <CardButtons project={project} isRow={isRow} hasMenu={hasMenu} setMenu={setMenu} />
+        <CardButtons project={project} isRow={isRow} hasMenu={hasMenu} setMenu={setMenu} actByKey={actByKey} />
       )}
       {!isRow && <TileSoundButton tile={tile} />}
     </div>

@@ -18,8 +18,10 @@ interface CardList {
 const tileMark = 'data-session-tile';
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 
-/** The keys of a list of cards, while one of them has the focus. */
-export function cardKeyHandler({ projects, scroller, toSearch }: CardList) {
+export type CardAct = (act: 'pin' | 'archive', project: RecentProject) => void;
+
+/** What the keyboard does in a list of cards: `act` for a card's buttons, `onKey` while a card has the focus. */
+export function cardKeyboard({ projects, scroller, toSearch }: CardList) {
   async function focusCard(path: Folder) {
     const card = () => scroller?.querySelector<HTMLElement>(`[${tileMark}="${CSS.escape(path)}"]`);
     if (!card() && scroller) {
@@ -43,19 +45,24 @@ export function cardKeyHandler({ projects, scroller, toSearch }: CardList) {
     else toSearch?.();
   }
 
-  return (event: KeyboardEvent<HTMLElement>) => {
+  const act: CardAct = (what, project) => {
+    const at = projects.findIndex(({ path }) => path === project.path);
+    const next = what === 'pin' ? project : (projects[at + 1] ?? projects[at - 1]);
+    void actAndStay(what, project, next?.path);
+  };
+
+  function onKey(event: KeyboardEvent<HTMLElement>) {
     const tile = event.target as HTMLElement;
     const path = tile.getAttribute(tileMark);
     const at = projects.findIndex((project) => project.path === path);
     const project = projects[at];
     if (!project || event.altKey || event.ctrlKey || event.metaKey) return;
-    const neighbour = (projects[at + 1] ?? projects[at - 1])?.path;
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
     if (key === cardKeys.pin) {
-      if (!project.archived && !event.repeat) void actAndStay('pin', project, project.path);
+      if (!project.archived && !event.repeat) act('pin', project);
     } else if (key === cardKeys.archive) {
       // The focus goes on to the next card: held down, the key would archive them all.
-      if (!event.repeat) void actAndStay('archive', project, neighbour);
+      if (!event.repeat) act('archive', project);
     } else if (key === 'F2') void actOnProject('rename', project, 'tile');
     else if (key === 'Home' || key === 'End') void focusCard(projects.at(key === 'Home' ? 0 : -1)!.path);
     else if (key === 'ArrowLeft' || key === 'ArrowRight') {
@@ -73,7 +80,8 @@ export function cardKeyHandler({ projects, scroller, toSearch }: CardList) {
     } else return;
     event.preventDefault();
     event.stopPropagation();
-  };
+  }
+  return { act, onKey };
 }
 
 type Corner = Pick<DOMRect, 'left' | 'top'>;
