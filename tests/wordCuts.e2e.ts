@@ -113,7 +113,7 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   // A notice stands above what the column asks, however long the pointer rests there.
   await page.getByRole('button', { name: 'Copy the script' }).click();
   await page.getByRole('menuitem').first().click();
-  await page.locator('[data-notice]').hover();
+  await page.locator('[data-notice]').first().hover();
   await page.getByRole('button', { name: 'Cut all' }).click();
   await expect
     .poll(() => page.locator('[data-cut]').allTextContents())
