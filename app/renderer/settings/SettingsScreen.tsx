@@ -27,6 +27,16 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
     };
   }, []);
 
+  // A field that was left by Enter leaves the focus with the page.
+  useEffect(() => {
+    const close = (event: KeyboardEvent) => {
+      const isFree = document.activeElement === document.body && !event.defaultPrevented;
+      if (event.key === 'Escape' && isFree) closeSettings();
+    };
+    addEventListener('keydown', close);
+    return () => removeEventListener('keydown', close);
+  }, []);
+
   function open(hit: SettingsHit) {
     flushSync(() => void navigateTo({ kind: 'settings', section: hit.section.id }));
     const row = hit.kind === 'setting' && body.current!.querySelector(`[data-setting="${hit.key}"]`);
