@@ -22,11 +22,15 @@ test('an engine that was killed is told of in a sentence, and the selection goes
   await sharp({ create: { width: 90, height: 60, channels: 3, background: 'white' } })
     .composite([{ input: thing, left: 10, top: 10 }])
     .toFile(file);
+  // Tests before this one may have left helpers that have not ended yet.
+  const children = async () =>
+    (await listProcesses()).filter(({ group, parent, pid }) => parent === process.pid && group === pid);
+  const before = new Set((await children()).map((one) => one.pid));
   const { imageKey } = await engine.request('prepare', { file });
   const select = () => engine.request('finalize', { file, imageKey, wanted: 'subject', onlyClicked: false });
   expect((await select()).area).toBe(1600);
 
-  const { pid } = (await listProcesses()).find((one) => one.parent === process.pid && one.group === one.pid)!;
+  const { pid } = (await children()).find((one) => !before.has(one.pid))!;
   process.kill(pid, 'SIGSTOP');
   const waiting = expect(select()).rejects.toThrow('stopped unexpectedly. Try that again.');
   process.kill(pid, 'SIGKILL');
