@@ -25,6 +25,8 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
+/** The film is the person's for a moment after each touch: what an agent changes then is not shown. */
+const afterTheTouch = () => new Promise((later) => setTimeout(later, 1_600));
 const said = () => app.page().evaluate<string[]>('said');
 const ask = (words: string) => film.run(`desktop.agent.run(film.path, ${JSON.stringify(words)}, 'claude', null, {})`);
 /** What a show may leave behind: marks in the page, and styles that no film writes itself. */
@@ -71,8 +73,7 @@ test('the timeline goes to a new clip that lies out of sight, and back', async (
   await film.run('film.player.seek(1)');
   const before = await scrolled();
   const clip = '<h2 id="late" data-start="17" data-duration="1" data-track-index="6" data-label="Late title">Late</h2>';
-  // The film is the person's for a moment after each touch.
-  await new Promise((later) => setTimeout(later, 1_600));
+  await afterTheTouch();
   await ask(`run \`sed -i -e 's|<audio id=.music|${clip}&|' index.html\``);
   await expect.poll(said, patient).toContain('Late title comes in at 0:17.0');
   await expect.poll(async () => (await said()).at(-1), patient).toBe('home');
@@ -83,6 +84,7 @@ test('the timeline goes to a new clip that lies out of sight, and back', async (
 
 test('who presses play has the film as it is now, at once', async () => {
   const count = (await said()).length;
+  await afterTheTouch();
   await film.run(`new Promise((done) => {
     const guide = document.querySelector('[data-guide]');
     const watch = new MutationObserver(() => {
