@@ -1,6 +1,7 @@
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { TilePicture } from './TilePicture.tsx';
 
 interface FilmTileProps {
   name: string;
@@ -15,18 +16,7 @@ export function FilmTile({ durationSeconds, name, onClick, picture }: FilmTilePr
   return (
     <button type="button" className="group block w-full rounded-panel text-left" onClick={onClick}>
       <span className="relative block aspect-video overflow-hidden rounded-panel bg-sunk transition-[filter] group-hover:brightness-105">
-        {picture && failed !== picture ? (
-          <img
-            src={picture}
-            alt=""
-            loading="lazy"
-            decoding="async"
-            onError={() => setFailed(picture)}
-            className="size-full object-cover"
-          />
-        ) : (
-          <span className="grid size-full place-items-center text-tool text-ink-3">No picture yet</span>
-        )}
+        <TilePicture picture={picture === failed ? undefined : picture} onError={() => setFailed(picture)} />
         {duration && (
           <span className="figures absolute right-1.5 bottom-1.5 rounded-[5px] bg-scrim-film px-1.5 text-micro leading-[18px] font-strong text-film">
             {duration}

@@ -2,6 +2,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { lazy, Suspense, useEffect, useState } from 'react';
 import { posterAddress } from '../../frame/project/ProjectPicture.tsx';
 import { useHoveredTile } from './hoveredTile.ts';
+import { TilePicture } from './TilePicture.tsx';
 
 /** Home does without the player until a pointer rests on a film. */
 const FilmPreview = lazy(async () => ({ default: (await import('./FilmPreview.tsx')).FilmPreview }));
@@ -20,21 +21,11 @@ export function TileCover({ project, tile }: { project: RecentProject; tile: str
   const hasFilm = !project.folderGone && !project.folderSilent && !project.previewPaused;
   return (
     <span className="group/cover @container absolute inset-0 overflow-hidden rounded-[inherit] bg-sunk">
-      {picture && picture !== failed ? (
-        <img
-          src={picture}
-          alt=""
-          loading="lazy"
-          decoding="async"
-          draggable={false}
-          onError={() => setFailed(picture)}
-          className="size-full object-cover transition-opacity duration-100 group-has-data-painted/cover:opacity-0"
-        />
-      ) : (
-        <span className="grid size-full place-items-center text-tool text-ink-3 @max-[100px]:hidden">
-          No picture yet
-        </span>
-      )}
+      <TilePicture
+        picture={picture === failed ? undefined : picture}
+        onError={() => setFailed(picture)}
+        className="transition-opacity duration-100 group-has-data-painted/cover:opacity-0"
+      />
       {plays && hasFilm && (
         <Suspense>
           <FilmPreview project={project} />
