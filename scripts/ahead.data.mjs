@@ -4,6 +4,8 @@
  */
 export const ahead = {
   'account: who is signed in, and who pays': [
+    'packages/account/src/access.ts',
+    'packages/account/src/signedInRequest.ts',
     'packages/agents/src/setup/storedSignIn.ts',
     'packages/projects/src/workspaces/reviewLookups.ts',
     'packages/system/src/flags/viewAsUser.ts',
