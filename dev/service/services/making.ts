@@ -1,0 +1,178 @@
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import type { Context } from 'hono';
+import { createHash, randomUUID } from 'node:crypto';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { House } from '../house.ts';
+import { drawPrompt } from '../makingPictures.ts';
+
+type Wish = Record<string, unknown> & { prompt: string };
+
+interface Job {
+  accountId: string;
+  status: 'processing' | 'completed' | 'failed';
+  files: Buffer[];
+  /** Fields of the finished answer beside its files. */
+  facts: Record<string, unknown>;
+}
+
+interface Kind {
+  route: string;
+  ending: string;
+  usd: (wish: Wish) => number;
+  make: (wish: Wish, facts: Job['facts']) => Promise<Buffer[]>;
+  /** As the answer names the finished files. */
+  told: (links: string[]) => object;
+  /** The answer to the order does not wait for the work. */
+  later?: boolean;
+}
+
+const linkSeconds = 3600;
+const frame: Record<string, [width: number, height: number]> = {
+  '16:9': [960, 540],
+  '9:16': [540, 960],
+  '1:1': [720, 720],
+  '4:3': [800, 600],
+  '3:4': [600, 800],
+};
+const shapeOf = (wish: Wish) => frame[String(wish.aspect_ratio)] ?? frame['16:9']!;
+const numberOf = (value: unknown, otherwise: number) => (typeof value === 'number' ? value : otherwise);
+
+/** Runs ffmpeg with a temporary folder for its files. */
+async function inFolder(make: (folder: string) => Promise<string[]>, result: string): Promise<Buffer> {
+  const folder = await mkdtemp(join(tmpdir(), 'vantora-making-'));
+  try {
+    await runFfmpeg([...(await make(folder)), join(folder, result)]);
+    return await readFile(join(folder, result));
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+const chord = (seconds: number, hz: number) =>
+  `aevalsrc='0.12*(sin(2*PI*${hz}*t)+sin(2*PI*${hz * 1.25}*t)+sin(2*PI*${hz * 1.5}*t))*(0.6+0.4*sin(2*PI*t/4))':s=48000:d=${seconds}`;
+const pitchOf = (words: string) => 110 + (createHash('sha256').update(words).digest()[0]! % 24) * 10;
+
+const kinds: Kind[] = [
+  {
+    route: '/v3/images',
+    ending: 'png',
+    usd: (wish) => 0.04 * numberOf(wish.num_images, 1),
+    make: (wish) =>
+      Promise.all(
+        Array.from({ length: numberOf(wish.num_images, 1) }, (_, take) => drawPrompt(wish.prompt, shapeOf(wish), take)),
+      ),
+    told: (links) => ({ images: links.map((url) => ({ url })) }),
+  },
+  {
+    route: '/v3/models/videos',
+    ending: 'mp4',
+    later: true,
+    usd: (wish) => 0.1 * numberOf(wish.duration, 5),
+    async make(wish, facts) {
+      facts.seed = numberOf(wish.seed, pitchOf(wish.prompt));
+      const [width, height] = shapeOf(wish);
+      const seconds = numberOf(wish.duration, 5);
+      return [
+        await inFolder(async (folder) => {
+          const still = join(folder, 'still.png');
+          await writeFile(still, await drawPrompt(wish.prompt, [width * 1.25, height * 1.25], 0));
+          const drift = `crop=${width}:${height}:x='(iw-ow)*t/${seconds}':y='(ih-oh)/2'`;
+          return [
+            ...['-loop', '1', '-framerate', '24', '-t', String(seconds), '-i', still],
+            ...['-f', 'lavfi', '-i', chord(seconds, pitchOf(wish.prompt)), '-vf', `${drift},format=yuv420p`],
+            ...['-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac', '-shortest', '-movflags', '+faststart'],
+          ];
+        }, 'clip.mp4'),
+      ];
+    },
+    told: ([video_url]) => ({ video_url }),
+  },
+  {
+    route: '/v3/audio/music',
+    ending: 'mp3',
+    usd: () => 0.15,
+    async make(wish, facts) {
+      const seconds = numberOf(wish.duration_seconds, 30);
+      facts.duration_seconds = seconds;
+      return [await inFolder(async () => ['-f', 'lavfi', '-i', chord(seconds, pitchOf(wish.prompt))], 'track.mp3')];
+    },
+    told: ([audio_url]) => ({ audio_url }),
+  },
+];
+
+/** Pictures, clips, music and sounds, made by ffmpeg after the words that were sent. */
+export function install(house: House): void {
+  const { app } = house;
+  const jobs = new Map<string, Job>();
+  /** Jobs by account and idempotency key. */
+  const ordered = new Map<string, string>();
+  const orderOf = (context: Context, key: string) => JSON.stringify([house.account(context).id, key]);
+
+  const linkTo = (context: Context, path: string) => {
+    const expires = Math.ceil(Date.now() / 1000) + linkSeconds;
+    return new URL(`/dev/made/${path}?expires=${expires}`, context.req.url).href;
+  };
+  const told = (context: Context, { ending, told: name }: Kind, id: string) => {
+    const { facts, files, status } = jobs.get(id)!;
+    const links = files.map((_, index) => linkTo(context, `${id}/${index}.${ending}`));
+    return context.json({ data: { id, status, ...facts, ...(status === 'completed' && name(links)) } });
+  };
+
+  for (const kind of kinds) {
+    app.post(kind.route, async (context) => {
+      const wish = await context.req.json<Wish>();
+      if (typeof wish.prompt !== 'string' || !wish.prompt.trim())
+        return context.json(
+          { error: { code: 'invalid_parameter', param: 'prompt', message: 'A prompt is needed' } },
+          400,
+        );
+      if (/\bforbidden\b/i.test(wish.prompt))
+        return context.json(
+          { error: { code: 'content_policy_violation', param: 'prompt', message: 'This breaks the rules' } },
+          400,
+        );
+      const { id, making } = await house.buy(context, kind.usd(wish), () => {
+        const job: Job = { accountId: house.account(context).id, status: 'processing', files: [], facts: {} };
+        const made = randomUUID().replaceAll('-', '');
+        jobs.set(made, job);
+        ordered.set(orderOf(context, context.req.header('idempotency-key')!), made);
+        const work = kind.make(wish, job.facts).then(
+          (files) => void Object.assign(job, { files, status: 'completed' }),
+          (failure: unknown) => {
+            console.error(failure);
+            job.status = 'failed';
+          },
+        );
+        return { id: made, making: work };
+      });
+      if (kind.later) return context.json({ data: { video_id: id } });
+      await making;
+      return told(context, kind, id);
+    });
+    app.get(`${kind.route}/by-key/:key`, (context) => {
+      const id = ordered.get(orderOf(context, context.req.param('key')));
+      return id ? context.json({ data: { id } }) : context.json({ error: { code: 'not_found' } }, 404);
+    });
+    app.get(`${kind.route}/:id`, (context) => {
+      const id = context.req.param('id');
+      if (jobs.get(id)?.accountId !== house.account(context).id)
+        return context.json({ error: { code: 'not_found' } }, 404);
+      return told(context, kind, id);
+    });
+  }
+
+  /** Signed links: whoever has one may read, until it expires. A range is answered as one. */
+  app.get('/dev/made/:id/:name', (context) => {
+    const { id, name } = context.req.param();
+    const bytes = jobs.get(id)?.files[Number.parseInt(name, 10)];
+    if (!bytes) return context.notFound();
+    if (Number(context.req.query('expires')) * 1000 < Date.now()) return context.body('Expired', 403);
+    const from = Number(/^bytes=(\d+)-$/.exec(context.req.header('range') ?? '')?.[1] ?? 0);
+    const headers = { 'content-type': 'application/octet-stream' };
+    if (!from) return context.body(new Uint8Array(bytes), 200, headers);
+    const range = `bytes ${from}-${bytes.length - 1}/${bytes.length}`;
+    return context.body(new Uint8Array(bytes.subarray(from)), 206, { ...headers, 'content-range': range });
+  });
+}
