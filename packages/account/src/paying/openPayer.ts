@@ -1,0 +1,161 @@
+import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { type RequestOptions, request } from '@vantora/system/http/request.ts';
+import { randomUUID } from 'node:crypto';
+import type { Response } from 'undici';
+import type { Access, ReadAccess } from '../access.ts';
+import { Offline, signedInRequest } from '../signedInRequest.ts';
+import { choosePayer, type PlanAnswer } from './choosePayer.ts';
+import { hashOf, isSamePayer, type PaidBy, type PaidRequest, type Payer, PayerChanged } from './payer.ts';
+import { readErrorBody } from './readErrorBody.ts';
+
+interface PayerParts {
+  access: ReadAccess;
+  /** The person's own key with the service. */
+  ownKey: () => Promise<string | undefined>;
+  /** The service that a key is sent to: also while nobody is signed in. */
+  address: () => string;
+  /** What the plan of this owner pays for. */
+  plan: (owner: string | null) => Promise<PlanAnswer>;
+  /** The plan has refused, so what is remembered of it is out of date. */
+  forgetPlan: () => void;
+  /** Asked before anything is paid for. */
+  confirmed: (by: PaidBy) => Promise<boolean>;
+  fetch?: typeof request;
+}
+
+/** The service answers when a thing is made or begun; some take long. */
+const sendMs = 60_000;
+const readMs = 20_000;
+
+/** What the service says when the plan does not pay: then nothing was charged. */
+const refusals: Record<string, PayNeed> = {
+  vna_usage_exhausted: 'vna_usage',
+  vna_plan_required: 'vna_plan',
+  vna_not_covered: 'key',
+};
+
+/** Everything that costs goes through here: from the plan of the signed-in person, or with a key of their own. */
+export function openPayer({
+  access,
+  address,
+  confirmed,
+  fetch = request,
+  forgetPlan,
+  ownKey,
+  plan,
+}: PayerParts): Payer {
+  /** The account may be another one at any moment, also after the renewal of a token. */
+  const accessOf =
+    (owner: string): ReadAccess =>
+    async (refused) => {
+      const now = await access(refused);
+      if (now && ownerIdOf(now) !== owner) throw new PayerChanged();
+      return now;
+    };
+
+  async function choose({ by, feature, route }: PaidRequest): Promise<PaidBy | { need: PayNeed }> {
+    const key = await ownKey();
+    const now = await access().catch((failure: unknown) => {
+      if (key) return undefined;
+      throw new Offline(failure);
+    });
+    const owner = now && ownerIdOf(now);
+    if (by) {
+      const isHere = by.payer === 'plan' ? by.owner === owner : key !== undefined && hashOf(key) === by.keyHash;
+      if (!isHere) throw new PayerChanged();
+      return by;
+    }
+    const choice = choosePayer({
+      feature: feature ?? featureOf(route),
+      keySaved: key !== undefined,
+      plan: now ? await plan(now.owner) : null,
+      tryFirst: true,
+    });
+    if ('need' in choice) return { need: choice.need };
+    return choice.payer === 'plan'
+      ? { payer: 'plan', owner: owner! }
+      : { payer: 'key', keyHash: hashOf(key!), skip: choice.skip };
+  }
+
+  async function sendByKey(
+    { body, headers, route, signal, switched, timeoutMs = sendMs }: PaidRequest,
+    by: PaidBy & { payer: 'key' },
+  ) {
+    const key = await ownKey();
+    if (!key || hashOf(key) !== by.keyHash) throw new PayerChanged();
+    await switched?.(headers['idempotency-key'] ?? '', by);
+    const response = await byKey(key, route, {
+      method: 'POST',
+      headers: { ...headers, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+      signal,
+      timeoutMs,
+    });
+    return { response, by };
+  }
+
+  async function byKey(key: string, path: string, options: RequestOptions): Promise<Response> {
+    try {
+      return await fetch(address() + path, {
+        ...options,
+        headers: { ...(options.headers as Record<string, string>), 'x-api-key': key },
+        redirect: 'error',
+        patient: true,
+      });
+    } catch (failure) {
+      if (options.signal?.aborted) throw failure;
+      throw new Offline(failure);
+    }
+  }
+
+  return {
+    async send(asked) {
+      const by = await choose(asked);
+      if ('need' in by) return by;
+      if (!(await confirmed(by))) throw new NotConfirmed();
+      if (by.payer === 'key') return sendByKey(asked, by);
+
+      const { body, headers, route, signal, switched, timeoutMs = sendMs } = asked;
+      await switched?.(headers['idempotency-key'] ?? '', by);
+      const call = signedInRequest({ access: accessOf(by.owner), host: 'zentrikApi', timeoutMs, tag: 'payer', fetch });
+      const { response } = await call('POST', route, body, { headers, signal });
+      const refusal = response.ok ? undefined : await readErrorBody(response);
+      const need = refusals[refusal?.code ?? ''];
+      if (!need) return { response, by };
+
+      forgetPlan();
+      await response.body?.cancel();
+      const key = await ownKey();
+      if (!key) return { need, why: refusal?.message };
+      // Another payer is another charge to the service, so it gets a key of its own.
+      const again = { ...asked, headers: { ...headers, 'idempotency-key': randomUUID() } };
+      return sendByKey(again, { payer: 'key', keyHash: hashOf(key), skip: 'refused' });
+    },
+
+    async read({ by, method = 'GET', path, signal, timeoutMs = readMs }) {
+      const key = await ownKey();
+      const now = by?.payer === 'key' ? undefined : await access();
+      const owner = now && ownerIdOf(now);
+      if (owner && (!by || isSamePayer(by, { payer: 'plan', owner }))) {
+        const call = signedInRequest({ access: accessOf(owner), host: 'zentrikApi', timeoutMs, tag: 'payer', fetch });
+        return (await call(method, path, undefined, { signal })).response;
+      }
+      const isHere = key && (!by || isSamePayer(by, { payer: 'key', keyHash: hashOf(key) }));
+      return isHere ? byKey(key, path, { method, signal, timeoutMs }) : undefined;
+    },
+  };
+}
+
+/** As records of payment name the account: see `PaidBy`. Nothing while the service has not said whose it is. */
+const ownerIdOf = ({ owner }: Pick<Access, 'owner'>): string | undefined => (owner ? hashOf(owner) : undefined);
+
+const featureOf = (route: string): string | readonly string[] =>
+  Object.values(paidRoutes).find(({ path }) => path === route)?.feature ?? route;
+
+class NotConfirmed extends Refusal {
+  constructor() {
+    super('Nothing was paid, because it was not confirmed.');
+  }
+}

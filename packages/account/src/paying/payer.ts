@@ -1,0 +1,69 @@
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Response } from 'undici';
+import { createHash } from 'node:crypto';
+import { z } from 'zod';
+
+/**
+ * Who has paid. It is written beside jobs and into projects, which travel: so no name of the account and no key, but their
+ * hashes. `skip`: why the plan did not pay.
+ */
+export const paidBy = z.discriminatedUnion('payer', [
+  z.object({ payer: z.literal('plan'), owner: z.string() }),
+  z.object({ payer: z.literal('key'), keyHash: z.string(), skip: z.string().optional() }),
+]);
+export type PaidBy = z.infer<typeof paidBy>;
+
+/** For the `owner` of the signed-in access, and for a saved key. */
+export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex').slice(0, 32);
+
+export const isSamePayer = (one: PaidBy, other: PaidBy): boolean =>
+  one.payer === 'plan'
+    ? other.payer === 'plan' && other.owner === one.owner
+    : other.payer === 'key' && other.keyHash === one.keyHash;
+
+export interface PaidRequest {
+  route: string;
+  /** Sent as JSON. */
+  body: unknown;
+  /** With the "idempotency-key": under one key the service makes and charges one thing. */
+  headers: Record<string, string>;
+  /** What is bought, where the route alone does not tell. */
+  feature?: string | string[];
+  signal?: AbortSignal;
+  /** Who was asked at an earlier try of the same key. Nobody else pays for it: else it could be charged twice. */
+  by?: PaidBy;
+  timeoutMs?: number;
+  /**
+   * Told before each request leaves, under which key and from whom. Write it down: whoever dies between here and the answer
+   * finds it again only so. The key is a new one when the plan has refused and the person's own key pays instead.
+   */
+  switched?: (key: string, by: PaidBy) => Promise<void>;
+}
+
+/** Nobody pays for it yet. `why`: what the service said. */
+export interface Unpaid {
+  need: PayNeed;
+  why?: string;
+  redo?: unknown;
+}
+
+export interface Payer {
+  /** Fails with `PayerChanged` when `by` cannot be kept, and with the request's failure when no answer came. */
+  send(request: PaidRequest): Promise<{ response: Response; by: PaidBy } | Unpaid>;
+  /** With the payer that made a job; nothing when that account or key is not here any more. */
+  read(request: {
+    path: string;
+    by?: PaidBy;
+    method?: string;
+    signal?: AbortSignal;
+    timeoutMs?: number;
+  }): Promise<Response | undefined>;
+}
+
+/** Nothing was sent: it would have been paid from elsewhere than before. */
+export class PayerChanged extends Refusal {
+  constructor() {
+    super('The account or API key changed since this was first sent. Restore it, then try again.');
+  }
+}
