@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
 import { closeSettings, type SettingsTarget } from '../frame/navigation/viewStore.ts';
@@ -17,6 +17,7 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
   const project = useProject();
   const still = useReducedMotion();
   const body = useRef<HTMLElement>(null);
+  const [visit, setVisit] = useState(0);
   const shown = sections.find(({ id }) => id === target.section) ?? sections[0]!;
 
   useEffect(() => {
@@ -38,8 +39,13 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
   }, []);
 
   function open(hit: SettingsHit) {
-    flushSync(() => void navigateTo({ kind: 'settings', section: hit.section.id }));
-    const row = hit.kind === 'setting' && body.current!.querySelector(`[data-setting="${hit.key}"]`);
+    const rowOf = () => hit.kind === 'setting' && body.current!.querySelector(`[data-setting="${hit.key}"]`);
+    flushSync(() => {
+      // A pane may have led further, to a page without this row.
+      if (!rowOf()) setVisit(visit + 1);
+      void navigateTo({ kind: 'settings', section: hit.section.id });
+    });
+    const row = rowOf();
     if (!row) {
       body.current!.scrollTo({ top: 0 });
       return;
@@ -93,7 +99,7 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
         ))}
       </nav>
       <main ref={body} tabIndex={-1} className="flex-1 overflow-y-auto outline-none">
-        <Pane key={shown.id} section={shown} />
+        <Pane key={`${shown.id} ${visit}`} section={shown} />
       </main>
     </div>
   );

@@ -20,6 +20,11 @@ export const settingsTable = {
     label: 'Next request',
     hint: 'Choose the agent, model and effort used for your next request.',
   },
+  agentList: {
+    section: 'agent',
+    label: 'Your agents',
+    hint: 'Install, sign in, update; accounts, who pays, agents of your own.',
+  },
   agentAccess: {
     section: 'agent',
     label: 'Agent access',

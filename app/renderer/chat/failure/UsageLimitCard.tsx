@@ -1,11 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
-import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect, useState } from 'react';
 import { checkAgents } from '../../composer/agents/agentChoice.ts';
-import { CommandLine } from '../../composer/connect/CommandLine.tsx';
-import { PasteCode } from '../../composer/connect/SignInWait.tsx';
+import { SignInWays } from '../../composer/connect/SignInWays.tsx';
+import { useAgentSignIn } from '../../composer/connect/useAgentSignIn.ts';
 import { resend } from '../../composer/send/resend.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 import type { FailureCopy } from '../model/failureCopy.ts';
@@ -13,8 +12,6 @@ import { usageLimitSummary } from '../model/usageLimitSummary.ts';
 import { usePress } from '../usePress.ts';
 import { FailureButtons } from './FailureButtons.tsx';
 import { FailureFrame } from './FailureFrame.tsx';
-
-type Phase = 'idle' | 'signing-in' | 'checking' | { problem: string | undefined };
 
 interface UsageLimitCardProps {
   job: AgentJob;
@@ -25,7 +22,6 @@ interface UsageLimitCardProps {
 /** The agent's plan has run out for now: wait, or go on with another account or agent. */
 export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimitCardProps) {
   const { engine } = job;
-  const [phase, setPhase] = useState<Phase>('idle');
   const { busy, press } = usePress();
   const limits = useLimitLines(engine);
   const [card, setCard] = useState<HTMLDivElement | null>(null);
@@ -33,6 +29,11 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
   const [minHeight, setMinHeight] = useState<number>();
   useEffect(() => track('usage_limit_card:shown'), []);
   const other = row?.accounts?.find(({ current }) => !current);
+  const { cancel, phase, problem, start } = useAgentSignIn({
+    engine,
+    adding: true,
+    recheck: () => resend(job, engine).then(() => false),
+  });
 
   async function switchTo(account: string) {
     track('usage_limit_card:use_account');
@@ -46,16 +47,10 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
     await resend(job, engine);
   }
 
-  async function addAccount() {
+  function addAccount() {
     track('usage_limit_card:switch_account');
     setMinHeight(card?.offsetHeight);
-    try {
-      const result = await signInAnother(engine, setPhase);
-      setPhase(result.ok || result.cancelled ? 'idle' : { problem: result.message });
-      if (result.ok) await resend(job, engine);
-    } catch (failure) {
-      setPhase({ problem: failureSentence(failure) });
-    }
+    return start();
   }
 
   const frame = { ref: setCard, style: { minHeight }, 'aria-label': 'Usage limit', 'data-failure': 'usage-limit' };
@@ -75,7 +70,7 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
         line="Your message goes again when you are back."
         buttons={
           <>
-            {button('Cancel', () => void desktop.agent.cancelSetup())}
+            {button('Cancel', cancel)}
             {others}
           </>
         }
@@ -84,15 +79,15 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
       </FailureFrame>
     );
   }
-  if (phase !== 'idle') {
+  if (phase === 'failed') {
     return (
       <FailureFrame
         {...frame}
         title="Sign-in didn't finish"
-        line={phase.problem ?? 'Your message is still held.'}
+        line={problem ?? 'Your message is still held.'}
         buttons={
           <>
-            {button('Cancel', () => setPhase('idle'), 'plain')}
+            {button('Cancel', cancel, 'plain')}
             {button('Try again', () => press(addAccount), 'solid')}
             {others}
           </>
@@ -116,38 +111,6 @@ export function UsageLimitCard({ copy: { actions, limit }, job, row }: UsageLimi
       {limits && <p className="figures text-tool whitespace-pre-line text-ink-3">{limits}</p>}
     </FailureFrame>
   );
-}
-
-/** For a browser that did not open, and for a page that ends with a code to bring back. */
-function SignInWays({ engine, takesCode }: { engine: string; takesCode: boolean }) {
-  const [link, setLink] = useState<string | null>(null);
-  useEffect(() => {
-    const read = () => void desktop.agent.signInLink().then((now) => now && setLink(now), console.warn);
-    read();
-    return desktop.agent.onSetupConfirmed(read);
-  }, []);
-  return (
-    <>
-      {link && <CommandLine command={link} label="Copy the sign-in link" />}
-      {takesCode && <PasteCode agent={engine} />}
-    </>
-  );
-}
-
-/** The account that was in use stays so unless the new one is signed in. */
-async function signInAnother(engine: string, onPhase: (phase: Phase) => void) {
-  await desktop.agent.beginAddAccount(engine);
-  let isAdded = false;
-  try {
-    onPhase('signing-in');
-    const result = await desktop.agent.setup(setupStep('sign-in', engine));
-    isAdded = result.ok;
-    if (isAdded) onPhase('checking');
-    return result;
-  } finally {
-    await desktop.agent.finishAddAccount(engine, isAdded);
-    await checkAgents();
-  }
 }
 
 /** The agent's other limits; the one that was reached is the card itself. */

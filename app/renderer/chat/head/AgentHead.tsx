@@ -5,9 +5,8 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
-import { updateAgent } from '../../composer/agents/updateAgent.ts';
 import { openConnect } from '../../composer/connect/connectAgent.ts';
 import { missingStep } from '../../composer/connect/connectStore.ts';
 import { toggleChat } from '../../studio/layout/layout.ts';
@@ -17,9 +16,9 @@ import { useRuns } from '../../runs/runList.ts';
 import { AgentPicker } from './AgentPicker.tsx';
 import { ChatsMenu } from './ChatsMenu.tsx';
 import { ContextRing } from './ContextRing.tsx';
-import { HeadChip } from './HeadChip.tsx';
 import { MeterReading } from './MeterReading.tsx';
 import { ProjectDetails } from './ProjectDetails.tsx';
+import { UpdateChip } from './UpdateChip.tsx';
 import { useHeaderFit } from './useHeaderFit.ts';
 
 /** Who the person speaks with, where it works, and in which chat. */
@@ -67,32 +66,11 @@ export function AgentHead({ project }: { project: RecentProject }) {
 }
 
 function EngineEnd({ engine, project }: { project: Folder; engine: EngineRow }) {
-  const { custom, id, label, version } = engine;
-  const [newer, setNewer] = useState<{ latest?: string | undefined; than: string }>();
-  useEffect(() => {
-    if (custom || !version) return;
-    desktop.agent
-      .updateOffer(id)
-      .then(
-        (offer) => offer.version?.behind && setNewer({ latest: offer.version.latest, than: version }),
-        console.warn,
-      );
-  }, [custom, id, version]);
+  const { id, label } = engine;
   const step = missingStep(engine);
   return (
     <>
-      {newer && newer.than === version && (
-        <HeadChip
-          aria-label={`Update ${label}`}
-          title={`Update ${label} to ${newer.latest ?? 'its newest version'}`}
-          onClick={() => void updateAgent(id)}
-        >
-          <Icon name="update" size={15} />
-          <span data-update-words className="in-data-[folded~=update]:hidden">
-            Update
-          </span>
-        </HeadChip>
-      )}
+      <UpdateChip row={engine} />
       {step === 'sign-in' && (
         <IconButton
           size="tool"

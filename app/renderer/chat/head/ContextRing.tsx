@@ -9,6 +9,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { changeAgents } from '../../composer/agents/agentChoice.ts';
+import { payerWords } from '../../composer/agents/payers.ts';
 import { busySentence, chatCommands } from '../../composer/send/chatCommands.ts';
 import { useChats } from '../../runs/chats.ts';
 import { useRuns } from '../../runs/runList.ts';
@@ -108,10 +109,7 @@ function ContextRows({ engine, project, tokens, window }: ContextRingProps & { t
             label="Paid by"
             value={payers.choice}
             onChange={(choice: string) => void changeAgents(() => desktop.agent.setBilling(id, choice))}
-            options={payers.choices.map((value) => ({
-              value,
-              label: /key/i.test(value) ? 'Your API key' : 'Your plan',
-            }))}
+            options={payers.choices.map((value) => ({ value, label: payerWords(value) }))}
           />
         </>
       )}

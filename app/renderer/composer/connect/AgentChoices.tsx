@@ -1,8 +1,8 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { useState } from 'react';
 import { useAgentChoice } from '../agents/agentChoice.ts';
+import { AgentGlyph } from '../agents/AgentGlyph.tsx';
 import { checkAgain, installAgent, takeAgent } from './connectAgent.ts';
 import type { ConnectState } from './connectStore.ts';
 
@@ -18,8 +18,8 @@ export function AgentChoices({ state: { agent, checking } }: { state: ConnectSta
         {rows
           .filter(({ installCommand, installed }) => installed || installCommand)
           .map((row, place) => (
-            <li key={row.id} className="flex h-10 items-center gap-2.5 rounded-control px-2 hover:bg-hover">
-              <Icon name="terminal" size={18} className="text-ink-2" />
+            <li key={row.id} className="flex h-11 items-center gap-2.5 rounded-control px-2 hover:bg-hover">
+              <AgentGlyph id={row.id} label={row.label} />
               <span className="font-strong">{row.label}</span>
               <span className="min-w-0 flex-1 truncate text-read text-ink-3">{stateWords(row)}</span>
               <Button

@@ -5,7 +5,9 @@ import { copyText } from '../../frame/copyText.ts';
 
 interface CommandLineProps {
   command: string;
-  /** What is copied, for those who cannot see it. */
+  /** What is copied, where that is not what is shown. */
+  copied?: string | undefined;
+  /** The button's name, for those who cannot see it. */
   label?: string;
   onCopied?: (() => void) | undefined;
 }
@@ -13,7 +15,12 @@ interface CommandLineProps {
 const copiedMs = 1500;
 
 /** Something to paste elsewhere: a command for the terminal, an address, a code. */
-export function CommandLine({ command, label = 'Copy the command', onCopied }: CommandLineProps) {
+export function CommandLine({
+  command,
+  copied: text = command,
+  label = 'Copy the command',
+  onCopied,
+}: CommandLineProps) {
   const [copied, setCopied] = useState(false);
   return (
     <p className="flex items-center gap-1 rounded-control bg-sunk pl-2.5 font-mono text-tool">
@@ -24,7 +31,7 @@ export function CommandLine({ command, label = 'Copy the command', onCopied }: C
         size="control"
         label={copied ? 'Copied' : label}
         onClick={async () => {
-          if (!(await copyText(command))) return;
+          if (!(await copyText(text))) return;
           setCopied(true);
           setTimeout(setCopied, copiedMs, false);
           onCopied?.();

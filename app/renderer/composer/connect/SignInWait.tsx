@@ -8,7 +8,7 @@ import { useAgentChoice } from '../agents/agentChoice.ts';
 import { CommandLine } from './CommandLine.tsx';
 import { nameOf, signInAgent } from './connectAgent.ts';
 import { type ConnectState, useConnect } from './connectStore.ts';
-import { ByHand } from './SetupFailure.tsx';
+import { TerminalCommandDetails } from './TerminalCommandDetails.tsx';
 
 /** After which another way is offered. */
 const longWaitMs = 45_000;
@@ -48,7 +48,14 @@ export function SignInWait({ state }: { state: ConnectState }) {
           <CommandLine command={link} label="Copy the sign-in link" />
         </div>
       )}
-      {waited && row?.signInCommand && <ByHand command={row.signInCommand}>Or sign in yourself</ByHand>}
+      {waited && row?.signInCommand && (
+        <TerminalCommandDetails
+          summary="Or sign in yourself"
+          open
+          command={row.signInCommand}
+          prompt={agent === 'claude' ? `Run "${row.signInCommand}" in a terminal and sign me in.` : undefined}
+        />
+      )}
     </div>
   );
 }

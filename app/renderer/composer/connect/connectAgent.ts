@@ -117,11 +117,13 @@ interface Opening {
   agent?: string | undefined;
   step?: ConnectStep | undefined;
   forSend?: boolean;
+  keepsChoice?: boolean;
   guided?: boolean;
 }
 
 /** A sign-in belongs beside the words that wait for it; the rest needs room. */
-export function openConnect({ agent = '', forSend = false, guided = false, project, step = 'choose' }: Opening): void {
+export function openConnect(opening: Opening): void {
+  const { agent = '', forSend = false, guided = false, keepsChoice = false, project, step = 'choose' } = opening;
   latest += 1;
   const place = project !== null && (step === 'sign-in' || step === 'full-access') ? 'chat' : 'window';
   const startError = step === 'could-not-check' ? rowOf(agent)?.startError : undefined;
@@ -132,6 +134,7 @@ export function openConnect({ agent = '', forSend = false, guided = false, proje
     agent,
     step,
     forSend,
+    keepsChoice,
     guided,
     failure: startError ? { message: startError } : null,
   });
@@ -148,9 +151,9 @@ export function closeConnect(): void {
 }
 
 async function finish(id: string): Promise<void> {
-  const { project, step } = useConnect.getState();
+  const { keepsChoice, project, step } = useConnect.getState();
   const mine = latest;
-  await chooseEngine(id, project, 'connect_sheet');
+  if (!keepsChoice) await chooseEngine(id, project, 'connect_sheet');
   if (mine !== latest) return;
   // The request that leaves is answer enough to a permission.
   set(step === 'full-access' ? closedConnect : { step: 'connected', checking: false, failure: null });

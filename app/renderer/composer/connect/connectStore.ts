@@ -25,6 +25,8 @@ export interface ConnectState {
   failure: Pick<SetupResult, 'message' | 'command' | 'mends'> | null;
   /** A request waits until the agent is ready. */
   forSend: boolean;
+  /** From the settings: the agent of the next request stays as it is. */
+  keepsChoice: boolean;
   /** Zibbo leads the person, and goes from the installation to the sign-in without a press. */
   guided: boolean;
   /** When the step under way began. */
@@ -42,6 +44,7 @@ export const closedConnect: ConnectState = {
   checking: false,
   failure: null,
   forSend: false,
+  keepsChoice: false,
   guided: false,
   since: 0,
   slow: false,

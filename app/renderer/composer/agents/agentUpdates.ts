@@ -1,0 +1,63 @@
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { failureSentence } from '../../frame/reports.ts';
+import { keepEngines } from './agentChoice.ts';
+
+type Answer = Awaited<ReturnType<typeof desktop.agent.updateAgent>>;
+export type UpdateFailure = Extract<Answer, { ok: false }>;
+
+interface AgentUpdate {
+  running?: boolean;
+  failure?: UpdateFailure | undefined;
+  /** The version that is installed when there is a newer one. */
+  behind?: { than: string; latest?: string | undefined } | undefined;
+}
+
+/** One update of an agent, whoever shows it. */
+const useUpdates = create<Record<string, AgentUpdate>>(() => ({}));
+
+const put = (engine: string, change: AgentUpdate) =>
+  useUpdates.setState((all) => ({ [engine]: { ...all[engine], ...change } }));
+
+/** Versions that the maker has been asked about since the page was opened. */
+const asked = new Set<string>();
+
+async function lookForNewer(engine: string, version: string) {
+  if (asked.has(`${engine} ${version}`)) return;
+  asked.add(`${engine} ${version}`);
+  try {
+    const { version: found } = await desktop.agent.updateOffer(engine);
+    if (found?.behind) put(engine, { behind: { than: version, latest: found.latest } });
+  } catch (failure) {
+    asked.delete(`${engine} ${version}`);
+    console.warn('[agents] no word of updates:', failure);
+  }
+}
+
+/** Nothing for an agent that has nothing newer. */
+export function useAgentUpdate({ custom, id, version }: Pick<EngineRow, 'custom' | 'id' | 'version'>) {
+  const update = useUpdates((all) => all[id]);
+  useEffect(() => {
+    if (!custom && version) void lookForNewer(id, version);
+  }, [custom, id, version]);
+  if (!update?.running && update?.behind?.than !== version) return undefined;
+  return { running: update?.running === true, failure: update?.failure, latest: update?.behind?.latest };
+}
+
+/** Renews an agent's program. */
+export async function renewAgent(engine: string): Promise<Answer> {
+  put(engine, { running: true, failure: undefined });
+  try {
+    const answer = await desktop.agent.updateAgent(engine);
+    keepEngines((await desktop.agent.engines()).rows);
+    put(engine, answer.ok ? { behind: undefined } : { failure: answer });
+    return answer;
+  } catch (failure) {
+    const refused: UpdateFailure = { ok: false, kind: 'refused', message: failureSentence(failure) };
+    put(engine, { failure: refused });
+    return refused;
+  } finally {
+    put(engine, { running: false });
+  }
+}

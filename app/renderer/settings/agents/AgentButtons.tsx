@@ -1,0 +1,34 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { renewAgent, useAgentUpdate } from '../../composer/agents/agentUpdates.ts';
+import { openConnect } from '../../composer/connect/connectAgent.ts';
+import type { AgentAction } from './agentRowView.ts';
+
+/** What the app does for an agent that cannot work yet. */
+export function SetupButton({ action, row }: { row: EngineRow; action: AgentAction }) {
+  const { id, label } = row;
+  const update = useAgentUpdate(row);
+  if (action.kind === 'update')
+    return (
+      <Button
+        kind="line"
+        busy={update?.running}
+        aria-label={`Update ${label}`}
+        data-harness-update={update?.running ? 'running' : 'offer'}
+        onClick={() => void renewAgent(id)}
+      >
+        {update?.running ? 'Updating…' : 'Update'}
+      </Button>
+    );
+  if (action.kind !== 'setup') return null;
+  const { label: words, step } = action;
+  return (
+    <Button
+      kind="solid"
+      aria-label={`${words} ${label}`}
+      onClick={() => openConnect({ project: null, agent: id, step, keepsChoice: true })}
+    >
+      {words}
+    </Button>
+  );
+}
