@@ -61,6 +61,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     firstUse: { calls: ['image:', 'video:', 'media:removeBackground', 'media:cancelRemoveBackground'] },
     load: async () => (await import('../pictures/installPictures.ts')).installPictures,
   },
+  {
+    name: 'making',
+    firstUse: { calls: ['assetCreation:'] },
+    load: async () => (await import('../making/installMaking.ts')).installMaking,
+  },
   { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },

@@ -112,7 +112,7 @@ export function install(house: House): void {
 
   const linkTo = (context: Context, path: string) => {
     const expires = Math.ceil(Date.now() / 1000) + linkSeconds;
-    return new URL(`/dev/made/${path}?expires=${expires}`, context.req.url).href;
+    return new URL(`/made/${path}?expires=${expires}`, context.req.url).href;
   };
   const told = (context: Context, { ending, told: name }: Kind, id: string) => {
     const { facts, files, status } = jobs.get(id)!;
@@ -164,7 +164,7 @@ export function install(house: House): void {
   }
 
   /** Signed links: whoever has one may read, until it expires. A range is answered as one. */
-  app.get('/dev/made/:id/:name', (context) => {
+  app.get('/made/:id/:name', (context) => {
     const { id, name } = context.req.param();
     const bytes = jobs.get(id)?.files[Number.parseInt(name, 10)];
     if (!bytes) return context.notFound();

@@ -1,19 +1,15 @@
+import type { CreationKind, CreationRequest, CreationRow } from '../../making/creations.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
-/** Media that a service makes for the project. */
-export interface CreationRow {
-  id: string;
-  state: string;
-  [detail: string]: unknown;
-}
-
 export const assetCreationBridge = {
+  /** What can be made here; nothing without the maker's services. */
+  'assetCreation:kinds': call<() => CreationKind[]>({ tab: true }),
   'assetCreation:list': call<(project: Folder) => CreationRow[]>({ tab: true }),
   /** Read the list again. */
   'assetCreation:changed': event<void>({ tab: true }),
-  /** The same request id is paid once. */
-  'assetCreation:generate': call<(project: Folder, request: Record<string, unknown>, requestId?: string) => void>({
+  /** Settles when the files are there, or it is clear that they will not be. The same request id is paid once. */
+  'assetCreation:generate': call<(project: Folder, request: CreationRequest, requestId?: string) => void>({
     tab: true,
   }),
 };

@@ -1,0 +1,24 @@
+import { createCreations } from '@vantora/making/creations.ts';
+import type { Host } from '../host.ts';
+import { makersAccount } from '../makersAccount.ts';
+import { mediaOf } from '../media/mediaService.ts';
+import { oncePerApp } from '../oncePerApp.ts';
+import { payerOf } from './makersPayer.ts';
+
+/** Pictures, clips and music that the maker's service makes for projects. */
+export const creationsOf = oncePerApp((host: Host) => {
+  const stop = new AbortController();
+  // What is under way is found again by the next launch.
+  host.cleanup.add(() => stop.abort());
+  return createCreations({
+    payer: () => (makersAccount(host) ? payerOf(host) : undefined),
+    serviceAddress: async () => (await makersAccount(host)?.access())?.address,
+    async importFile(project, file, name, signal) {
+      const step = { label: `Made ${name}` };
+      const { files } = await mediaOf(host).importInto({ project, files: [{ file, name }], step, signal });
+      return files[0]!.relPath;
+    },
+    changed: () => host.emit('assetCreation:changed', undefined),
+    signal: stop.signal,
+  });
+});

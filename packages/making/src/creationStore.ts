@@ -1,0 +1,47 @@
+import type { CreationRow, MadeFile } from '@vantora/studio-contracts/making/creations.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
+import { z } from 'zod';
+import { creationRequest } from './creationKinds.ts';
+
+/** Older ones are forgotten; their files stay. */
+const mostRows = 400;
+const fileOf = (project: Folder) => join(project, sideFolder, 'creations.json');
+
+/** The project may be a stranger's, and so may its records. */
+export const madeFile: z.ZodType<MadeFile> = z.object({
+  path: z.string().regex(/^assets\/(?!.*(?:^|\/)\.\.(?:\/|$))[^\\]+$/),
+  sha: z.string().optional(),
+  bytes: z.number().optional(),
+});
+const creationRow: z.ZodType<CreationRow> = z.object({
+  id: z.string().min(1).max(100),
+  via: z.enum(['ui', 'tool']),
+  input: creationRequest,
+  state: z.enum(['running', 'waiting', 'done', 'failed']),
+  files: z.array(madeFile),
+  message: z.string().nullable(),
+  need: z.enum(['key', 'new_key', 'credits', 'vna_usage', 'vna_plan']).nullable(),
+  createdAt: z.number(),
+});
+
+export async function readCreations(project: Folder): Promise<CreationRow[]> {
+  const rows = await readKept(fileOf(project), []);
+  return rows.flatMap((row) => creationRow.safeParse(row).data ?? []);
+}
+
+/** Adds the row, or changes the one of its id; answers whether anything is different now. */
+export async function keepCreation(project: Folder, row: CreationRow): Promise<boolean> {
+  const file = fileOf(project);
+  return withFileLock(file, async () => {
+    const rows = await readCreations(project);
+    const at = rows.findIndex(({ id }) => id === row.id);
+    if (isDeepStrictEqual(rows[at], row)) return false;
+    await writeKept(file, (at < 0 ? [...rows, row] : rows.with(at, row)).slice(-mostRows));
+    return true;
+  });
+}

@@ -1,0 +1,45 @@
+import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Data, readAnswer } from './postJson.ts';
+
+/** `elsewhere`: the account or key that paid for it is not here. `silent`: the service does not answer just now. */
+export type JobAnswer = { data: Data } | 'gone' | 'elsewhere' | 'silent';
+
+export interface PaidJob {
+  route: string;
+  id: string;
+  by: PaidBy | undefined;
+}
+
+export async function readJob(payer: Payer, { by, id, route }: PaidJob, signal?: AbortSignal): Promise<JobAnswer> {
+  const path = `${route}/${encodeURIComponent(id)}`;
+  try {
+    const response = await payer.read({ path, ...(by && { by }), ...(signal && { signal }) });
+    if (!response) return 'elsewhere';
+    const { data } = await readAnswer(response);
+    if (response.status === 404) return 'gone';
+    return response.ok && data ? { data } : 'silent';
+  } catch {
+    signal?.throwIfAborted();
+    return 'silent';
+  }
+}
+
+const ended = new Set<unknown>(['completed', 'failed', 'cancelled']);
+
+/** Asks until the job has ended, or until there is no further pause: then it is still at work. */
+export async function followJob(
+  payer: Payer,
+  job: PaidJob,
+  { pausesMs, signal }: { pausesMs: Iterable<number>; signal: AbortSignal },
+): Promise<JobAnswer | 'working'> {
+  const pauses = pausesMs[Symbol.iterator]();
+  for (;;) {
+    const answer = await readJob(payer, job, signal);
+    if (answer === 'gone' || answer === 'elsewhere') return answer;
+    if (answer !== 'silent' && ended.has(answer.data.status)) return answer;
+    const pause = pauses.next();
+    if (pause.done) return 'working';
+    await wait(pause.value, undefined, { signal });
+  }
+}

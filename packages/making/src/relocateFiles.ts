@@ -1,0 +1,30 @@
+import type { CreationRow, MadeFile } from '@vantora/studio-contracts/making/creations.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { hashFile } from '@vantora/studio-server/files/hashing.ts';
+import type { FileFacts } from '@vantora/studio-server/files/fileFacts.ts';
+import { listReadable, readFacts } from '@vantora/studio-server/files/projectFiles.ts';
+import { join } from 'node:path';
+
+/** Where the files of creations lie now: those that were moved are known again by their content. */
+export async function relocateFiles(project: Folder, rows: readonly CreationRow[]): Promise<CreationRow[]> {
+  const taken = new Set(rows.flatMap(({ files }) => files.map(({ path }) => path)));
+  let listed: Promise<FileFacts[]> | undefined;
+
+  async function find(file: MadeFile): Promise<MadeFile> {
+    if (await readFacts(project, file.path).catch(() => undefined)) return file;
+    for (const { path, size } of file.sha ? await (listed ??= listReadable(project)) : []) {
+      if (size !== file.bytes || taken.has(path) || (await hashFile(join(project, path), size)) !== file.sha) continue;
+      taken.add(path);
+      return { ...file, path };
+    }
+    return { ...file, missing: true };
+  }
+
+  const found: CreationRow[] = [];
+  for (const row of rows) {
+    const files: MadeFile[] = [];
+    for (const file of row.files) files.push(await find(file));
+    found.push({ ...row, files });
+  }
+  return found;
+}

@@ -1,0 +1,85 @@
+import { type PaidCallRecord, paidCallRecord, type SavedResult } from '@vantora/account/paying/paidCallRecord.ts';
+import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { randomUUID } from 'node:crypto';
+import { type Data, postJson, type PostOptions, readAnswer } from './postJson.ts';
+import { offlineWords } from './refusalWords.ts';
+import type { Refused } from './reply.ts';
+
+export interface Order extends Pick<PostOptions, 'feature' | 'pausesMs' | 'signal' | 'timeoutMs'> {
+  payer: Payer;
+  route: string;
+  /** Made when it is sent. Without it nothing is ordered: only what was ordered before is found again. */
+  body?: () => Promise<object>;
+}
+
+/** An order that the service has taken, or one whose files are here already. */
+export type Submitted = { record: PaidCallRecord } & (
+  | { saved: SavedResult[] }
+  | { id: string; by: PaidBy | undefined }
+);
+
+const neverSent = 'This was never sent, and nothing was charged. Make it again.';
+
+/**
+ * Orders a thing once, however often it is called with the same `callKey`, also after the app was killed at any moment:
+ * what leaves is written down before.
+ */
+export async function submitByKey(project: Folder, callKey: string, order: Order): Promise<Submitted | Refused> {
+  const { body, payer, route, ...how } = order;
+  const record = await paidCallRecord(project, callKey);
+  if (record.reason === 'saved') return { record, saved: record.saved };
+  if (record.reason === 'unsaved' && record.zentrikId) return { record, id: record.zentrikId, by: record.by };
+  if (record.reason === 'damaged' || record.reason === 'unsaved')
+    return {
+      answer:
+        'The record of this order is damaged, so it may be paid already. Look at your usage before you make it again.',
+      cause: 'damaged_record',
+    };
+
+  for (const { by, key } of record.sends.toReversed()) {
+    const found = await findByKey(payer, route, key, by, how.signal);
+    if (found === 'unknown') return { answer: offlineWords, unsure: true };
+    if (found === 'none') continue;
+    await record.unsaved(found, by);
+    return { record, id: found, by };
+  }
+  if (!body) return { answer: neverSent, cause: 'never_sent' };
+
+  const sends = [...record.sends];
+  const last = sends.at(-1);
+  const reply = await postJson(route, await body(), {
+    ...how,
+    payer,
+    key: last?.key ?? randomUUID(),
+    ...(last && { by: last.by }),
+    async switched(key, by) {
+      if (sends.at(-1)?.key === key) return;
+      sends.push({ key, by, at: Date.now() });
+      await record.unconfirmed(sends);
+    },
+  });
+  if ('answer' in reply) {
+    // A clear no: the next try is a new order.
+    if (!reply.unsure && reply.cause !== 'busy' && sends.length) await (await paidCallRecord(project, callKey)).clear();
+    return reply;
+  }
+  const id = idOf(reply.data);
+  if (!id)
+    return { answer: 'Zentrik’s answer named no order. Look at your usage before you make it again.', unsure: true };
+  await record.unsaved(id, reply.by);
+  return { record, id, by: reply.by };
+}
+
+const idOf = ({ id, video_id: video }: Data) =>
+  [video, id].find((one) => typeof one === 'string' && one !== '') as string;
+
+/** `none`: the service never heard of it. `unknown`: that cannot be said just now. */
+async function findByKey(payer: Payer, route: string, key: string, by: PaidBy, signal?: AbortSignal) {
+  const path = `${route}/by-key/${encodeURIComponent(key)}`;
+  const response = await payer.read({ path, by, ...(signal && { signal }) }).catch(() => undefined);
+  signal?.throwIfAborted();
+  if (response?.status === 404) return 'none';
+  const { data } = response ? await readAnswer(response) : {};
+  return (response?.ok && data && idOf(data)) || 'unknown';
+}
