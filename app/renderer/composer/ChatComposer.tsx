@@ -103,7 +103,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     });
   }
 
-  const { asksForPick, dictation, dropHint, editor, focus, foot, frame, strip } = usePrompt({
+  const { asksForPick, dictation, dropHint, editor, focus, foot, frame, notice, strip } = usePrompt({
     surface: 'chat',
     editing: editing !== undefined,
     place,
@@ -204,6 +204,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
       <div data-message className="max-h-[180px] overflow-y-auto in-data-whole-prompt:max-h-[max(180px,40vh)]">
         {editor}
       </div>
+      {notice}
       {dropHint}
     </ComposerBox>
   );

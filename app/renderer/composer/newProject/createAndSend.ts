@@ -42,6 +42,7 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   let project: RecentProject;
   let own: string;
   let examples: ProjectPath[];
+  let isFilm = false;
   try {
     project = await desktop.projects.open(path);
     const kits = neighbour('brandKits');
@@ -52,6 +53,7 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     own = await placeAttachments(project, words);
     const footage = footageIn(own, asksAgent);
     if (footage.length > 0 && examples.length === 0) await desktop.projects.beginFilm(path, footage);
+    isFilm = footage.length > 0;
     await turnOnSkills(path, words);
     guide?.signal.throwIfAborted();
   } catch (failure) {
@@ -60,7 +62,8 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     void refreshProjects();
     throw failure;
   }
-  draftOf(path).setState({ words: own, rows: examples.map(rowOfFile) });
+  // Files alone are the film by now, and ask for nothing.
+  draftOf(path).setState({ words: isFilm && !asksAgent ? '' : own, rows: examples.map(rowOfFile) });
   onOpened();
   setProject(project, guide ? 'zibbo' : 'send');
   void refreshProjects();

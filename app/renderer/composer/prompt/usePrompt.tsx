@@ -47,6 +47,8 @@ interface PromptOptions extends Pick<
   /** Has the keys that no menu has taken. */
   onKeyDown: KeyHandler;
   commands?: readonly SlashCommand[];
+  /** Where files go that are not meant for the words: a panel around them collects recordings, say. */
+  files?: { take: (files: File[]) => void; choose: () => void } | undefined;
 }
 
 /** Inside of a composer. */
@@ -60,7 +62,7 @@ type Asked = TypedQuery & { button?: { text: string; scope: Scope } };
  * Everything that a composer is made of, wired to one message: the words, their menus, the strip of their files, the
  * chips of their tools. The caller lays the pieces out inside one element that takes `frame`.
  */
-export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field }: PromptOptions) {
+export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown, surface, ...field }: PromptOptions) {
   const { locked, onChange, place, value } = field;
   const project = place.project?.path ?? null;
   const size = surface === 'home' ? 'home' : 'chat';
@@ -164,13 +166,15 @@ export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field
   }
 
   return {
+    box,
     words,
     stack,
     tools,
     menuOpen: parts !== undefined,
     focus: () => box?.focus(),
-    /** Opens the first slot that needs the person's pick before the words can go. Answers whether there is one. */
-    asksForPick: slots.openUnpicked,
+    /** Opens the first slot that must be filled before the words can go. Answers whether there is one. */
+    asksForPick: slots.askForMissing,
+    pickForSlot: slots.pick,
     addFiles: () => void chooseFiles().then((chosen) => box?.insertTokens(attachFiles(place.project, chosen))),
     /** For the element around all pieces, which must be positioned. */
     frame: {
@@ -200,7 +204,10 @@ export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field
         if (!takes(event.dataTransfer)) return;
         event.preventDefault();
         event.stopPropagation();
-        if (!locked) box?.insertTokens(droppedTokens(event.dataTransfer, place.project));
+        if (locked) return;
+        const { files: dropped } = event.dataTransfer;
+        if (elsewhere && dropped.length > 0) elsewhere.take([...dropped]);
+        else box?.insertTokens(droppedTokens(event.dataTransfer, place.project));
       },
     },
     editor: (
@@ -228,6 +235,12 @@ export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field
         {link && box && <LinkMenu key={link.link.url} {...link} box={box} onClose={() => setLink(undefined)} />}
         {slots.field}
       </>
+    ),
+    /** What the words lack; for a line of its own below them. */
+    notice: slots.notice && (
+      <p role="status" data-prompt-notice className="flex-none px-1.5 pb-1.5 text-read text-waiting">
+        {slots.notice}
+      </p>
     ),
     dropHint: dropping && (
       <span
@@ -266,7 +279,7 @@ export function usePrompt({ commands = [], editing, onKeyDown, surface, ...field
             disabled={locked}
             // The words keep the focus, and with it their menu, which this press closes.
             onMouseDown={(event) => event.preventDefault()}
-            onClick={() => (asked?.trigger === '@' ? close() : openMention())}
+            onClick={() => (asked?.trigger === '@' ? close() : elsewhere ? elsewhere.choose() : openMention())}
           >
             <Icon name="plus" size={size === 'home' ? 18 : 17} />
           </IconButton>

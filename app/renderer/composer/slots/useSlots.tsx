@@ -1,7 +1,8 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence, track } from '../../frame/reports.ts';
 import { attachToSlot } from '../draft/attachFiles.ts';
 import type { PromptHandle } from '../prompt/PromptBox.tsx';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
@@ -9,11 +10,16 @@ import { pillKeyOf, referencesOf, replaceTokens, withoutPill, writePillToken } f
 import type { Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { SlotField, type SlotEditor } from './SlotField.tsx';
 import { fileNouns } from './slots.data.ts';
-import { assetKindOf, choiceOf, gapOf, takesFiles } from './slotWords.ts';
+import { assetKindOf, choiceOf, gapOf, holdsFile, takesFiles } from './slotWords.ts';
+
+const isMedium = (kind: string) => /^(?:image|audio|video)$/.test(kind);
 
 /** The slots of a prompt: what a press or a drop on one does, and the field that is open at it. */
 export function useSlots(words: string, box: PromptHandle | null, { project }: PromptPlace) {
   const [openKey, setOpenKey] = useState<string>();
+  /** What the words still need before they can go, or why a file could not be had. */
+  const [notice, setNotice] = useState('');
+  const choosing = useRef(false);
   const slots = referencesOf(words, 'slot');
   const slotOf = (key: string | undefined) => slots.find((slot) => pillKeyOf(slot) === key);
   const kindFor = (slot: Slot) => (gapOf(slot) ? 'image' : slot.kind);
@@ -22,23 +28,43 @@ export function useSlots(words: string, box: PromptHandle | null, { project }: P
     box?.rewrite((now) =>
       replaceTokens(now, (other) => (pillKeyOf(other) === pillKeyOf(slot) ? writePillToken(slot) : undefined)),
     );
-  function fillWith(slot: Slot, files: readonly File[]) {
+  /** `then`: what waited for the file. */
+  function fillWith(slot: Slot, files: readonly File[], then?: () => void) {
     const kind = kindFor(slot);
     const file = files.find(({ name }) => kind === 'file' || kindOf(name) === kind);
     const { v, paths, was = { v, paths } } = slot;
-    if (file) replace({ ...slot, v: file.name, paths: undefined, copy: attachToSlot(project, file), was });
-    else if (files.length > 0)
+    if (file) {
+      track(`remix_slot_filled:${slot.kind}`);
+      replace({ ...slot, v: file.name, paths: undefined, copy: attachToSlot(project, file), was });
+      setNotice('');
+      if (then) requestAnimationFrame(then);
+    } else if (files.length > 0)
       noticeChannel('agent').showNotice(`“${slot.label}” takes a ${fileNouns[kind]}.`, 'error');
+  }
+  async function pick(slot: Slot, then?: () => void) {
+    if (choosing.current) return;
+    choosing.current = true;
+    try {
+      const accept = kindFor(slot) === 'file' ? '' : `${kindFor(slot)}/*`;
+      fillWith(slot, await chooseFiles({ accept, multiple: false }), then);
+    } catch (failure) {
+      setNotice(failureSentence(failure, 'Couldn’t open the file picker. Try again.'));
+    } finally {
+      choosing.current = false;
+    }
   }
   const editor: SlotEditor = {
     replace,
-    fill: (slot, text) =>
-      replace({ ...slot, v: text.trim() || undefined, paths: undefined, copy: undefined, was: undefined }),
-    remove: (slot) => box?.rewrite((now) => withoutPill(now, pillKeyOf(slot))),
-    pick(slot) {
-      const accept = kindFor(slot) === 'file' ? '' : `${kindFor(slot)}/*`;
-      void chooseFiles({ accept, multiple: false }).then((files) => fillWith(slot, files));
+    fill(slot, text) {
+      if (text.trim()) track(`remix_slot_filled:${slot.kind}`);
+      replace({ ...slot, v: text.trim() || undefined, paths: undefined, copy: undefined, was: undefined });
     },
+    remove(slot) {
+      track(`remix_slot_removed:${slot.kind}`);
+      box?.rewrite((now) => withoutPill(now, pillKeyOf(slot)));
+      setNotice('');
+    },
+    pick: (slot) => void pick(slot),
   };
 
   function open(slot: Slot, byPress: boolean) {
@@ -51,10 +77,18 @@ export function useSlots(words: string, box: PromptHandle | null, { project }: P
   return {
     slots,
     open,
-    openUnpicked(): boolean {
-      const slot = slots.find((one) => gapOf(one) && !choiceOf(one));
-      if (slot) open(slot, true);
-      return slot !== undefined;
+    notice,
+    pick,
+    /** Answers whether something is missing that the words need; `then` goes on once the person has given a file. */
+    askForMissing(then?: () => void): boolean {
+      const gap = slots.find((one) => gapOf(one) && !choiceOf(one));
+      const empty = slots.find((one) => isMedium(kindFor(one)) && takesFiles(one) && !holdsFile(one));
+      if (gap) open(gap, true);
+      else if (empty) {
+        setNotice(`Add your ${fileNouns[kindFor(empty)]} to start`);
+        void pick(empty, then);
+      }
+      return (gap ?? empty) !== undefined;
     },
     /** Answers whether a slot has taken it. */
     takeDrop(data: DataTransfer, target: EventTarget): boolean {

@@ -1,4 +1,6 @@
 import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
+import type { PromptMoment, PromptTemplate, ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentType, ReactNode } from 'react';
 import type { HomeTarget, SettingsTarget } from '../navigation/viewStore.ts';
 import type { PathKeyed } from '../project/renames.ts';
@@ -12,6 +14,8 @@ export interface AppParts {
   homePages: { [Kind in HomePageKind]?: HomePage<Extract<HomeTarget, { kind: Kind }>> };
   /** Buttons at the right end of Home's top bar. */
   topBar: Record<string, ComponentType>;
+  /** Other people's films beside the person's own. */
+  homeFeed?: HomeFeed;
   /** Lies over whatever screen is shown. */
   settings?: ComponentType<{ target: SettingsTarget }>;
   /** Mounted once for the window: viewers, dialogs and popups that any screen may open. */
@@ -21,6 +25,39 @@ export interface AppParts {
   effects: (() => () => void)[];
   /** What is kept by a project's path, and moves with its folder. */
   pathKeyed: PathKeyed[];
+}
+
+export interface HomeFeed {
+  /** Whether there is anything to show: without it, Home has the person's projects alone. */
+  useIsThere: () => boolean;
+  /** What has come since the person last looked. */
+  useUnseen: () => { count: number; markSeen: () => void };
+  /**
+   * Fills the column. `live`: the person sees it. `alone`: there are no projects yet, so it stands without tabs, with its
+   * own heading and the banners on top.
+   */
+  Feed: ComponentType<{ live: boolean; alone: boolean; prompt: HomePrompt }>;
+  /** Stand above the column where there are projects; they draw nothing when there is none. */
+  Banners: ComponentType<{ prompt: HomePrompt }>;
+}
+
+/** Puts things into the prompt on Home. */
+export interface HomePrompt {
+  remixMoment: (moment: PromptMoment) => void;
+  pickStyle: (style: Omit<ReferenceOf<'style'>, 't'>) => void;
+  pickTemplate: (template: PromptTemplate) => void;
+  /** The request that a banner offers, before what the person has written. */
+  prefillBanner: (prefill: BannerPrefill) => void;
+}
+
+export interface BannerPrefill {
+  /** Id of a tool. */
+  ability: string;
+  duration?: Seconds;
+  /** The banner's own words. */
+  text?: string;
+  /** It needs a picture of a person. */
+  photo?: boolean;
 }
 
 export type HomePageKind = Exclude<HomeTarget['kind'], 'home'>;

@@ -5,12 +5,14 @@ import { keptText } from '../../composer/draft/keptText.ts';
 import { withTokens } from '../../composer/references/promptReference.ts';
 
 interface StartState {
-  /** Id of one of `startWays`. */
+  /** Id of one of the landing's ways to begin. */
   way: string;
   /** As typed; files that the film may use are tokens in it. */
   words: string;
   starting: boolean;
   error: string | null;
+  /** Files are being dragged over Home. */
+  dragging: boolean;
 }
 
 const draft = keptText('vna-home-draft', null);
@@ -21,6 +23,7 @@ export const useStart = create<StartState>(() => ({
   words: updateCopies(draft.read() ?? ''),
   starting: false,
   error: null,
+  dragging: false,
 }));
 
 useStart.subscribe(({ words }, before) => {

@@ -1,6 +1,4 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Tab } from '@vantora/kit/controls/Tab.tsx';
-import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { useMemo } from 'react';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { importFolder, startProject } from '../../frame/project/newProject.ts';
@@ -12,22 +10,8 @@ import { sortProjects } from '../projects/sortProjects.ts';
 import { CardList } from './CardList.tsx';
 import { FilmTile } from './FilmTile.tsx';
 
+/** The person's films, latest first; one that ships with the app where there is none yet. */
 export function ProjectsWall() {
-  return (
-    <section data-home-projects aria-label="Projects" className="relative flex min-h-0 min-w-0 flex-col">
-      <div className="mb-2.5 flex h-8 flex-none items-center">
-        <TabList label="Wall" value="projects" onChange={() => {}} className="-ml-0.5">
-          <Tab value="projects" className="h-[30px]! px-3! text-body!">
-            Projects
-          </Tab>
-        </TabList>
-      </div>
-      <Wall />
-    </section>
-  );
-}
-
-function Wall() {
   const recents = useRecentProjects();
   const sort = useListView((view) => view.sort);
   const sections = useMemo(() => {
@@ -59,7 +43,7 @@ function EmptyWall() {
   const { showNotice } = useNotices('home');
   const tellError = (sentence: string) => showNotice(sentence, 'error');
   return (
-    <div className="grid justify-items-start gap-5 pt-4 text-body">
+    <div className="grid justify-items-start gap-5 pt-1 text-body">
       <p className="max-w-[52ch] text-ink-2">
         Your films will stand here, the latest first. Here is one to begin with: change whatever you like in it.
       </p>

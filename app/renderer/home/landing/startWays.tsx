@@ -1,0 +1,30 @@
+import IconBulb from '@tabler/icons-react/icons/IconBulb';
+import IconVideo from '@tabler/icons-react/icons/IconVideo';
+import type { ComponentType, ReactNode } from 'react';
+import { RecordingPanel } from '../recording/RecordingPanel.tsx';
+import { takeRecordings } from '../recording/recordingStart.ts';
+import { IdeaPanel } from '../start/IdeaPanel.tsx';
+import { addFiles } from '../start/startStore.ts';
+
+interface StartWay {
+  id: string;
+  /** Read after "Start from". */
+  label: string;
+  icon: ReactNode;
+  /** Fills the column on the left. */
+  Panel: ComponentType;
+  /** For files that are dropped on Home, beside the panel. */
+  takeFiles: (files: File[]) => void;
+}
+
+/** The first is where everybody begins. */
+export const startWays: StartWay[] = [
+  { id: 'idea', label: 'an idea', icon: <IconBulb size={16} stroke={1.75} />, Panel: IdeaPanel, takeFiles: addFiles },
+  {
+    id: 'recording',
+    label: 'a recording',
+    icon: <IconVideo size={16} stroke={1.75} />,
+    Panel: RecordingPanel,
+    takeFiles: (files) => takeRecordings(files, 'drop'),
+  },
+];

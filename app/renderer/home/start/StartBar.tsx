@@ -1,0 +1,89 @@
+import { useEffect, useRef, type ReactNode } from 'react';
+import { WorkflowNudge } from '../../composer/nudges/WorkflowNudge.tsx';
+import { homePlace } from '../../composer/prompt/promptPlace.ts';
+import { usePrompt, type Prompt } from '../../composer/prompt/usePrompt.tsx';
+import { holdsCommand } from '../../frame/platform.ts';
+import { GoRow } from './GoRow.tsx';
+import { PeekingZibbo } from './PeekingZibbo.tsx';
+
+interface StartBarProps {
+  label: string;
+  placeholder: string;
+  words: string;
+  onChange: (words: string) => void;
+  /** A film is on its way. */
+  starting: boolean;
+  /** Why it has not begun. */
+  error: string | null;
+  /** Why it cannot begin yet. */
+  waiting: string | null;
+  /** `asWritten`: the person wants no other way of working for these words. */
+  onGo: (how?: { asWritten: boolean }) => void;
+  autoFocus?: boolean;
+  /** What the film is made from, above the words. */
+  top?: ReactNode;
+  files?: Parameters<typeof usePrompt>[0]['files'];
+  /** Hears of the prompt after each drawing, until the answered stop. */
+  follow?: (prompt: Prompt) => () => void;
+}
+
+/** The sheet on which a film is described, and the button that sets it going. */
+export function StartBar({
+  error,
+  files,
+  follow,
+  onChange,
+  onGo,
+  starting,
+  top,
+  waiting,
+  words,
+  ...field
+}: StartBarProps) {
+  const prompt = usePrompt({
+    ...field,
+    surface: 'home',
+    place: homePlace,
+    locked: starting,
+    value: words,
+    onChange,
+    files,
+    onKeyDown(event) {
+      if (event.key !== 'Enter' || (event.shiftKey && !holdsCommand(event))) return false;
+      go();
+      return true;
+    },
+  });
+  /** As the words stand by then: a file may have been asked for meanwhile. */
+  const latestGo = useRef(go);
+  useEffect(() => {
+    latestGo.current = go;
+    return follow?.(prompt);
+  });
+
+  function go() {
+    if (!starting && !waiting && !prompt.asksForPick(() => latestGo.current())) onGo();
+  }
+
+  const { dictation, dropHint, editor, foot, frame, notice, strip } = prompt;
+  return (
+    <>
+      <div className="relative flex min-h-[200px] flex-[0_1_420px] flex-col">
+        <PeekingZibbo />
+        <div {...frame} className="relative flex min-h-0 flex-1 flex-col rounded-sheet bg-raised p-3.5 shadow-sheet">
+          {top}
+          <div className="flex flex-none">{strip}</div>
+          <div className="min-h-0 flex-1 px-1.5 py-3.5 text-prompt">{editor}</div>
+          {notice}
+          <WorkflowNudge prompt={prompt} onSend={() => onGo({ asWritten: true })} />
+          <div className="-mx-1 -mb-1 flex items-center gap-0.5">
+            {foot}
+            {dictation}
+          </div>
+          {dropHint}
+        </div>
+      </div>
+      <GoRow starting={starting} waiting={waiting} error={error} onGo={go} />
+    </>
+  );
+}
