@@ -6,12 +6,15 @@ import { useState } from 'react';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { SoundWave } from './SoundWave.tsx';
 import { smallPicturesOf } from './mediaPicture.ts';
+import { usePlayableVideo } from './playableVideo.ts';
 import { useSteadyFile } from './steadyFile.ts';
 
 interface MediaPictureProps {
   item: ListedMedia;
   projectId: string;
   chosen?: boolean;
+  /** A video runs in the place of its picture, without sound. */
+  plays?: boolean;
   /** Too small for badges. */
   bare?: boolean;
   className?: string;
@@ -21,7 +24,7 @@ interface MediaPictureProps {
 const small = '-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!';
 
 /** A project's file as its picture, wave or letters, with its length and whether the film uses it. */
-export function MediaPicture({ item, projectId, chosen, bare, className }: MediaPictureProps) {
+export function MediaPicture({ item, projectId, chosen, plays = false, bare, className }: MediaPictureProps) {
   const { path, kind, usedCount, missing } = item;
   const address = useFileAddress(projectId)(path);
   const pictures = smallPicturesOf(projectId, item);
@@ -35,8 +38,8 @@ export function MediaPicture({ item, projectId, chosen, bare, className }: Media
   );
   const isGrowing = address !== undefined && !isSteady;
   const picture = isGrowing ? undefined : pictures.find((one) => !failed.includes(one));
-  const duration = clockDuration(item.durationSeconds ?? undefined);
-  const badge = missing ? 'Missing' : usedCount > 0 && 'In video';
+  const length = clockDuration(item.durationSeconds ?? undefined) ?? (kind === 'image' && 'Still');
+  const badge = missing ? 'Missing' : usedCount > 0 && (usedCount > 1 ? `In video ×${usedCount}` : 'In video');
   return (
     <PictureTile
       state={missing ? 'missing' : isGrowing ? 'making' : 'there'}
@@ -51,10 +54,14 @@ export function MediaPicture({ item, projectId, chosen, bare, className }: Media
         )
       }
       bottomRight={
-        duration &&
+        length &&
+        !missing &&
         !bare && (
-          <Badge tone="picture" className={small}>
-            {duration}
+          <Badge
+            tone="picture"
+            className={`${small} transition-opacity group-focus-within/media:opacity-0 group-hover/media:opacity-0`}
+          >
+            {length}
           </Badge>
         )
       }
@@ -70,6 +77,9 @@ export function MediaPicture({ item, projectId, chosen, bare, className }: Media
           onError={() => setFailed([...failed, picture])}
         />
       )}
+      {plays && kind === 'video' && !isGrowing && !missing && (
+        <RunningVideo address={address && `${address}?v=${item.modifiedAtMs}`} />
+      )}
       {kind === 'audio' && !missing && (
         <span className="absolute inset-0 bg-clip-sound px-[8%] py-[18%] text-clip-sound-edge">
           <SoundWave projectId={projectId} path={path} />
@@ -79,5 +89,26 @@ export function MediaPicture({ item, projectId, chosen, bare, className }: Media
         <span className="grid size-full place-items-center text-[26px] text-ink-2">Aa</span>
       )}
     </PictureTile>
+  );
+}
+
+/** Until it has its first picture, the still shows through. */
+function RunningVideo({ address }: { address: string | undefined }) {
+  const { hasFailed, video } = usePlayableVideo(address);
+  const [ready, setReady] = useState(false);
+  return (
+    !hasFailed && (
+      <video
+        {...video}
+        poster={undefined}
+        muted
+        loop
+        playsInline
+        autoPlay
+        data-ready={ready || undefined}
+        onCanPlay={() => setReady(true)}
+        className="absolute inset-0 size-full bg-sunk object-cover opacity-0 transition-opacity duration-150 data-ready:opacity-100"
+      />
+    )
   );
 }

@@ -8,6 +8,7 @@ import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { MediaMenu } from './MediaMenu.tsx';
 import { endingOf } from '../../media/mediaNames.ts';
 import { SoundWave } from '../../media/SoundWave.tsx';
+import { useTileSound } from '../../media/tileSound.ts';
 import { fileName } from '../../media/fileWords.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { usePress } from '../usePress.ts';
@@ -76,14 +77,14 @@ export function ImagePreviewTile({ file, set }: { file: ChatFile; set: readonly 
 
 function SoundTile({ file }: { file: ChatFile }) {
   const { fileAddress, project } = useChatPlace();
-  const [playing, setPlaying] = useState(false);
+  const { playing, toggle } = useTileSound(fileAddress(file.path));
   const name = labelOf(file);
   return (
     <MediaMenu path={file.path}>
       <button
         type="button"
         aria-label={`${playing ? 'Stop' : 'Play'} ${name}`}
-        onClick={() => setPlaying(!playing)}
+        onClick={toggle}
         className="flex h-9 w-full items-center gap-2 rounded-[8px] bg-clip-sound px-2.5 text-clip-sound-ink"
       >
         <Icon name={playing ? 'stop' : 'play'} size={13} />
@@ -92,14 +93,6 @@ function SoundTile({ file }: { file: ChatFile }) {
         </span>
       </button>
       <CutName name={name} className="pt-0.5 text-micro text-ink-2" />
-      {playing && (
-        <audio
-          autoPlay
-          src={fileAddress(file.path)}
-          onEnded={() => setPlaying(false)}
-          onError={() => setPlaying(false)}
-        />
-      )}
     </MediaMenu>
   );
 }

@@ -1,6 +1,5 @@
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Field } from '@vantora/kit/controls/Field.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import { useMemo, useState } from 'react';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
@@ -49,13 +48,11 @@ function ImportView() {
     <>
       {rows.length > 0 && (
         <div className="mt-4 mb-1 flex items-center gap-3">
-          <Field
-            type="search"
+          <SearchField
             aria-label="Search found projects"
             placeholder="Search"
-            icon={<Icon name="search" size={15} />}
             value={query}
-            onChange={({ currentTarget }) => setQuery(currentTarget.value)}
+            onSearch={setQuery}
             className="w-56"
           />
           <span className="figures text-tool text-ink-3">

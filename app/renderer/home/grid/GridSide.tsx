@@ -1,6 +1,6 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Field } from '@vantora/kit/controls/Field.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { RefObject } from 'react';
@@ -51,13 +51,12 @@ export function GridSide({ listed, search, working }: GridSideProps) {
       <div onClickCapture={closeGrid} className="contents">
         <PageRows place="top" folded={false} />
       </div>
-      <Field
+      <SearchField
         ref={search}
         aria-label="Search projects"
         placeholder="Search projects"
-        icon={<Icon name="search" size={15} />}
         value={query}
-        onChange={({ currentTarget }) => useGrid.setState({ query: currentTarget.value })}
+        onSearch={(words) => useGrid.setState({ query: words })}
         className="my-1.5"
       />
       <div role="group" aria-label="Filter projects" className="grid gap-px">

@@ -1,5 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Field } from '@vantora/kit/controls/Field.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
@@ -47,17 +47,13 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
 
   return (
     <div className="flex min-h-0 flex-1 flex-col" aria-busy={library.at === 'loading'}>
-      <Field
+      <SearchField
         size="tool"
         aria-label="Search captions"
         placeholder="Search captions"
-        autoComplete="off"
-        spellCheck={false}
-        icon={<Icon name="search" size={14} />}
         disabled={library.at !== 'ready'}
         value={query}
-        onChange={(event) => setQuery(event.currentTarget.value)}
-        onKeyDown={({ key }) => key === 'Escape' && setQuery('')}
+        onSearch={setQuery}
         className="mx-2.5 my-1 flex-none"
       />
       {library.at === 'ready' && (

@@ -1,10 +1,14 @@
 import { CutName } from '@vantora/kit/marks/CutName.tsx';
+import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
+import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { memo, useLayoutEffect, useRef } from 'react';
+import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { MediaMenu } from '../../chat/files/MediaMenu.tsx';
 import { FindMissing } from '../../media/FindMissing.tsx';
 import { MediaPicture } from '../../media/MediaPicture.tsx';
 import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
+import { useTileSound } from '../../media/tileSound.ts';
+import { useFileAddress } from '../../studio/frameToken.ts';
 import type { ShelfActions } from './shelfActions.ts';
 
 export interface ShelfItemProps {
@@ -29,11 +33,13 @@ export const removalOf = ({ path, usedCount }: ListedMedia, { remove }: ShelfAct
 
 export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
   const { actions, arrived, chosen, item, project, renaming, takesFocus } = props;
-  const { missing, name, path } = item;
+  const { kind, missing, name, path } = item;
+  const { hover, rests } = useRestingPointer();
   const picture = (
     <MediaPicture
       item={item}
       projectId={project.id}
+      plays={rests}
       chosen={arrived || chosen}
       className="mb-[3px] aspect-16/10 -outline-offset-2!"
     />
@@ -51,15 +57,18 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
           </button>
         </FindMissing>
       ) : (
-        <button
-          type="button"
-          data-opens
-          aria-label={`Show ${name}${chosen ? ', selected' : ''}`}
-          onClick={({ shiftKey }) => actions.open(item, shiftKey)}
-          className="block w-full text-left"
-        >
-          {picture}
-        </button>
+        <div className="relative" {...hover}>
+          <button
+            type="button"
+            data-opens
+            aria-label={`Show ${name}${chosen ? ', selected' : ''}`}
+            onClick={({ shiftKey }) => actions.open(item, shiftKey)}
+            className="block w-full text-left"
+          >
+            {picture}
+          </button>
+          {kind === 'audio' && <SoundButton item={item} projectId={project.id} />}
+        </div>
       )}
       {!renaming && <CutName name={name} className="leading-[15px]" />}
     </div>
@@ -88,3 +97,38 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
     </div>
   );
 });
+
+/** Milliseconds: a pointer on its way over the shelf starts no film. */
+const REST = 250;
+
+function useRestingPointer() {
+  const calm = useReducedMotion();
+  const [rests, setRests] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const hover = {
+    onPointerEnter({ pointerType }: { pointerType: string }) {
+      if (pointerType === 'mouse' && !calm) timer.current = setTimeout(setRests, REST, true);
+    },
+    onPointerLeave() {
+      clearTimeout(timer.current);
+      setRests(false);
+    },
+  };
+  return { hover, rests };
+}
+
+function SoundButton({ item: { name, path }, projectId }: { item: ListedMedia; projectId: string }) {
+  const { playing, toggle } = useTileSound(useFileAddress(projectId)(path));
+  return (
+    <button
+      type="button"
+      aria-label={`${playing ? 'Pause' : 'Play'} ${name}`}
+      data-playing={playing || undefined}
+      onClick={toggle}
+      className="absolute right-1 bottom-1 grid size-5 place-items-center rounded-full bg-scrim-film text-film opacity-0 transition-opacity group-hover/media:opacity-100 focus-visible:opacity-100 data-playing:opacity-100"
+    >
+      <PlayPauseIcon playing={playing} />
+    </button>
+  );
+}

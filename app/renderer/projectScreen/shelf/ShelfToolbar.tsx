@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useRef } from 'react';
 import { FilterMenu, SortMenu, type ArrangeProps } from './ArrangeMenus.tsx';
@@ -49,21 +49,14 @@ export function ShelfToolbar({ importing, onImport, onSearch, search, ...arrange
         )}
       </div>
       {search !== null && (
-        <Field
+        <SearchField
           autoFocus
           size="tool"
           aria-label="Search media"
           placeholder="Search"
-          autoComplete="off"
-          spellCheck={false}
           value={search}
-          onChange={(event) => onSearch(event.currentTarget.value)}
-          onKeyDown={(event) => {
-            if (event.key !== 'Escape') return;
-            event.stopPropagation();
-            onSearch(null);
-            opener.current!.focus();
-          }}
+          onSearch={onSearch}
+          opened={{ by: opener, onClose: () => onSearch(null) }}
           className="mx-2.5 mb-1.5 flex-none"
         />
       )}

@@ -1,5 +1,5 @@
-import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
@@ -19,6 +19,7 @@ interface TakeWordsProps extends Said {
 /** The map of a recording: a press on a word goes there, and the one that is heard is green. */
 export function TakeWords({ project, row, words, player, description }: TakeWordsProps) {
   const list = useRef<HTMLDivElement>(null);
+  const opener = useRef<HTMLButtonElement>(null);
   const [search, setSearch] = useState<string | null>(null);
   const wanted = search?.trim().toLowerCase() ?? '';
   const lines = useMemo(() => spokenLines(words), [words]);
@@ -34,6 +35,7 @@ export function TakeWords({ project, row, words, player, description }: TakeWord
         {words.length > 0 && (
           <>
             <IconButton
+              ref={opener}
               label="Search words"
               on={search !== null}
               onClick={() => setSearch(search === null ? '' : null)}
@@ -47,13 +49,14 @@ export function TakeWords({ project, row, words, player, description }: TakeWord
         )}
       </div>
       {search !== null && (
-        <Field
+        <SearchField
           autoFocus
           size="tool"
           aria-label="Search words"
           placeholder="Search words"
           value={search}
-          onChange={({ currentTarget }) => setSearch(currentTarget.value)}
+          onSearch={setSearch}
+          opened={{ by: opener, onClose: () => setSearch(null) }}
           className="mb-2 flex-none"
         />
       )}

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useRef, useState } from 'react';
 import { afterEach, expect, test, vi } from 'vitest';
+import { SearchField } from '../controls/SearchField.tsx';
 import { createSurfaceRegistry } from './surfaceRegistry.ts';
 import { useDialogFocus } from './useDialogFocus.ts';
 import { useDismissOnOutside } from './useDismissOnOutside.ts';
@@ -50,6 +51,24 @@ test('Escape closes one thing at a time, the topmost first', () => {
   rerender(<Panel name="below" dismiss={() => closed.push('below')} />);
   fireEvent.keyDown(screen.getByText('below'), { key: 'Escape' });
   expect(closed).toEqual(['above', 'below']);
+});
+
+test('Escape empties a search before it closes the dialog around it', () => {
+  function Search() {
+    const [words, setWords] = useState('boat');
+    return <SearchField aria-label="Search" value={words} onSearch={setWords} />;
+  }
+  render(
+    <HandDrawnDialog>
+      <Search />
+    </HandDrawnDialog>,
+  );
+  fireEvent.click(screen.getByText('open'));
+  const field = screen.getByLabelText<HTMLInputElement>('Search');
+  fireEvent.keyDown(field, { key: 'Escape' });
+  expect(field.value).toBe('');
+  fireEvent.keyDown(field, { key: 'Escape' });
+  expect(screen.queryByRole('dialog')).toBeNull();
 });
 
 test('a popup that opened from a panel takes Escape and presses before it', () => {

@@ -28,6 +28,8 @@ export function useDialogFocus({ open, onClose, container, canClose }: DialogFoc
     function onKeyDown(event: KeyboardEvent) {
       if (!isTopmost(surface)) return;
       if (event.key === 'Escape') {
+        // A field in it that is being searched with is emptied first.
+        if (event.target instanceof Element && event.target.matches('[data-takes-escape]')) return;
         event.stopPropagation();
         closeByKey();
       }
