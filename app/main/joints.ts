@@ -162,6 +162,8 @@ interface Provided {
 }
 
 interface Heard {
+  /** Somebody has signed in, or out: then there is no address. */
+  signedIn: (email: string | undefined) => void;
   /**
    * This launch, or a later one that found the app running, was given folders, films or links. Answers the page that
    * shall show them, as "/?project=1"; a `Refusal` reaches the person.

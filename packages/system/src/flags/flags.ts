@@ -8,6 +8,7 @@ import { dataFolder } from '../paths/appFolders.ts';
 import { noteError } from '../reports/noteError.ts';
 
 let fromService: rules.FlagValues = {};
+let firstAnswer = async () => {};
 let file: { path: string; values: rules.FlagValues } | undefined;
 
 /** The flag as it stands now. */
@@ -15,8 +16,9 @@ export function flagNow(name: rules.FlagName): rules.FlagValue {
   return rules.flagNow(name, flagValues());
 }
 
-/** The flag once a service that was just asked has answered; today there is none to wait for. */
+/** The flag once a service that was just asked has answered. */
 export async function flagOn(name: rules.FlagName): Promise<boolean> {
+  await firstAnswer();
   return rules.flagOn(name, flagValues());
 }
 
@@ -30,6 +32,11 @@ export function flagValues(): rules.FlagValues {
 /** For whoever asks a flag service. */
 export function takeFlagValues(values: rules.FlagValues): void {
   fromService = values;
+}
+
+/** Settles when the service has answered for the first time, or has taken too long. */
+export function waitForFlags(wait: () => Promise<void>): void {
+  firstAnswer = wait;
 }
 
 function readValues(path: string): rules.FlagValues {
