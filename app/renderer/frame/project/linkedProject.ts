@@ -12,6 +12,9 @@ export const useArrival = create(() => ({ awaited: false }));
 /** The run that a link is about, until the chat has shown it. */
 export const useLinkedRun = create<{ run: string | null }>(() => ({ run: null }));
 
+/** Whether a link for another program opened the page: it reaches this one project, and nothing leads out of it. */
+export const opensOneProject = (): boolean => new URL(location.href).searchParams.get('host') === '1';
+
 /** For a page that begins. */
 export async function openAddressedProject(screen: ProjectScreenLoader): Promise<void> {
   if (!new URL(location.href).searchParams.has('project')) return;

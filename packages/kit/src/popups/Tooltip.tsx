@@ -76,11 +76,16 @@ export function Tooltip({ children, delay = 400, disabled = false, glance = fals
           {...bubble}
           id={id}
           open={shown}
-          anchor={() => wrapper.current?.firstElementChild ?? null}
+          anchor={() => firstSeen(wrapper.current)}
           onDismiss={leave}
           onClosed={() => setDrawn(false)}
         />
       )}
     </span>
   );
+}
+
+/** What a tooltip is put around may have one of its own, for another reason. */
+function firstSeen(element: Element | null): Element | null {
+  return element?.matches('.contents') ? firstSeen(element.firstElementChild) : element;
 }
