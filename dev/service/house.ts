@@ -6,6 +6,7 @@ import type { AddressInfo } from 'node:net';
 import { type Account, createAccounts } from './accounts.ts';
 import { createLedger } from './ledger.ts';
 import { createOrders } from './orders.ts';
+import { createPurses, refused } from './purses.ts';
 
 type Bindings = { Bindings: HttpBindings };
 
@@ -16,7 +17,13 @@ export interface House {
   ledger: ReturnType<typeof createLedger>;
   /** The account that asks; without one the request ends with 401. */
   account(context: Context): Account;
-  /** Charges the asking account once for each idempotency key; a request without a key is refused. */
+  purses: ReturnType<typeof createPurses>;
+  /** Who pays, for what belongs to them: an account, or an API key. */
+  buyer(context: Context): string;
+  /**
+   * Charges the plan of the signed-in account, or the API key that came with the request, once for each idempotency key. What
+   * cannot be paid is refused, and so is a request without such a key.
+   */
   buy<Answer>(context: Context, usd: number, make: () => Promise<Answer> | Answer): Promise<Answer>;
 }
 
@@ -25,21 +32,26 @@ export async function openHouse({ port = 0 } = {}) {
   const accounts = createAccounts();
   const ledger = createLedger();
   const orders = createOrders();
+  const purses = createPurses({ signedIn: accounts.signedIn, ledger });
 
   const house: House = {
     app,
     accounts,
     ledger,
+    purses,
     account(context) {
       const account = accounts.signedIn(context.req.header('authorization'));
       if (!account) throw new HTTPException(401, { res: Response.json({ error: 'unauthorized' }, { status: 401 }) });
       return account;
     },
+    buyer: (context) => purses.buyer(context).accountId,
     async buy(context, usd, make) {
-      const accountId = house.account(context).id;
+      const { accountId, price } = purses.buyer(context);
       const key = context.req.header('idempotency-key');
-      if (!key) throw new HTTPException(400, { res: Response.json({ error: 'idempotency_key' }, { status: 400 }) });
-      return ledger.buy({ key, accountId, item: context.req.path, usd }, make);
+      if (!key) throw refused(400, 'idempotency_key', 'The request has no idempotency key.');
+      const item = context.req.path;
+      const known = ledger.find({ key, accountId, item });
+      return ledger.buy({ key, accountId, item, usd: known ? known.usd : price(item, usd) }, make);
     },
   };
 
@@ -50,7 +62,7 @@ export async function openHouse({ port = 0 } = {}) {
     return context.body(null, 204);
   });
   app.post('/dev/reset', (context) => {
-    for (const part of [accounts, ledger, orders]) part.clear();
+    for (const part of [accounts, ledger, orders, purses]) part.clear();
     return context.body(null, 204);
   });
 

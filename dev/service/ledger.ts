@@ -15,10 +15,14 @@ export function createLedger() {
   const charges = new Map<string, Charge>();
   const answers = new Map<string, unknown>();
 
+  const idOf = ({ accountId, item, key }: Pick<Charge, 'accountId' | 'item' | 'key'>) =>
+    JSON.stringify([accountId, item, key]);
+
   return {
+    find: (charge: Pick<Charge, 'accountId' | 'item' | 'key'>) => charges.get(idOf(charge)),
     /** Answers what `make` answered the first time the account used this key. */
     async buy<Answer>(charge: Omit<Charge, 'at' | 'asked'>, make: () => Promise<Answer> | Answer): Promise<Answer> {
-      const id = JSON.stringify([charge.accountId, charge.item, charge.key]);
+      const id = idOf(charge);
       const known = charges.get(id);
       if (known) known.asked += 1;
       else {

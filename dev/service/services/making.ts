@@ -108,7 +108,7 @@ export function install(house: House): void {
   const jobs = new Map<string, Job>();
   /** Jobs by account and idempotency key. */
   const ordered = new Map<string, string>();
-  const orderOf = (context: Context, key: string) => JSON.stringify([house.account(context).id, key]);
+  const orderOf = (context: Context, key: string) => JSON.stringify([house.buyer(context), key]);
 
   const linkTo = (context: Context, path: string) => {
     const expires = Math.ceil(Date.now() / 1000) + linkSeconds;
@@ -134,7 +134,7 @@ export function install(house: House): void {
           400,
         );
       const { id, making } = await house.buy(context, kind.usd(wish), () => {
-        const job: Job = { accountId: house.account(context).id, status: 'processing', files: [], facts: {} };
+        const job: Job = { accountId: house.buyer(context), status: 'processing', files: [], facts: {} };
         const made = randomUUID().replaceAll('-', '');
         jobs.set(made, job);
         ordered.set(orderOf(context, context.req.header('idempotency-key')!), made);
@@ -157,8 +157,7 @@ export function install(house: House): void {
     });
     app.get(`${kind.route}/:id`, (context) => {
       const id = context.req.param('id');
-      if (jobs.get(id)?.accountId !== house.account(context).id)
-        return context.json({ error: { code: 'not_found' } }, 404);
+      if (jobs.get(id)?.accountId !== house.buyer(context)) return context.json({ error: { code: 'not_found' } }, 404);
       return told(context, kind, id);
     });
   }

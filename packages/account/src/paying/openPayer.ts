@@ -128,7 +128,7 @@ export function openPayer({
       forgetPlan();
       await response.body?.cancel();
       const key = await ownKey();
-      if (!key) return { need, why: refusal?.message };
+      if (!key || asked.by) return { need, why: refusal?.message };
       // Another payer is another charge to the service, so it gets a key of its own.
       const again = { ...asked, headers: { ...headers, 'idempotency-key': randomUUID() } };
       return sendByKey(again, { payer: 'key', keyHash: hashOf(key), skip: 'refused' });

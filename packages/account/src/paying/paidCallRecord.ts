@@ -54,9 +54,11 @@ export async function paidCallRecord(project: Folder, callKey: string) {
   const text = await unlessMissing(readInside(project, file).then(String));
   const exists = text !== undefined;
   const write = async (value: object) => {
+    written = true;
     await writeInside(project, file, JSON.stringify(value), { mode: 0o600 });
   };
   let claimed: Promise<boolean> | undefined;
+  let written = false;
 
   return {
     exists,
@@ -75,7 +77,7 @@ export async function paidCallRecord(project: Folder, callKey: string) {
     unsaved: (zentrikId: string, by?: PaidBy) => write({ reason: 'unsaved', zentrikId, by, sends: [] }),
     keepSaved: (saved: SavedResult[]) => write({ reason: 'saved', saved }),
     async clear() {
-      if (exists || (await claimed)) await removeInside(project, file);
+      if (exists || written || (await claimed)) await removeInside(project, file);
     },
   };
 }
