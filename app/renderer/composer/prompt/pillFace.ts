@@ -176,7 +176,13 @@ const plays = (reference: PromptReference) => ideaOf(reference) !== undefined;
 export function ideaOf(reference: PromptReference): Idea | undefined {
   const idea = (name: string, details: string, clip: string | undefined, still: string | undefined) =>
     clip ? { key: pillKeyOf(reference), name, details, clip, still } : undefined;
-  if (reference.t === 'moment') return idea(reference.name, reference.by ?? '', reference.clip, reference.still);
+  if (reference.t === 'moment') {
+    const { by = '', clip, formatSkill, name, still } = reference;
+    const moment = idea(name, by, clip, still);
+    // The formats are tall, but for this one.
+    const isTall = formatSkill !== undefined && formatSkill !== 'camera-3d-captions';
+    return moment && { ...moment, shape: isTall ? 9 / 16 : undefined };
+  }
   if (reference.t === 'style' && !reference.look) return idea(reference.name, 'Style', reference.clip, reference.still);
   if (reference.t === 'template')
     return idea(reference.title, reference.section ?? '', reference.video, reference.poster);

@@ -10,6 +10,7 @@ import { track } from '../../frame/reports.ts';
 import { engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
 import { attachFiles } from '../draft/attachFiles.ts';
 import { copyEnded, copiesIn, updateCopies } from '../draft/fileCopies.ts';
+import { useIdeaPreview } from '../ideas/useIdeaPreview.tsx';
 import type { Scope } from '../mentions/mentionModel.ts';
 import { MentionMenu } from '../mentions/MentionMenu.tsx';
 import { AbilityMenu, type MessageTools } from '../menus/AbilityMenu.tsx';
@@ -79,6 +80,8 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
   const [hotKey, setHotKey] = useState<string>();
   const [dropping, setDropping] = useState(false);
   const slots = useSlots(words, box, place);
+  const ideas = referencesIn(words).flatMap((reference) => ideaOf(reference) ?? []);
+  const preview = useIdeaPreview(ideas);
   const engine = useAgentChoice((choice) => engineInUse(choice, project));
   const kit = useChosenKit(project);
   useFlagAnswer();
@@ -124,12 +127,8 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
     const pressed = references.find((reference) => pillKeyOf(reference) === key);
     if (!pressed) return;
     track(`pill_pressed:${pressed.t}`);
-    const ideas = references.flatMap((reference) => ideaOf(reference) ?? []);
-    const index = ideas.findIndex((idea) => idea.key === key);
     const { file, name, picture } = pillFace(pressed, place);
-    const shelf = neighbour('ideas');
-    if (index >= 0 && shelf) shelf.preview(ideas, index, box!.find('pill-key', key)!);
-    else if (index >= 0) openClip(ideas[index]!);
+    if (ideas.some((idea) => idea.key === key)) preview.open(key);
     else if (pressed.t === 'slot') slots.open(pressed, true);
     else if (pressed.t === 'brand' && pressed.brand) neighbour('brandKits')?.show(pressed.brand);
     else if (file?.kind === 'video' && file.src)
@@ -234,6 +233,7 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
         {trigger === '/' && parts && <SlashMenu parts={parts} commands={commands} engine={engine?.id ?? ''} />}
         {link && box && <LinkMenu key={link.link.url} {...link} box={box} onClose={() => setLink(undefined)} />}
         {slots.field}
+        {preview.layer}
       </>
     ),
     /** What the words lack; for a line of its own below them. */

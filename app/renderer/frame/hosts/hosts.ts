@@ -30,6 +30,8 @@ export interface Idea {
   details: string;
   clip: string;
   still: string | undefined;
+  /** Width over height, until its picture tells. */
+  shape?: number | undefined;
 }
 
 type Recipe = 'youtube' | 'podcast' | 'clips' | 'footage';
@@ -114,7 +116,6 @@ export interface ChatHost {
     moments: () => PromptMoment[];
     templates: () => PromptTemplate[];
     momentPicked: (moment: PromptMoment, origin: 'home' | 'chat') => void;
-    preview: (ideas: Idea[], index: number, at: HTMLElement) => void;
   };
   catalog: { list: () => Promise<CatalogItem[]> };
 

@@ -14,6 +14,8 @@ export interface PromptMoment {
   by?: string;
   /** The notes by which it is made again. */
   bundle?: Record<string, unknown>;
+  /** The format that it belongs to. */
+  formatSkill?: string;
   /** It marks a beat of a plan. */
   beat?: boolean;
 }
