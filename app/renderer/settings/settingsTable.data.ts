@@ -36,8 +36,18 @@ export const settingsTable = {
     hint: 'What another program asks for then begins at once, at your cost.',
     isOn: () => 'setRequestsUnasked' in desktop.agent,
   },
-  forgetGit: {
+  chatApps: {
     section: 'agent',
+    label: 'Chat apps',
+    hint: 'Ask for films in Claude Desktop, Codex, Claude Code and others.',
+  },
+  setup: {
+    section: 'general',
+    label: 'Set up',
+    hint: 'Notifications, agents, project folders, chat apps: what can still be turned on.',
+  },
+  forgetGit: {
+    section: 'general',
     label: 'Remembered git folders',
     hint: 'Folders that were searched for git settings of other people. Forgotten ones are searched anew.',
   },

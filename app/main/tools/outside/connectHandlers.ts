@@ -11,6 +11,7 @@ import type { mcpBridge } from '@vantora/studio-contracts/bridge/areas/mcp.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { EndpointKey } from '@vantora/tools/outside/endpointKey.ts';
@@ -33,6 +34,22 @@ function settingsFiles(env: NodeJS.ProcessEnv, home = env.HOME ?? homedir()): Re
     codex: join(env.CODEX_HOME ?? join(home, '.codex'), 'config.toml'),
     'claude-code': join(env.CLAUDE_CONFIG_DIR ?? home, '.claude.json'),
   };
+}
+
+/** By how the programs call themselves. */
+function lastSeen(clients: OutsideState['seen']): Record<string, Epoch> {
+  const times: Record<string, Epoch> = {};
+  for (const [name, at] of clients) {
+    const app = /codex/i.test(name)
+      ? 'codex'
+      : /claude.?code/i.test(name)
+        ? 'claude-code'
+        : /claude/i.test(name)
+          ? 'claude-desktop'
+          : 'any';
+    times[app] = Math.max(times[app] ?? 0, at);
+  }
+  return times;
 }
 
 export interface ConnectParts {
@@ -75,7 +92,7 @@ export function createConnections(
         app: named.app,
         files,
         lastUsedAt: state.lastUsedAt,
-        seen: [...state.seen.keys()],
+        seen: lastSeen(state.seen),
         states: Object.fromEntries(await Promise.all(states)),
       };
     },

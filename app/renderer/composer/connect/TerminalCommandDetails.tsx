@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import type { ReactNode } from 'react';
 import { isMac, systemWords } from '../../frame/platform.ts';
 import { CommandLine } from './CommandLine.tsx';
@@ -15,9 +16,8 @@ interface TerminalCommandProps {
 /** Something that the person can do in a terminal, in place of the app. */
 export function TerminalCommandDetails({ children, command, open, prompt, summary }: TerminalCommandProps) {
   return (
-    <details open={open} className="text-read text-ink-2">
-      <summary className="w-fit cursor-default rounded-clip hover:text-ink">{summary}</summary>
-      <div className="grid gap-2 pt-2">
+    <Fold label={summary} open={open}>
+      <div className="grid gap-2 pt-1 text-read text-ink-2">
         <CommandLine command={`${systemWords.prompt} ${command}`} copied={command} />
         <div className="flex flex-wrap items-center gap-2">
           Open {systemWords.shell} and paste it
@@ -35,6 +35,6 @@ export function TerminalCommandDetails({ children, command, open, prompt, summar
         )}
         {children}
       </div>
-    </details>
+    </Fold>
   );
 }

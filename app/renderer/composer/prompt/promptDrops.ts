@@ -2,6 +2,7 @@ import type { Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { PROJECT_DRAG, SESSION_FOLDER_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
 import { attachFiles, attachFromLibrary, type FileHome } from '../draft/attachFiles.ts';
 import { writePillToken } from '../references/promptReference.ts';
@@ -37,13 +38,22 @@ export function carriesReference(data: DataTransfer): boolean {
 export function droppedTokens(data: DataTransfer, project: FileHome): string[] {
   if (data.types.includes(SESSION_FOLDER_DRAG)) return projectTokens(listedPaths(data.getData(SESSION_FOLDER_DRAG)));
   if (data.types.includes(PROJECT_DRAG)) return projectTokens([data.getData(PROJECT_DRAG)]);
-  if (!isMediaDrag(data)) return attachFiles(project, [...data.files]);
+  if (!isMediaDrag(data)) {
+    // A file without an ending looks the same as a folder, but for this.
+    if ([...data.items].some((item) => item.webkitGetAsEntry()?.isDirectory)) {
+      noticeChannel('agent').showNotice(noFolder, 'error');
+      return [];
+    }
+    return attachFiles(project, [...data.files]);
+  }
   return readMediaDragList(data).map((medium) =>
     medium.source === 'project'
       ? writePillToken({ t: 'file', path: medium.path, name: medium.name, kind: medium.kind })
       : attachFromLibrary(project, medium),
   );
 }
+
+const noFolder = 'A message takes files, not folders. Open the folder, and drop what is in it.';
 
 const projectTokens = (paths: readonly unknown[]) =>
   recentProjects()

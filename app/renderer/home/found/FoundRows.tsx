@@ -3,7 +3,8 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { systemWords } from '../../frame/platform.ts';
 import { useListView } from '../projects/listView.ts';
 import { byName } from '../projects/sortProjects.ts';
-import { importFound, useFound, type FoundProject } from './foundProjects.ts';
+import { importFound } from './foundProjects.ts';
+import { useFound, type FoundProject } from './foundStore.ts';
 
 /** As many as the list has room for in the smallest window. */
 const shownRows = 6;

@@ -4,7 +4,8 @@ import { MatchedText } from '@vantora/kit/marks/MatchedText.tsx';
 import { useState } from 'react';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
-import { importedAs, importFound, useFound, type FoundProject } from './foundProjects.ts';
+import { importedAs, importFound } from './foundProjects.ts';
+import { useFound, type FoundProject } from './foundStore.ts';
 
 type Column = 'name' | 'shown';
 interface Sort {

@@ -6,7 +6,8 @@ import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { importFolder } from '../../frame/project/newProject.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
-import { importedAs, importFound, searchPersonalFolders, useFound, useNotImported } from './foundProjects.ts';
+import { importedAs, importFound, searchPersonalFolders, useNotImported } from './foundProjects.ts';
+import { useFound } from './foundStore.ts';
 import { FoundTable } from './FoundTable.tsx';
 
 /** The projects on this computer that are not in the list, to be brought in one by one or together. */

@@ -2,7 +2,8 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useEffect } from 'react';
 import { systemWords } from '../../frame/platform.ts';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
-import { followFound, useFound, useNotImported } from './foundProjects.ts';
+import { followFound, useNotImported } from './foundProjects.ts';
+import { useFound } from './foundStore.ts';
 import { ImportDialog } from './ImportDialog.tsx';
 
 /** The way to the projects on this computer that are not in the list. `listed`: they stand in the list itself. */

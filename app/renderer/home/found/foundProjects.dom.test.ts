@@ -2,7 +2,8 @@ import type { FoundProjects, ImportProgress } from '@vantora/studio-contracts/pr
 import { renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
-import { followFound, importFound, useFound, useNotImported } from './foundProjects.ts';
+import { followFound, importFound, useNotImported } from './foundProjects.ts';
+import { useFound } from './foundStore.ts';
 
 test('only what the person agreed to is imported; what fails says why and is offered again', async () => {
   const found = ['/a', '/b', '/c'].map((sourcePath) => ({
@@ -27,6 +28,7 @@ test('only what the person agreed to is imported; what fails says why and is off
   });
   const projects = {
     onFound: () => () => {},
+    onImportProgress: () => () => {},
     search: async () => search,
     confirmFound: async () => ['/a', '/b'],
     importFolders,

@@ -1,36 +1,12 @@
-import type { FoundProjects, ImportProgress } from '@vantora/studio-contracts/projects/projectRecords.ts';
+import type { FoundProjects } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
-import { create } from 'zustand';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
-import { refreshProjects, useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence } from '../../frame/reports.ts';
-
-export type FoundProject = FoundProjects['projects'][number];
-
-interface Found {
-  /** Null: nobody has looked yet. */
-  search: FoundProjects | null;
-  failed: boolean;
-  /** All that this page has heard of, also what was imported since. */
-  seen: ReadonlyMap<Folder, FoundProject>;
-  /** On their way into the list. */
-  landing: readonly Folder[];
-  /** Why a folder could not be imported. */
-  refused: Readonly<Record<Folder, string>>;
-  /** The dialog that lists them. */
-  isOpen: boolean;
-}
-
-export const useFound = create<Found>(() => ({
-  search: null,
-  failed: false,
-  seen: new Map(),
-  landing: [],
-  refused: {},
-  isOpen: false,
-}));
+import { type FoundProject, useFound } from './foundStore.ts';
+import { importFolders } from './importQueue.ts';
 
 const { showNotice } = noticeChannel('sessions');
 
@@ -99,40 +75,3 @@ export async function importDropped(files: File[]): Promise<void> {
     showNotice(failureSentence(failure), 'error');
   }
 }
-
-async function importFolders(folders: Folder[]) {
-  if (folders.length === 0) return;
-  useFound.setState(({ landing, refused }) => ({
-    landing: [...landing, ...folders],
-    refused: Object.fromEntries(Object.entries(refused).filter(([path]) => !folders.includes(path))),
-  }));
-  try {
-    tellEnd(await desktop.projects.importFolders(folders));
-    await refreshProjects();
-  } finally {
-    useFound.setState(({ landing }) => ({ landing: landing.filter((path) => !folders.includes(path)) }));
-  }
-}
-
-function tellEnd(ended: ImportProgress[]) {
-  const imported = ended.flatMap(({ result }) => result?.imported ?? []);
-  const failures = ended.flatMap(({ error, result, sourcePath }) => {
-    const reason = error ?? (result?.imported.length ? undefined : (result?.skipped[0]?.reason ?? noProject));
-    return reason ? [[sourcePath, reason] as const] : [];
-  });
-  useFound.setState(({ refused }) => ({ refused: { ...refused, ...Object.fromEntries(failures) } }));
-  for (const reason of new Set(failures.map(([, why]) => why))) showNotice(reason, 'error');
-  if (imported.length === 0) return;
-  const undo = async (dismiss: () => void) => {
-    dismiss();
-    try {
-      await desktop.projects.undoImport(imported.map(({ importId }) => importId));
-    } catch (failure) {
-      showNotice(failureSentence(failure), 'error');
-    }
-  };
-  const what = imported.length === 1 ? imported[0]!.name : `${imported.length} projects`;
-  showNotice(`Imported ${what}`, 'info', { label: 'Undo', run: undo });
-}
-
-const noProject = 'No project was found in that folder.';

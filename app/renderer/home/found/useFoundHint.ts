@@ -1,6 +1,7 @@
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useListView } from '../projects/listView.ts';
-import { useNotImported, type FoundProject } from './foundProjects.ts';
+import { useNotImported } from './foundProjects.ts';
+import { type FoundProject } from './foundStore.ts';
 
 /** The found projects that stand in the list itself: only while it is open and has nothing of its own. */
 export function useFoundHint(folded: boolean): FoundProject[] {

@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
@@ -38,19 +39,19 @@ export function AgentList({ cameFrom, onOpen }: AgentListProps) {
     </ul>
   );
   return (
-    <section aria-labelledby="agents-title" data-setting="agentList" className="pt-8 pb-8">
+    <section aria-labelledby="agents-title" data-setting="agentList" className="pt-8">
       <h2 id="agents-title" className="cut-wide mb-3 text-title">
         Your agents
       </h2>
       {list(installed, 'Your agents')}
       {others.length > 0 && (
-        <details open={installed.length === 0 || others.some(({ id }) => id === cameFrom)} className="group">
-          <summary className="flex cursor-default list-none items-center gap-1.5 border-t border-line py-[13px] text-ink-2 hover:text-ink">
-            <Icon name="chevronRight" size={14} className="transition-transform group-open:rotate-90" />
-            {others.length} more {others.length === 1 ? 'works' : 'work'} with Vantora
-          </summary>
+        <Fold
+          className="border-t border-line py-2"
+          open={installed.length === 0 || others.some(({ id }) => id === cameFrom)}
+          label={`${others.length} more ${others.length === 1 ? 'works' : 'work'} with Vantora`}
+        >
           {list(others, 'Not installed')}
-        </details>
+        </Fold>
       )}
       {'addCustom' in desktop.agent && (
         <div className="border-t border-line pt-[13px]">

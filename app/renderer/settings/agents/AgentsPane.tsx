@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import { AgentPicker } from '../../chat/head/AgentPicker.tsx';
 import { followAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { ConnectionsSection } from '../connections/ConnectionsSection.tsx';
 import { SettingRow } from '../rows/SettingRow.tsx';
 import { settingWords } from '../settingsTable.data.ts';
 import { AccessRow } from './AccessRow.tsx';
 import { AccountsPage } from './AccountsPage.tsx';
 import { AgentList } from './AgentList.tsx';
 import { AgentPage } from './AgentPage.tsx';
-import { ForgetGitRow } from './ForgetGitRow.tsx';
 import { UnaskedRow } from './UnaskedRow.tsx';
 
 export function AgentsPane() {
@@ -35,7 +35,7 @@ export function AgentsPane() {
       <AccessRow />
       {settingWords('requestsUnasked').isOn?.() && <UnaskedRow />}
       <AgentList cameFrom={place.agent} onOpen={(agent) => setPlace({ agent, at: 'agent' })} />
-      <ForgetGitRow />
+      <ConnectionsSection />
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { setSkipSeconds, SKIPS, useSkipSeconds } from '../../player/controls/skipSeconds.ts';
 import { SettingRow } from '../rows/SettingRow.tsx';
+import { SetupList } from '../setup/SetupList.tsx';
 
 export function GeneralPane() {
   const seconds = useSkipSeconds();
@@ -21,6 +22,7 @@ export function GeneralPane() {
           <span className="figures w-10 text-right">{seconds} s</span>
         </div>
       </SettingRow>
+      <SetupList />
     </>
   );
 }

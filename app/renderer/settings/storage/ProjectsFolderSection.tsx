@@ -6,6 +6,7 @@ import type { ProjectsFolder } from '@vantora/studio-contracts/projects/projectR
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { SettingRow } from '../rows/SettingRow.tsx';
+import { FreeUpSpace } from './FreeUpSpace.tsx';
 import { MoveProgress, SkippedList } from './MoveProgress.tsx';
 import { countWords, fromHome } from './storageWords.ts';
 import { useMove } from './useMove.ts';
@@ -125,6 +126,7 @@ export function ProjectsFolderSection() {
           </Button>
         </SettingRow>
       )}
+      {isOk && 'trash' in desktop.projects && <FreeUpSpace folder={folder.path} onMoved={() => void load()} />}
       {status?.phase === 'done' && (
         <div role="status" className="grid gap-2 py-2 text-read text-ink-2">
           Moved {countWords(status.moved)}.

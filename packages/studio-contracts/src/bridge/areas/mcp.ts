@@ -11,7 +11,8 @@ export const mcpBridge = {
       tokenMasked: string;
       toolCount: number;
       lastUsedAt: Epoch | null;
-      seen: Host[];
+      /** When each was last heard from. */
+      seen: Record<Host, Epoch>;
       app: string;
       states: Record<Host, string>;
       files: Record<Host, string>;

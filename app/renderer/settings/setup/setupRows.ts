@@ -1,0 +1,104 @@
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { systemWords } from '../../frame/platform.ts';
+import { agentRowView, type AgentAction } from '../agents/agentRowView.ts';
+
+export type SetupAction =
+  | 'turnOnNotice'
+  | 'openNoticeSettings'
+  | 'testNotice'
+  | 'checkAgents'
+  | 'addFolder'
+  | 'openChatApps';
+
+export interface SetupRow {
+  id: string;
+  name: string;
+  line: string;
+  /** Work waits for it. */
+  needs?: boolean;
+  isOn?: boolean;
+  /** The action stands beside the mark that it is on, not behind it. */
+  besideOn?: true;
+  /** Of the action; none where there is nothing to press. */
+  label?: string;
+  action: SetupAction;
+  /** Why an agent does not start. */
+  detail?: string | undefined;
+  agent?: EngineRow;
+  /** What the app does for an agent that is not ready. */
+  setup?: AgentAction | undefined;
+}
+
+interface SetupFacts {
+  /** Nothing where the page cannot ask for notices. */
+  notices: 'shown' | 'refused' | 'unasked' | 'unknown' | undefined;
+  agents: readonly EngineRow[];
+  access: 'auto' | 'full' | undefined;
+  /** Whether every usual folder has been looked through; nothing while that is not known. */
+  foldersSearched: boolean | undefined;
+  /** How many chat apps are connected; nothing while that is not known. */
+  chatApps: number | undefined;
+}
+
+export function setupRows({ access, agents, chatApps, foldersSearched, notices }: SetupFacts): SetupRow[] {
+  const hasAgent = agents.some((row) => agentRowView(row).status === 'Ready');
+  return [
+    ...(notices ? [noticeRow(notices)] : []),
+    ...agents.map((row) => agentRow(row, access, hasAgent)),
+    {
+      id: 'folders',
+      name: 'Project folders',
+      line: 'Find projects in Documents, Desktop and Downloads',
+      isOn: foldersSearched === true,
+      ...(foldersSearched !== true && { label: 'Allow' }),
+      action: 'addFolder',
+    },
+    ...(chatApps === undefined
+      ? []
+      : [
+          {
+            id: 'chat-apps',
+            name: 'Chat apps',
+            line: chatApps > 0 ? `${chatApps} can ask Vantora for films` : 'Ask for films where you already chat',
+            isOn: chatApps > 0,
+            label: chatApps > 0 ? 'Change' : 'Connect',
+            action: 'openChatApps' as const,
+          },
+        ]),
+  ];
+}
+
+function noticeRow(notices: NonNullable<SetupFacts['notices']>): SetupRow {
+  const row = { id: 'notifications', name: 'Notifications', besideOn: true } as const;
+  const line = 'Know when a video is ready';
+  if (notices === 'refused')
+    return { ...row, line: systemWords.noticeOff, needs: true, label: 'Turn on', action: 'openNoticeSettings' };
+  if (notices === 'shown') return { ...row, line, isOn: true, label: 'Send a test', action: 'testNotice' };
+  return { ...row, line, label: 'Turn on', action: 'turnOnNotice' };
+}
+
+const accessLabels = { auto: 'Auto', full: 'Full access' };
+
+function agentRow(agent: EngineRow, access: SetupFacts['access'], hasAgent: boolean): SetupRow {
+  const { id, label: name, plan, version, whyFullAccess, needsFullAccess } = agent;
+  const { actions, detail, line, status } = agentRowView(agent);
+  if (status === 'Ready') {
+    const isAlwaysFull = needsFullAccess || whyFullAccess;
+    const parts = [version && `v${version}`, plan, !isAlwaysFull && access && accessLabels[access]];
+    return { id, name, line: parts.filter(Boolean).join(' · '), isOn: true, action: 'checkAgents', agent };
+  }
+  const setup = actions.find(({ kind }) => kind === 'setup' || kind === 'update');
+  // Nothing waits for one agent while another one can work.
+  const needs = id === 'claude' && !hasAgent;
+  return {
+    id,
+    name,
+    line: detail ? status : line,
+    detail,
+    needs,
+    label: 'Check again',
+    action: 'checkAgents',
+    agent,
+    setup,
+  };
+}
