@@ -11,7 +11,6 @@ export const ahead = {
     'packages/account/src/paying/payer.ts',
     'packages/account/src/paying/readErrorBody.ts',
     'packages/account/src/signedInRequest.ts',
-    'packages/agents/src/setup/storedSignIn.ts',
     'packages/projects/src/workspaces/reviewLookups.ts',
     'packages/system/src/flags/viewAsUser.ts',
   ],

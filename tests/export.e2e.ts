@@ -23,8 +23,8 @@ beforeAll(async () => {
   await writeFile(join(source, 'project.json'), '{"name":"Loud"}');
   await runFfmpeg(['-f', 'lavfi', '-i', "aevalsrc='0.9*sin(6283*t)':d=1", join(source, 'tone.wav')]);
   const env = {
-    VANTORA_CLOUD_URL: house.address,
-    VANTORA_CLOUD_TOKEN: house.token(),
+    VANTORA_SIGNIN_SITE: house.address,
+    VANTORA_TEST_ACCOUNT: 'ada',
     VANTORA_CLOUD_POLL_SECONDS: '0.2',
   };
   app = await openAppInTab({ Loud: source }, { env });

@@ -17,7 +17,7 @@ beforeAll(async () => {
   await speak(dictated, '5 6 7');
   app = await openAppInTab(
     { Ferry: 'launch' },
-    { env: { VANTORA_CLOUD_URL: house.address, VANTORA_CLOUD_TOKEN: house.token() }, microphone: dictated },
+    { env: { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada' }, microphone: dictated },
   );
 });
 afterAll(async () => {

@@ -4,6 +4,7 @@
  * listeners. All are asked for lazily, at the moment of use: their owners install in an order of their own, and some come
  * with a later subsystem. Until then `ask` answers nothing, and whoever asks does without.
  */
+import type { ReadAccess } from '@vantora/account/access.ts';
 import type { Harness } from '@vantora/agents/harness/modProfile.ts';
 import type { GuidedRun } from '@vantora/agents/skills/runGuides.ts';
 import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
@@ -20,6 +21,7 @@ import type { JobTable } from '@vantora/runs/jobTable.ts';
 import type { AgentRuns } from '@vantora/runs/agentRuns.ts';
 import type { RunTools } from '@vantora/runs/planTurn.ts';
 import type { RequestStep } from '@vantora/runs/prepareRequest.ts';
+import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
@@ -46,12 +48,14 @@ export interface Account {
   payer: () => string | undefined;
   /** The service, and the proof of who asks; nothing while nobody is signed in. The address ends without a slash. */
   access: () => Promise<{ address: string; token: string } | undefined>;
+  /** For `signedInRequest`, which renews what is refused. */
+  readAccess: ReadAccess;
   /** The workspaces that projects lie in; nothing while nobody is signed in. */
   workspaces: () => (WorkspaceSession & SwitchingAccount) | undefined;
   /** A small model for a word or two that nobody waits for. */
-  findFastRoute: FindFastRoute;
+  findFastRoute?: FindFastRoute;
   offersCloudExport: () => Promise<boolean>;
-  ownAgent: OwnAgentAccount;
+  ownAgent?: OwnAgentAccount;
 }
 
 /** What the app's own agent needs of the account. */
@@ -162,8 +166,10 @@ interface Provided {
 }
 
 interface Heard {
-  /** Somebody has signed in, or out: then there is no address. */
-  signedIn: (email: string | undefined) => void;
+  /** Each change of who is signed in, and of a sign-in under way. */
+  account: (state: AccountState) => void;
+  /** What goes on for the person who is signed in, and ends when they sign out or change the workspace. */
+  accountWork: () => { kind: 'runs' | 'exports'; count: number; stop: () => Promise<unknown> };
   /**
    * This launch, or a later one that found the app running, was given folders, films or links. Answers the page that
    * shall show them, as "/?project=1"; a `Refusal` reaches the person.

@@ -7,7 +7,7 @@ import { refuseArchiveLaunch } from './start/archiveLaunch.ts';
 import { readLaunch } from './launchArguments.ts';
 import { launchFolder, moveToOwnFolder } from './start/launchFolder.ts';
 import { findPaths } from './paths.ts';
-import { handBackFolder, handSignInBack } from './start/signInHandBack.ts';
+import { handBackFolder, handSignInBack } from '@vantora/account/signIn/handBack.ts';
 import { becomeOnlyCopy } from './start/singleInstance.ts';
 import { startApp, type App } from './start/startApp.ts';
 

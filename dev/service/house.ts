@@ -61,6 +61,10 @@ export async function openHouse({ port = 0 } = {}) {
     orders.add(await context.req.json());
     return context.body(null, 204);
   });
+  app.post('/dev/expire', (context) => {
+    accounts.expire();
+    return context.body(null, 204);
+  });
   app.post('/dev/reset', (context) => {
     for (const part of [accounts, ledger, orders, purses]) part.clear();
     return context.body(null, 204);

@@ -64,6 +64,11 @@ export function installRender(host: Host): void {
   quit.step('work', 'exports', async () => {
     await Promise.all([renders.cancelAll('quit'), service.ready.end()]);
   });
+  joints.hear('accountWork', () => ({
+    kind: 'exports',
+    count: renders.running(),
+    stop: () => renders.cancelAll('sign-out'),
+  }));
   joints.hear('work', () => (renders.running() > 0 ? 'the export' : undefined));
   joints.hear('projectMove', async (from) => {
     if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');

@@ -13,7 +13,6 @@ import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Host } from '../host.ts';
-import { makersAccount } from '../makersAccount.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createFilmPreparation } from './prepareFilm.ts';
@@ -30,7 +29,7 @@ function createRenderService(host: ServiceHost, env = process.env) {
   const folder = createExportFolder(join(paths.data, 'export-folder.json'), env);
   const workFolders = createWorkFolders(join(paths.data, 'exports-under-way.json'));
   const endHearers: ((end: RenderEnd) => void)[] = [];
-  const account = () => makersAccount(host, env);
+  const account = () => joints.ask('account');
   const browser = createRecordingBrowser(host);
   /** By project, the last film that an agent has exported. */
   const agentVideos = new Map<string, { at: Epoch; fingerprint: string }>();

@@ -34,6 +34,10 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
       emit('flags:changed', answer());
     },
   });
-  joints.hear('signedIn', (email) => void service.askFor({ email }));
+  let email: string | undefined;
+  joints.hear('account', (account) => {
+    const now = account.state === 'signed-in' && account.email ? account.email : undefined;
+    if (now !== email) void service.askFor({ email: (email = now) });
+  });
   cleanup.add(service.stop);
 }

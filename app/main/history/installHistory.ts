@@ -32,7 +32,7 @@ export function installHistory(host: Host): void {
     return { name: (await projects.describe(project)).name, ...(run && { jobId: run.id }) };
   }
   const titles = createFirstTitles({
-    findRoute: async (name, engine) => joints.ask('account')?.findFastRoute(name, engine),
+    findRoute: async (name, engine) => joints.ask('account')?.findFastRoute?.(name, engine),
     rename: (project, name) => projects.renames.rename(project, name),
     log: host.log,
   });

@@ -1,6 +1,5 @@
 import { createCreations } from '@vantora/making/creations.ts';
 import type { Host } from '../host.ts';
-import { makersAccount } from '../makersAccount.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { payerOf } from './makersPayer.ts';
@@ -11,8 +10,8 @@ export const creationsOf = oncePerApp((host: Host) => {
   // What is under way is found again by the next launch.
   host.cleanup.add(() => stop.abort());
   return createCreations({
-    payer: () => (makersAccount(host) ? payerOf(host) : undefined),
-    serviceAddress: async () => (await makersAccount(host)?.access())?.address,
+    payer: () => (host.joints.ask('account') ? payerOf(host) : undefined),
+    serviceAddress: async () => (await host.joints.ask('account')?.access())?.address,
     async importFile(project, file, name, signal) {
       const step = { label: `Made ${name}` };
       const { files } = await mediaOf(host).importInto({ project, files: [{ file, name }], step, signal });

@@ -9,6 +9,7 @@ import { saveHandOverRead } from '@vantora/runs/sessions/handOver.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { promptBridge } from '@vantora/studio-contracts/bridge/areas/prompt.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
@@ -49,6 +50,14 @@ export function installRuns(host: Host): void {
   });
 
   joints.provide('jobs', { ...table, open });
+  joints.hear('accountWork', () => {
+    const live = table.all().filter(isLive);
+    const stop = () => {
+      for (const { id } of live) table.cancel(id, { by: 'sign-out' });
+      return table.quiet();
+    };
+    return { kind: 'runs', count: live.length, stop };
+  });
   joints.hear('work', () => (table.hasLive() ? "the agent's work" : undefined));
   joints.hear('agentUpdate', async (engine) => {
     if (factsOf(engine)?.staysForChats) await runs.chats.renew();

@@ -10,16 +10,19 @@ test.each([
   { kind: 'tab', path: '/desktop-bridge/invoke', channel: 'projects:list', status: 403 },
   { kind: 'tab', path: '/desktop-bridge/invoke', channel: 'account:status', status: 200 },
   { kind: 'tab', path: '/index.html', status: 200 },
+  { kind: 'tab', projectPath: undefined, path: '/desktop-bridge/invoke', channel: 'projects:list', status: 200 },
 ])(
   'while nobody is signed in, a $kind that asks $path $channel gets $status',
-  async ({ kind, path, channel, status }) => {
+  async ({ kind, path, channel, status, ...of }) => {
     const account = { signedIn: async () => false, signInFirst: 'Sign in first.' };
     const guard = signedInGuard(
       () => account,
       async () => channel,
     );
     const routes = new Hono<ServerEnv>().use(guard).all('*', ({ text }) => text(''));
-    expect((await routes.request(path, {}, { asker: { kind } })).status).toBe(status);
+    expect(
+      (await routes.request(path, {}, { asker: { kind, readers: [{ projectPath: '/film', ...of }] } })).status,
+    ).toBe(status);
   },
 );
 

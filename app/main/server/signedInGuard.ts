@@ -1,25 +1,31 @@
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import type { MiddlewareHandler } from 'hono';
 import type { Account } from '../joints.ts';
+import type { Asker } from './asker.ts';
 import type { ServerEnv } from './slots.ts';
 
 /** What a tab needs to show that nobody is signed in, and to notice when somebody is. */
 const openChannels = new Set(['account:status', 'watcher:start', 'watcher:stop']);
 const bridgeFolder = '/desktop-bridge/';
 
-/** Tabs and agents work for a person who has signed in. Who comes this far has shown a proof already. */
+/** A tab with the app's own link is the person's, as a window is; a link for one project may be in an agent's hands. */
+const isPersons = (asker: Asker) =>
+  asker.kind === 'tab' && (asker.caller ? [asker.caller] : asker.readers).some((tab) => tab.projectPath === undefined);
+
+/** Whoever else comes works for a person who has signed in. Who comes this far has shown a proof already. */
 export function signedInGuard(
   account: () => Pick<Account, 'signedIn' | 'signInFirst'> | undefined,
   channelOf: (request: Request) => Promise<string | undefined>,
 ): MiddlewareHandler<ServerEnv> {
   return async (context, next) => {
     const { path, raw } = context.req;
-    const { kind } = context.env.asker;
+    const { asker } = context.env;
+    const { kind } = asker;
     // Sealed frames belong to windows and tabs alike, and reach nothing but their own film.
     const isFrame = /^\/api\/(?:library\/|projects\/[^/]+\/preview\/~)/.test(path);
     const isApi = path.startsWith('/api/') && kind !== 'window' && kind !== 'app' && !isFrame;
     const parts = isApi || path.startsWith(bridgeFolder) ? account() : undefined;
-    if (!parts || (await parts.signedIn())) return next();
+    if (!parts || isPersons(asker) || (await parts.signedIn())) return next();
     const isOpen =
       path === tabBridgePaths.call
         ? openChannels.has((await channelOf(raw.clone()).catch(() => undefined)) ?? '')

@@ -4,6 +4,8 @@ import type { Install, LaterStep } from '../host.ts';
 
 /** All that Home asks for as it opens. Whoever wants anything else waits for the concerns that are still to come. */
 const homeCalls = new Set([
+  'account:status',
+  'account:workspaces',
   'agent:engines',
   'drafts:read',
   'flags:read',

@@ -1,4 +1,5 @@
 import type { InstallStep, LaterStep } from '../host.ts';
+import { installAccount } from '../account/installAccount.ts';
 import { installAgents } from '../agents/installAgents.ts';
 import { installPosters } from '../projects/installPosters.ts';
 import { installProjects } from '../projects/installProjects.ts';
@@ -27,6 +28,7 @@ import { installLaunch } from './installLaunch.ts';
 export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'usage', install: installUsage },
   { name: 'flags', install: installFlags },
+  { name: 'account', install: installAccount },
   { name: 'projects', install: installProjects },
   { name: 'posters', install: installPosters },
   { name: 'studio', install: installStudio },

@@ -9,7 +9,7 @@ import { createJoints } from '../joints.ts';
 import { launchCheck } from './launchCheck.ts';
 import { offerTab } from './offerTab.ts';
 import { type OpeningProgress, createLinkOpener, shareOpenStatus } from '@vantora/projects/openLink.ts';
-import { handSignInBack, waitForSignInHandBack } from './signInHandBack.ts';
+import { handSignInBack, waitForSignInHandBack } from '@vantora/account/signIn/handBack.ts';
 import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
 
 test('a launch names a path, a link or a project, and a restart opens none of them again', () => {

@@ -5,7 +5,6 @@ import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { transcribeDictation } from '@vantora/words/dictation/transcribeDictation.ts';
 import type { Host } from '../host.ts';
-import { makersAccount } from '../makersAccount.ts';
 
 const surfaces = ['home', 'chat', 'comment'];
 const pageOf = ({ sender }: CallEvent) => (sender.kind === 'tab' ? sender.sessionId : sender.windowId);
@@ -19,7 +18,7 @@ export function installDictation(host: Host): void {
   });
 
   handlers.add({
-    'dictation:isThere': () => makersAccount(host) !== undefined,
+    'dictation:isThere': () => joints.ask('account') !== undefined,
     async 'dictation:transcribe'(event, { bytes, surface }) {
       if (!(bytes instanceof Uint8Array)) throw new Refusal("This recording couldn't be read. Record again.");
       const page = pageOf(event);
@@ -32,7 +31,7 @@ export function installDictation(host: Host): void {
       try {
         const said = await transcribeDictation(
           {
-            access: async () => makersAccount(host)?.access(),
+            access: async () => joints.ask('account')?.access(),
             who: () => joints.ask('account')?.payer(),
             signal: AbortSignal.any([stop.signal, event.signal]),
             metrics,

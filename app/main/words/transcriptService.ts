@@ -15,7 +15,6 @@ import { createTranscripts } from '@vantora/words/transcripts.ts';
 import { createTranscriptStore } from '@vantora/words/transcriptStore.ts';
 import { join } from 'node:path';
 import type { Host } from '../host.ts';
-import { makersAccount } from '../makersAccount.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createAgentWords } from './agentWords.ts';
@@ -26,7 +25,7 @@ const noService: TranscriptFailure = {
 };
 
 function createTranscriptService(host: Host) {
-  const { emit, paths } = host;
+  const { emit, joints, paths } = host;
   const { media, received } = studioOf(host);
   const env = { ...process.env, VANTORA_RESOURCES: paths.resources };
   const settings = join(paths.data, 'transcription.json');
@@ -45,7 +44,7 @@ function createTranscriptService(host: Host) {
     isHeld: (project: string) => heldAs(project) !== undefined,
   };
   async function recognise(file: string, how: Listening) {
-    const account = makersAccount(host);
+    const account = joints.ask('account');
     const access = await account?.access();
     if (access) return recogniseSpeech(file, access, how);
     if (await canHearHere(env)) return recogniseHere(file, how, { env });
@@ -67,7 +66,7 @@ function createTranscriptService(host: Host) {
       corrections: createCorrections({ ...parts, transcripts }),
       recognise,
       isReceived,
-      canHear: async () => makersAccount(host) !== undefined || canHearHere(env),
+      canHear: async () => joints.ask('account') !== undefined || canHearHere(env),
     }),
     /** For whoever makes speech, or has heard several recordings as one. */
     known: createKnownWords({ ...parts, tell: transcripts.tell }),

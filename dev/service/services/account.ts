@@ -7,6 +7,10 @@ export function install({ app, account }: House): void {
     return context.json({ sub: id, email, name, username, space });
   });
 
+  app.get('/v3/vantora/workspaces', (context) =>
+    context.json({ workspaces: account(context).spaces.map((space) => ({ ...space, can_create_review: true })) }),
+  );
+
   app.post('/api/desktop/seen', (context) => {
     account(context);
     return context.body(null, 204);

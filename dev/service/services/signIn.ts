@@ -46,10 +46,16 @@ export function install({ app, accounts }: House): void {
     if (port && !isProof(link.searchParams.get('loopback_proof') ?? '', state))
       return context.html(messagePage('This sign-in was not confirmed by the app.'), 400);
 
-    const chosen = accounts.find(String((await context.req.parseBody()).account));
-    const answer = new URLSearchParams(
-      chosen ? { code: makeCode(chosen, link), state } : { error: 'access_denied', state },
-    );
+    const person = accounts.find(String((await context.req.parseBody()).account));
+    const hint = link.searchParams.get('workspace_hint');
+    const space = person?.spaces.find(({ space_id }) => space_id === hint) ?? person?.space;
+    const chosen = person && space && { ...person, space };
+    const answer = new URLSearchParams({
+      ...(chosen ? { code: makeCode(chosen, link) } : { error: 'access_denied' }),
+      state,
+      client_id: link.searchParams.get('client_id') ?? '',
+      redirect_uri: link.searchParams.get('redirect_uri') ?? '',
+    });
     return context.redirect(port ? `http://127.0.0.1:${port}/callback?${answer}` : `/api/auth/callback?${answer}`);
   });
 

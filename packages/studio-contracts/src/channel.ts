@@ -10,6 +10,8 @@ export interface ReleaseChannel {
   bundleId: string;
   /** Links that open the app, without ":". */
   linkSchemes: string[];
+  /** Where people sign in to the maker's services. A build without it works alone. */
+  signinSite?: string;
   /** The command-line tool's name in the public registry, once the maker holds it there. */
   cliPackage?: string;
   /** Walk builds have no feed of updates. */

@@ -5,7 +5,7 @@ import { runFile } from '@vantora/system/process/runFile.ts';
 import { mkdtemp, readdir, readFile, realpath, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { repository } from '@vantora/runs/runs.testkit.ts';
 import { createEngineList } from '../checks/engineList.ts';
@@ -15,7 +15,6 @@ import { listModels } from '../models/listModels.ts';
 import { createAgentSetup } from './agentSetup.ts';
 import { createAgentUpdates } from './agentUpdates.ts';
 import { finishInstall } from './finishInstall.ts';
-import { readStoredSignIn } from './storedSignIn.ts';
 
 let home: string;
 beforeEach(() => liftTimeLimits());
@@ -177,18 +176,4 @@ test('a command that has come to a halt says what it waits for, and none of its 
     env: add({}),
   });
   expect([stdout.includes('"timer"'), stdout.includes('sesame')]).toEqual([true, false]);
-});
-
-test('a sign-in that the keychain keeps closed is not taken for none', async () => {
-  const warn = vi.spyOn(console, 'warn').mockReturnValue();
-  onTestFinished(() => warn.mockRestore());
-  const file = join(home, 'sign-in');
-  const read = (open: () => Promise<string>) => readStoredSignIn(file, { open });
-  expect(await read(expect.unreachable)).toEqual({ reason: 'file_missing' });
-  await writeWhole(file, 'sealed');
-  expect(await read(() => Promise.reject(new Error('locked')))).toEqual({
-    reason: 'keychain_refused',
-    unreadable: true,
-  });
-  expect(await read(async () => '{"access_token":"a"}')).toEqual({ signIn: { access_token: 'a' } });
 });

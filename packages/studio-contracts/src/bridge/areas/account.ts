@@ -2,12 +2,15 @@ import type { AccountState, WorkspaceSwitch } from '../../account/accountState.t
 import { call, event } from '../entry.ts';
 
 export const accountBridge = {
-  'account:status': call<(notify?: boolean) => AccountState>({ tab: true }),
+  /** Null where the app works without the maker's services: then nobody signs in. `notify`: all pages hear it again. */
+  'account:status': call<(notify?: boolean) => AccountState | null>({ tab: true }),
   'account:event': event<AccountState>({ tab: true }),
-  /** Answers whether the person is signed in; fails when no browser opens. */
-  'account:signIn': call<(options?: { workspace?: string; account?: string }) => boolean>({ tab: true }),
+  /** Begins the way through the browser; the events tell how it goes on. `chooseAccount`: also where one is known. */
+  'account:signIn': call<(options?: { workspace?: string; chooseAccount?: boolean }) => void>({ tab: true }),
   'account:cancelSignIn': call<() => AccountState>({ tab: true }),
   'account:signOut': call<() => void>({ tab: true }),
+  /** What signing out would end. */
+  'account:signOutStops': call<() => { runs: number; exports: number }>({ tab: true }),
   'account:workspaces': call<(fresh?: boolean) => { id: string; name: string; current: boolean }[] | null>({
     tab: true,
   }),

@@ -1,0 +1,80 @@
+import { createAccount } from '@vantora/account/account.ts';
+import { keychainFor } from '@vantora/account/secrets/keychain.ts';
+import { handBackFolder } from '@vantora/account/signIn/handBack.ts';
+import type { AccountHosts } from '@vantora/account/wire/accountHosts.ts';
+import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
+import type { accountBridge } from '@vantora/studio-contracts/bridge/areas/account.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { Host } from '../host.ts';
+import { createAccountWorkspaces } from './accountWorkspaces.ts';
+
+const signInFirst = 'Sign in to Vantora with your Zentrik account first.';
+
+export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.ProcessEnv): void {
+  const { emit, handlers, joints, mainWindow, openExternal, paths, quit, shell } = host;
+  let payer: string | null = null;
+
+  function changed(state: AccountState) {
+    joints.tell('account', state);
+    if (payer !== account.payer()) emit('projects:changed', null);
+    payer = account.payer();
+    emit('account:event', state);
+  }
+
+  openExternal.setDevBackend(() => !paths.packaged);
+  const account = createAccount({
+    hosts,
+    folder: paths.data,
+    keychain: keychainFor({ folder: paths.data, packaged: paths.packaged, env }),
+    handBackFolder: handBackFolder(env),
+    async openBrowser(address) {
+      // Without a display the system's opener fails unheard. The page offers the link instead.
+      if (!shell.can('windows')) throw new Refusal('There is no browser to open here.');
+      await openExternal(address);
+    },
+    onChange: changed,
+  });
+  // A keychain that asks the person for a password must not keep the app from opening.
+  const known = account.tell();
+
+  const work = () => joints.listeners('accountWork').map((ask) => ask());
+  const stopWork = async () => {
+    await Promise.all(work().flatMap(({ count, stop }) => (count > 0 ? [stop()] : [])));
+  };
+  joints.provide('account', {
+    signedIn: async () => (await known) && account.now().state === 'signed-in',
+    signInFirst,
+    payer: () => account.payer() ?? undefined,
+    async access() {
+      const access = await account.access();
+      return access && { address: access.zentrikApi, token: access.token };
+    },
+    readAccess: account.access,
+    workspaces: createAccountWorkspaces(account, stopWork),
+    offersCloudExport: async () => true,
+  });
+
+  handlers.add({
+    'account:status': (_event, notify) => (notify === true ? account.tell() : known.then(account.now)),
+    'account:signIn': async (_event, { chooseAccount, workspace } = {}) => {
+      await account.signIn({ chooseAccount: chooseAccount === true, workspace: workspace && String(workspace) });
+    },
+    'account:cancelSignIn': () => account.cancelSignIn(),
+    async 'account:signOut'() {
+      await stopWork();
+      await account.signOut();
+    },
+    'account:signOutStops'() {
+      const stops = { runs: 0, exports: 0 };
+      for (const { count, kind } of work()) stops[kind] += count;
+      return stops;
+    },
+  } satisfies Partial<Handlers<typeof accountBridge>>);
+  quit.step('work', 'settleAccount', account.settle);
+
+  void Promise.all([known, mainWindow.opened])
+    .then(account.refreshProfile)
+    .catch((failure: unknown) => noteError(failure, 'accountProfile'));
+}
