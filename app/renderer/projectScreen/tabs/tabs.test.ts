@@ -1,7 +1,8 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Film } from '../../studio/film.ts';
 import { createClipTabPlayer } from '../../studio/tabs/clipTabPlayer.ts';
 import { fitTabs } from './fitTabs.ts';
-import { chooseTabs } from '../../studio/tabs/stageTabs.ts';
+import { chooseTabs, followStageTabs } from '../../studio/tabs/stageTabs.ts';
 import { noteStep, takeStep } from './tabSteps.ts';
 import {
   addClipsToTabs,
@@ -10,6 +11,8 @@ import {
   takeClipOut,
   type VideoTabs,
 } from '../../studio/tabs/videoTabs.ts';
+
+afterEach(() => vi.unstubAllGlobals());
 
 const clips = (names: string) => names.split('').map((path) => ({ path, label: path }));
 const told = ({ tabs, shown }: VideoTabs) =>
@@ -45,6 +48,27 @@ test.each([
     picked,
   };
   expect(chooseTabs(tabs, undefined)).toMatchObject({ visible, covered, onStage: covered });
+});
+
+test.each([
+  { gone: 'inner.html', level: 1 },
+  { gone: 'scene.html', level: 0 },
+])('who looks into $gone when its file is deleted is led out to level $level', async ({ gone, level }) => {
+  const goTo = vi.fn();
+  let isThere = true;
+  let tell = (_change: object) => {};
+  const unheard = () => () => {};
+  vi.stubGlobal('desktop', { watcher: { onChange: (listener: typeof tell) => ((tell = listener), () => {}) } });
+  vi.stubGlobal('fetch', async (address: string) => Response.json({ missing: !isThere && address.includes(gone) }));
+  const scenes = ['scene.html', 'inner.html'].map((path) => ({ path, label: path, start: 0 }));
+  const store = { getState: () => ({ scenes }), subscribe: unheard };
+  const player = { store: { subscribe: unheard }, onSeek: unheard };
+  const stop = followStageTabs({ id: '1', path: '/film', goTo, store, player } as unknown as Film);
+
+  isThere = false;
+  tell({ projectPath: '/film', files: ['scene.html', 'inner.html'] });
+  await vi.waitFor(() => expect(goTo.mock.calls).toEqual([[level]]));
+  stop();
 });
 
 test('a step back passes over a tab that was closed, and a new tab ends the way forward', () => {

@@ -1,3 +1,4 @@
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import type { PathKeyed } from '../../frame/project/renames.ts';
@@ -54,7 +55,7 @@ export function chooseTabs({ scenes, videos, kinds, original, picked }: StageTab
   };
 }
 
-type TabbedFilm = Pick<Film, 'path' | 'show' | 'store' | 'player'>;
+type TabbedFilm = Pick<Film, 'id' | 'path' | 'show' | 'goTo' | 'store' | 'player'>;
 
 export function showTab(film: TabbedFilm, id: string): void {
   const { scenes, videos, dotted } = stageTabsOf(film.path);
@@ -80,12 +81,31 @@ export function closeTab(film: TabbedFilm, id: string): void {
 }
 
 /** A scene of the film gets its tab when it is first shown. The film rests while it is covered, and comes back when it is wanted. */
-export function followStageTabs({ path, store, player }: TabbedFilm): () => void {
+export function followStageTabs({ goTo, id, path, player, store }: TabbedFilm): () => void {
   const isCovered = () => chooseTabs(stageTabsOf(path), undefined).covered;
   const uncover = () => {
     if (isCovered()) changeTabs(path, ({ videos }) => ({ videos: showVideoTab(videos, null), picked: null }));
   };
+  /** A scene whose file is gone has nothing to show, and nothing to save into. */
+  async function closeIfGone(scene: ProjectPath) {
+    const answer = await fetch(projectAddress(id, 'files', scene, { optional: 1 }));
+    if (!answer.ok || !((await answer.json()) as ProjectAnswer<'files'>).missing) return;
+    const level = store.getState().scenes.findIndex((entered) => entered.path === scene);
+    if (level !== -1) goTo(level);
+    changeTabs(path, ({ scenes }) => ({ scenes: scenes.filter((tab) => tab.path !== scene) }));
+  }
+  function checkScenes(written?: readonly ProjectPath[]) {
+    const open = new Set([...stageTabsOf(path).scenes, ...store.getState().scenes].map((scene) => scene.path));
+    for (const scene of open) {
+      if (!written || written.includes(scene))
+        closeIfGone(scene).catch((failure: unknown) => console.warn('[tabs]', failure));
+    }
+  }
+  checkScenes();
   const stops = [
+    desktop.watcher.onChange(({ files, gone, projectPath }) => {
+      if (projectPath === path && !gone) checkScenes(files);
+    }),
     store.subscribe(({ scenes: [scene] }, before) => {
       if (!scene || scene === before.scenes[0]) return;
       changeTabs(path, ({ scenes }) => {
