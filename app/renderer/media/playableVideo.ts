@@ -1,17 +1,11 @@
-import {
-  CODEC_REASON_HEADER,
-  PREVIEW_PROXY_PARAM,
-  PREVIEW_PROXY_PROGRESS_HEADER,
-  PREVIEW_PROXY_STILL_PARAM,
-  WANTED_CODEC_HEADER,
-} from '@vantora/core/marks.ts';
-import { useEffect, useState } from 'react';
+import { PREVIEW_PROXY_PARAM, PREVIEW_PROXY_PROGRESS_HEADER, PREVIEW_PROXY_STILL_PARAM } from '@vantora/core/marks.ts';
+import { useEffect, useState, type SyntheticEvent } from 'react';
+import { probeCodec } from './codecProbe.ts';
+import { isServed, reportVideoError } from './videoErrors.ts';
 
 /** Milliseconds between two questions whether a copy is there. */
 const PATIENCE = 1_000;
 
-/** Whether the app has a say about a file: it has none about one that only this page holds. */
-const isServed = (address: string) => /^\/(?:api\/projects|library)\//.test(new URL(address, location.href).pathname);
 const asCopy = (address: string, more = '') => {
   const [path, part] = address.split('#');
   return `${path}${path!.includes('?') ? '&' : '?'}${PREVIEW_PROXY_PARAM}=auto${more}${part ? `#${part}` : ''}`;
@@ -28,12 +22,7 @@ function needsCopy(address: string): Promise<boolean> {
   const file = address.replace(/#.*$/, '');
   const known =
     answers.get(file) ??
-    (isServed(file)
-      ? fetch(file, { method: 'HEAD', headers: { [WANTED_CODEC_HEADER]: '1' } }).then(
-          ({ headers }) => headers.get(CODEC_REASON_HEADER) === 'codec',
-          () => false,
-        )
-      : Promise.resolve(false));
+    (isServed(file) ? probeCodec(file).then(({ why }) => why === 'codec') : Promise.resolve(false));
   answers.set(file, known);
   return known;
 }
@@ -86,8 +75,11 @@ export function usePlayableVideo(address: string | undefined) {
     video: {
       src,
       poster,
-      onError: () =>
-        broken === address || !isServed(address!) ? setFound({ of: address!, hasFailed: true }) : setBroken(address),
+      onError({ currentTarget }: SyntheticEvent<HTMLVideoElement>) {
+        void reportVideoError(currentTarget);
+        if (broken === address || !isServed(address!)) setFound({ of: address!, hasFailed: true });
+        else setBroken(address);
+      },
     },
   };
 }

@@ -10,6 +10,7 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { useMediaMenu } from '../chat/files/MediaMenu.tsx';
 import { putIntoChat } from '../chat/files/putIntoChat.ts';
+import { stillAddress } from '../composer/comments/pointedStill.ts';
 import { focusComposer } from '../composer/draft/inlineComposer.ts';
 import { fileName, isPage } from '../media/fileWords.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -19,6 +20,7 @@ import { ViewerStrip } from './ViewerStrip.tsx';
 import { useViewerKeys } from './viewerKeys.ts';
 import { closeViewer, showInViewer, useViewer } from './viewerStore.ts';
 import { FileView } from './views/FileView.tsx';
+import { PictureView } from './views/PictureView.tsx';
 
 /** Any file of the project over the whole window, one of a set at a time. */
 export function FileViewer() {
@@ -31,11 +33,14 @@ export function FileViewer() {
 function OpenViewer() {
   const { id, path: project } = useFilm();
   const { files, at } = useViewer(({ shown }) => shown!);
-  const { path, label } = files[at]!;
+  const { label, marks, path } = files[at]!;
   const facts = useFileFacts(project);
   const file = facts?.get(path);
   const name = label || fileName(path);
-  const address = useFileAddress(id)(path);
+  const own = useFileAddress(id)(path);
+  /** A picture that was kept of the film: it is none of the project's media. */
+  const still = stillAddress(id, path);
+  const address = still ?? own;
   const layer = useRef<HTMLDivElement>(null);
   const close = useClosing(layer);
   useDialogFocus({ open: true, onClose: close, container: layer });
@@ -87,7 +92,7 @@ function OpenViewer() {
           </p>
         </div>
         <div className="no-drag clear-of-buttons-right flex flex-none items-center gap-1">
-          {!file?.missing && (
+          {!still && !file?.missing && (
             <Button kind="solid" onClick={useInChat}>
               Add to chat
             </Button>
@@ -100,19 +105,21 @@ function OpenViewer() {
               <Icon name="download" />
             </IconButton>
           )}
-          <DropdownMenu
-            key={path}
-            {...menu}
-            align="end"
-            trigger={
-              <IconButton label="More actions">
-                <Icon name="more" />
-              </IconButton>
-            }
-          >
-            {textEntries}
-            {menu.children}
-          </DropdownMenu>
+          {!still && (
+            <DropdownMenu
+              key={path}
+              {...menu}
+              align="end"
+              trigger={
+                <IconButton label="More actions">
+                  <Icon name="more" />
+                </IconButton>
+              }
+            >
+              {textEntries}
+              {menu.children}
+            </DropdownMenu>
+          )}
           <Button icon={<Icon name="close" size={14} />} aria-label="Close preview" title="Close (Esc)" onClick={close}>
             Close
           </Button>
@@ -120,7 +127,10 @@ function OpenViewer() {
       </header>
       {/* The way on lies at the edge of the picture, beside which the words may stand. */}
       <main className="relative flex min-h-0 flex-1 px-2.5 has-[aside]:[--viewer-next:372px] max-[1240px]:has-[aside]:[--viewer-next:324px]">
-        {facts && <FileView key={path} {...{ path, name, file, address }} onClose={close} onEntries={setTextEntries} />}
+        {still && <PictureView key={path} address={still} name={name} marks={marks} />}
+        {!still && facts && (
+          <FileView key={path} {...{ path, name, file, address }} onClose={close} onEntries={setTextEntries} />
+        )}
         {files.length > 1 && (
           <>
             <Step side="left" label="Previous" shortcut="←" disabled={at === 0} onClick={earlier} />
@@ -128,7 +138,7 @@ function OpenViewer() {
           </>
         )}
       </main>
-      <ViewerStrip files={files} at={at} facts={facts} />
+      {files.length > 1 ? <ViewerStrip files={files} at={at} facts={facts} /> : <div className="h-2.5 flex-none" />}
     </div>
   );
 }

@@ -1,11 +1,12 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useEffect, useRef, useState } from 'react';
+import type { ViewerFile } from '../frame/hosts/hosts.ts';
 import { fileName, isPage } from '../media/fileWords.ts';
 import { MediaPicture } from '../media/MediaPicture.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
 import type { FileFacts } from './useFileFacts.ts';
-import { showInViewer, type ViewerFile } from './viewerStore.ts';
+import { showInViewer } from './viewerStore.ts';
 
 interface ViewerStripProps {
   files: readonly ViewerFile[];

@@ -1,11 +1,6 @@
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
-import type { ChatHost } from '../frame/hosts/hosts.ts';
-
-export interface ViewerFile {
-  path: ProjectPath;
-  label?: string | undefined;
-}
+import type { ChatHost, ViewerFile } from '../frame/hosts/hosts.ts';
 
 interface Shown {
   project: Folder;

@@ -1,14 +1,12 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { Badge } from '@vantora/kit/marks/Badge.tsx';
-import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { SentRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
-import type { Still } from '@vantora/studio-contracts/stage/stageMark.ts';
 import { memo, useState } from 'react';
 import { useComments } from '../../composer/comments/commentThreads.ts';
 import { stillAddress } from '../../composer/comments/pointedStill.ts';
+import { marksOfRow, stillMark } from '../../composer/comments/StillMarks.tsx';
 import { copyPrompt } from '../../composer/prompt/promptClipboard.ts';
 import { referencesOf } from '../../composer/references/promptReference.ts';
 import { StagedLine } from '../../composer/staged/StagedLine.tsx';
@@ -22,6 +20,7 @@ import { useFollowedRun } from '../../runs/followedRun.ts';
 import { showComment } from '../reviews/OwnComments.tsx';
 import { bubbleLook } from './bubbleLook.ts';
 import { MomentRows, SentReferences } from './SentThings.tsx';
+import { RequestFrame } from './RequestFrame.tsx';
 import { SentWords } from './SentWords.tsx';
 
 interface RequestBubbleProps {
@@ -79,7 +78,11 @@ export const RequestBubble = memo(
             isAlone && !(pressed as Element).closest('button, a') && showComment(film, threadIds[0]!)
           }
         >
-          {hasMarks ? <MarksFrames job={job} /> : !sent && still && <RequestFrame still={still} moment={moment} />}
+          {hasMarks ? (
+            <MarksFrames job={job} />
+          ) : (
+            !sent && still && <RequestFrame still={still} moment={moment} marks={[]} />
+          )}
           {files.length > 0 && (
             <div className="w-52 max-w-full pt-1">
               <MediaTiles files={files.map(({ name, path }) => ({ path, label: name }))} />
@@ -111,6 +114,7 @@ const isFile = (kind: string, path: string) =>
 
 /** A request that came without lines of its own: one frame for each moment at which something was marked. */
 function MarksFrames({ job: { gestures = [], moment } }: { job: AgentJob }) {
+  const { size } = useFilm().player.store.getState();
   const marked = gestures.map((gesture, place) => ({
     ...gesture,
     number: place + 1,
@@ -121,7 +125,13 @@ function MarksFrames({ job: { gestures = [], moment } }: { job: AgentJob }) {
     const { still } = together.findLast((one) => one.still) ?? {};
     return (
       <div key={time ?? 'none'} data-marks-frame className="flex flex-col gap-1">
-        {still && <RequestFrame still={still} moment={time} />}
+        {still && (
+          <RequestFrame
+            still={still}
+            moment={time}
+            marks={together.flatMap(({ mark, number }) => stillMark(number, mark, size))}
+          />
+        )}
         {together.map(({ label, number }) => (
           <p key={number} className="truncate text-tool">
             <b className="figures pr-1.5 text-accent-ink">{number}</b>
@@ -133,27 +143,9 @@ function MarksFrames({ job: { gestures = [], moment } }: { job: AgentJob }) {
   });
 }
 
-function RequestFrame({ moment, still: { height, path, width } }: { still: Still; moment: number | undefined }) {
-  const { fileAddress, project } = useChatPlace();
-  return (
-    <span className="relative mt-1 block w-52 max-w-full">
-      <img
-        alt="Request image"
-        src={stillAddress(project.id, path) ?? fileAddress(path)}
-        className="w-full rounded-clip bg-sunk"
-        style={{ aspectRatio: width / height }}
-      />
-      {moment !== undefined && (
-        <Badge tone="picture" className="absolute right-1 bottom-1">
-          {filmTime(moment)}
-        </Badge>
-      )}
-    </span>
-  );
-}
-
 /** A press shows its file, or its picture large. */
 function SentLine({ row }: { row: SentRow }) {
+  const { size } = useFilm().player.store.getState();
   const { project } = useChatPlace();
   const [open, setOpen] = useState(false);
   const { file, moment, still } = row;
@@ -175,7 +167,7 @@ function SentLine({ row }: { row: SentRow }) {
       >
         <StagedLine row={row} />
       </button>
-      {open && still && <RequestFrame still={still} moment={moment} />}
+      {open && still && <RequestFrame still={still} moment={moment} marks={marksOfRow(row, size)} />}
     </>
   );
 }

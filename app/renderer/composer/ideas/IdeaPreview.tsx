@@ -104,9 +104,8 @@ export function IdeaPreview({ action, ideas, index, onClose, onStep }: IdeaPrevi
 /** As large as the window allows; the film itself says what shape it has. */
 function Film({ children, idea }: { idea: Idea; children: React.ReactNode }) {
   const [shape, setShape] = useState(idea.shape ?? 16 / 9);
-  const [broken, setBroken] = useState(false);
   const calm = useReducedMotion();
-  const { video } = usePlayableVideo(idea.clip);
+  const { hasFailed, video } = usePlayableVideo(idea.clip);
   const size = previewSize(shape, useWindowSize());
   useEffect(() => {
     if (!idea.still) return;
@@ -123,16 +122,12 @@ function Film({ children, idea }: { idea: Idea; children: React.ReactNode }) {
         controls={calm}
         {...video}
         poster={idea.still ?? video.poster}
-        onError={() => {
-          video.onError();
-          setBroken(true);
-        }}
         onLoadedMetadata={({ currentTarget: { videoHeight, videoWidth } }) =>
           videoHeight > 0 && setShape(videoWidth / videoHeight)
         }
         className="size-full rounded-panel bg-stage object-cover"
       />
-      {broken && !idea.still && (
+      {hasFailed && !idea.still && (
         <p role="status" className="absolute inset-0 grid place-items-center text-film">
           This clip can’t be played now.
         </p>

@@ -10,6 +10,7 @@ import type {
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { ReviewComment } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { StillMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Folder, Point, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentType } from 'react';
 import { createHostSlot } from './hostSlot.ts';
@@ -32,6 +33,13 @@ export interface Idea {
   still: string | undefined;
   /** Width over height, until its picture tells. */
   shape?: number | undefined;
+}
+
+export interface ViewerFile {
+  path: ProjectPath;
+  label?: string | undefined;
+  /** Numbers on a picture that was kept with a request. */
+  marks?: readonly StillMark[];
 }
 
 type Recipe = 'youtube' | 'podcast' | 'clips' | 'footage';
@@ -183,7 +191,7 @@ export interface ChatHost {
   // Files and pictures
   /** Shows files large, one of a set at a time. Without it they show in the film's place. */
   viewer: {
-    open: (project: Folder, files: readonly { path: ProjectPath; label?: string | undefined }[], index: number) => void;
+    open: (project: Folder, files: readonly ViewerFile[], index: number) => void;
   };
   /** Rows of a file's menu for what can be made from it, and for what can be done to it. */
   MediaActions: ComponentType<{ path: ProjectPath; group: 'create' | 'edit' }>;

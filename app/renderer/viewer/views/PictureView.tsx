@@ -1,8 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { StillMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { StillMarks } from '../../composer/comments/StillMarks.tsx';
 import { useViewerKeys } from '../viewerKeys.ts';
 import { createPictureZoom, type PictureZoom } from './pictureZoom.ts';
 import { Room } from './Room.tsx';
@@ -10,8 +12,12 @@ import type { ViewedFile } from './viewedFile.ts';
 
 const [FARTHER, NEARER] = [0.8, 1.25];
 
+interface PictureViewProps extends Pick<ViewedFile, 'address' | 'name'> {
+  marks?: readonly StillMark[] | undefined;
+}
+
 /** A picture that comes nearer by wheel, pinch, double click and keys, and is moved by the hand. */
-export function PictureView({ address, name }: ViewedFile) {
+export function PictureView({ address, marks = [], name }: PictureViewProps) {
   const [zoom] = useState(createPictureZoom);
   const { canPan, isTall, left, scale, top } = useStore(zoom.store);
   const [state, setState] = useState<'loading' | 'there' | 'failed'>('loading');
@@ -55,6 +61,7 @@ export function PictureView({ address, name }: ViewedFile) {
               }}
               onError={() => setState('failed')}
             />
+            <StillMarks marks={marks} scale={scale} />
           </div>
         )}
       </div>

@@ -19,3 +19,9 @@ export interface Still {
   height: number;
   label?: string;
 }
+
+/** A number on such a picture, where something was pointed at: shares of its width and height. */
+export interface StillMark {
+  number: number;
+  at: [x: number, y: number];
+}
