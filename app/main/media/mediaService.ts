@@ -1,10 +1,9 @@
+import { turnWrites } from '@vantora/studio-server/files/turnWrites.ts';
 import type { HandedFile } from '@vantora/media/readHandover.ts';
 import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
-import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createMediaList } from '@vantora/media/mediaList.ts';
 import { createProjectScenes } from '@vantora/projects/projectScenes.ts';
@@ -33,14 +32,6 @@ interface Running {
   began: number;
   ended: Promise<unknown>;
 }
-
-/** What an agent brings in while it works is no step of its own: the step of its turn takes it up. */
-const turnWrites: Pick<ProjectWrites, 'change'> = {
-  change: async (project, _info, _paths, work) => ({
-    result: (await withProjectLock(project, work)).result,
-    step: null,
-  }),
-};
 
 /** Whoever quits a moment after a drop is not asked about it. */
 const askedAfterMs = 2000;

@@ -6,6 +6,7 @@ import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
 import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
 import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
+import { buildPictureTools } from '@vantora/tools/families/pictureTools.ts';
 import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
@@ -30,5 +31,6 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildScreenStudioTools(parts),
   buildScriptTools(parts),
   buildFootageTools(parts),
+  buildPictureTools(parts),
   buildVoiceTools(parts.transcriber),
 ];

@@ -1,6 +1,7 @@
 import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
+import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -14,6 +15,7 @@ import { footageOf } from '../footage/footageService.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
+import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -21,6 +23,7 @@ import { wordEditsOf } from '../words/wordEditService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
+import { createVideoCutOuts } from '@vantora/tools/pictures/videoCutOuts.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
 
 /** What several families of tools work with. */
@@ -55,7 +58,9 @@ export function createToolParts(host: Host) {
   });
   cleanup.add(checks.end);
   const notices = createNotices({ table: runs.table, payer });
-  for (const part of [checks, notices]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
+  const pictures = picturesOf(host);
+  const videoCutOuts = createVideoCutOuts(pictures);
+  for (const part of [checks, notices, videoCutOuts]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
   return {
     runs,
     payer,
@@ -73,6 +78,9 @@ export function createToolParts(host: Host) {
     suggestions: createScriptSuggestions(host.emit),
     wordEdits: wordEditsOf(host),
     footage: footageOf(host),
+    pictures,
+    videoCutOuts,
+    propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),
     /** Into the turn of an agent. */
     bringIn: (request: ImportRequest) => mediaOf(host).importInto({ ...request, inTurn: true }),
     /** Whether a way of working that comes with the app is on in a project. */

@@ -70,12 +70,16 @@ function EditorScreen({ request }: { request: PictureRequest }) {
     room.current?.focus();
     agent?.open();
     const stop = agent?.onProgress(editor.heard);
+    const deafen = desktop.image.onProposedSelection(({ asset, projectPath, ...found }) => {
+      if (asset === request.assetPath && projectPath === request.project.path) editor.propose(found);
+    });
     return () => {
       editor.end();
       stop?.();
+      deafen();
       agent?.close();
     };
-  }, [editor, agent]);
+  }, [editor, agent, request]);
 
   const act: Record<EditorKey, () => unknown> = {
     cancel: editor.cancel,

@@ -265,6 +265,12 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
       set({ verb, notice: null, hover: null });
       await settle();
     },
+    /** An agent that the person asked has found it. */
+    propose(found: ProposedSelection) {
+      if (!canEdit()) return;
+      leaveAgent();
+      edit({ type: 'load', ...found }, found.label);
+    },
     heard: (round: 'looking' | 'refining') => set(({ asked }) => ({ asked: asked && { ...asked, round } })),
 
     remove: () => fillHole(),
