@@ -21,6 +21,8 @@ beforeAll(async () => {
     ...project('work/One'),
     ...project('work/One/in'),
     ...project('Two'),
+    'reel/package.json': '{"dependencies":{"remotion":"4"}}',
+    'reel/src/index.ts': 'registerRoot(Root)',
   });
 });
 afterAll(() => app.close());
@@ -126,4 +128,15 @@ test('projects follow to a newly chosen folder, but for one at work; its name is
 
   await app.call('agent.cancel', id);
   await until(async () => expect(await readdir(before)).toEqual(['Ferry']));
+});
+
+test('a project of another tool is copied into a new one, with the guide by which an agent ports it', async () => {
+  const { remotion } = await app.run<FoundProjects>('window.found');
+  const folders = remotion.map(({ sourcePath }) => sourcePath);
+  expect(folders).toEqual([app.at('reel')]);
+  app.recording.answer = () => 'Import';
+  await app.call('projects.confirmFound', folders);
+  const { path } = await app.call<RecentProject>('projects.create', 'reel', { convertFrom: folders[0] });
+  expect(await readFile(join(path, 'remotion-src/src/index.ts'), 'utf8')).toBe('registerRoot(Root)');
+  expect(await readdir(join(path, '.claude/skills'))).toContain('remotion-to-vantora');
 });

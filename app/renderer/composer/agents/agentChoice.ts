@@ -83,7 +83,7 @@ export function goneModel(choice: AgentChoice, project: Folder | null): string |
 }
 
 /** What a request names; without an engine the main process finds one, or says what is missing. */
-export function requestAgent(project: Folder): {
+export function requestAgent(project: Folder | null): {
   engine: string;
   pick: Pick<RequestDetails, 'model' | 'effort' | 'fast'>;
 } {

@@ -6,6 +6,7 @@ import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { importFolder } from '../../frame/project/newProject.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { ConvertList } from './ConvertList.tsx';
 import { importedAs, importFound, searchPersonalFolders, useNotImported } from './foundProjects.ts';
 import { useFound } from './foundStore.ts';
 import { FoundTable } from './FoundTable.tsx';
@@ -32,6 +33,7 @@ function ImportView() {
   const outside = useNotImported();
   const seen = useFound((found) => found.seen);
   const landing = useFound((found) => found.landing);
+  const foreign = useFound((found) => found.search?.remotion) ?? [];
   const [query, setQuery] = useState('');
   const words = query.trim().toLowerCase();
 
@@ -71,7 +73,8 @@ function ImportView() {
         </div>
       )}
       <div className="-mx-2 min-h-0 flex-1 overflow-y-auto px-2">
-        {rows.length > 0 ? <FoundTable rows={shown} query={query.trim()} /> : <NothingFound />}
+        {rows.length > 0 ? <FoundTable rows={shown} query={query.trim()} /> : foreign.length === 0 && <NothingFound />}
+        <ConvertList projects={foreign} />
       </div>
       <GuardedFolders />
       <div className="mt-4 flex items-end justify-between gap-6">

@@ -10,14 +10,15 @@ import { ImportDialog } from './ImportDialog.tsx';
 export function ImportRow({ folded, listed }: { folded: boolean; listed: boolean }) {
   const search = useFound((found) => found.search);
   const isOpen = useFound((found) => found.isOpen);
-  const outside = useNotImported().length;
+  const foreign = search?.remotion.length ?? 0;
+  const outside = useNotImported().length + foreign;
   useEffect(followFound, []);
 
   const isOffered = outside > 0 || search?.looking || (search?.unsearched.length ?? 0) > 0;
   const count = search?.partial || outside === 0 ? undefined : outside;
   return (
     <>
-      {isOffered && !listed && (
+      {isOffered && (!listed || foreign > 0) && (
         <SidebarRow
           icon={
             <span className="relative">
