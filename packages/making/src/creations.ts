@@ -81,6 +81,7 @@ export function createCreations(parts: CreationParts) {
         ...(isNew && { body: async () => body(row.input, project) }),
       });
       if ('answer' in order) {
+        if (order.cause === 'elsewhere') return { state: 'waiting', message: words.elsewhere };
         const pause = order.unsure ? between.next().value : undefined;
         if (pause === undefined) return { state: 'failed', message: order.answer, need: order.need ?? null };
         await wait(pause, undefined, { signal });

@@ -20,34 +20,43 @@ export type Submitted = { record: PaidCallRecord } & (
 );
 
 const neverSent = 'This was never sent, and nothing was charged. Make it again.';
+const damaged: Refused = {
+  answer:
+    'The record of this order is damaged, so it may be paid already. Look at your usage before you make it again.',
+  cause: 'damaged_record',
+};
+const elsewhere: Refused = {
+  answer: 'This was ordered from a different account or API key. Restore it, then try again.',
+  cause: 'elsewhere',
+};
+
+/** A request whose sender is gone can still arrive for so long. */
+const onItsWayMs = 10 * 60_000;
 
 /**
  * Orders a thing once, however often it is called with the same `callKey`, also after the app was killed at any moment:
- * what leaves is written down before.
+ * what leaves is written down before. Of two who order at once, one sends; the other goes on with that order.
  */
 export async function submitByKey(project: Folder, callKey: string, order: Order): Promise<Submitted | Refused> {
   const { body, payer, route, ...how } = order;
   const record = await paidCallRecord(project, callKey);
   if (record.reason === 'saved') return { record, saved: record.saved };
   if (record.reason === 'unsaved' && record.zentrikId) return { record, id: record.zentrikId, by: record.by };
-  if (record.reason === 'damaged' || record.reason === 'unsaved')
-    return {
-      answer:
-        'The record of this order is damaged, so it may be paid already. Look at your usage before you make it again.',
-      cause: 'damaged_record',
-    };
+  if (record.reason !== '' && !record.sends.length) return damaged;
 
   for (const { by, key } of record.sends.toReversed()) {
     const found = await findByKey(payer, route, key, by, how.signal);
+    if (found === 'elsewhere') return elsewhere;
     if (found === 'unknown') return { answer: offlineWords, unsure: true };
     if (found === 'none') continue;
-    await record.unsaved(found, by);
-    return { record, id: found, by };
+    await record.unsaved(found.id, by);
+    return { record, id: found.id, by };
   }
   if (!body) return { answer: neverSent, cause: 'never_sent' };
 
-  const sends = [...record.sends];
+  const sends = record.sends.filter(({ at }) => Math.abs(Date.now() - at) < onItsWayMs);
   const last = sends.at(-1);
+  let isTaken = false;
   const reply = await postJson(route, await body(), {
     ...how,
     payer,
@@ -56,12 +65,15 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
     async switched(key, by) {
       if (sends.at(-1)?.key === key) return;
       sends.push({ key, by, at: Date.now() });
-      await record.unconfirmed(sends);
+      if (record.exists || sends.length > 1) return record.unconfirmed(sends);
+      isTaken = !(await record.claim(sends));
+      if (isTaken) throw new Error('Somebody else has just ordered this.');
     },
   });
+  if (isTaken) return submitByKey(project, callKey, order);
   if ('answer' in reply) {
-    // A clear no: the next try is a new order.
-    if (!reply.unsure && reply.cause !== 'busy' && sends.length) await (await paidCallRecord(project, callKey)).clear();
+    // A clear no: the next try is a new order. To an order that was sent before it is none: the first may still arrive.
+    if (!reply.unsure && reply.cause !== 'busy' && !last) await record.clear();
     return reply;
   }
   const id = idOf(reply.data);
@@ -74,12 +86,18 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
 const idOf = ({ id, video_id: video }: Data) =>
   [video, id].find((one) => typeof one === 'string' && one !== '') as string;
 
-/** `none`: the service never heard of it. `unknown`: that cannot be said just now. */
+/** `none`: the service has not heard of it. `unknown`: that cannot be said just now. `elsewhere`: who paid is not here. */
 async function findByKey(payer: Payer, route: string, key: string, by: PaidBy, signal?: AbortSignal) {
   const path = `${route}/by-key/${encodeURIComponent(key)}`;
-  const response = await payer.read({ path, by, ...(signal && { signal }) }).catch(() => undefined);
-  signal?.throwIfAborted();
-  if (response?.status === 404) return 'none';
-  const { data } = response ? await readAnswer(response) : {};
-  return (response?.ok && data && idOf(data)) || 'unknown';
+  try {
+    const response = await payer.read({ path, by, ...(signal && { signal }) });
+    if (!response) return 'elsewhere';
+    const { data } = await readAnswer(response);
+    if (response.status === 404) return 'none';
+    const id = response.ok && data && idOf(data);
+    return id ? { id } : 'unknown';
+  } catch {
+    signal?.throwIfAborted();
+    return 'unknown';
+  }
 }

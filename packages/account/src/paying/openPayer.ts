@@ -2,7 +2,6 @@ import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { type RequestOptions, request } from '@vantora/system/http/request.ts';
-import { randomUUID } from 'node:crypto';
 import type { Response } from 'undici';
 import type { Access, ReadAccess } from '../access.ts';
 import { Offline, signedInRequest } from '../signedInRequest.ts';
@@ -129,9 +128,10 @@ export function openPayer({
       await response.body?.cancel();
       const key = await ownKey();
       if (!key || asked.by) return { need, why: refusal?.message };
-      // Another payer is another charge to the service, so it gets a key of its own.
-      const again = { ...asked, headers: { ...headers, 'idempotency-key': randomUUID() } };
-      return sendByKey(again, { payer: 'key', keyHash: hashOf(key), skip: 'refused' });
+      // Another payer is another charge to the service, so it gets a key of its own: the same for all who send this.
+      const keyHash = hashOf(key);
+      const again = { ...headers, 'idempotency-key': hashOf(`${headers['idempotency-key']} ${keyHash}`) };
+      return sendByKey({ ...asked, headers: again }, { payer: 'key', keyHash, skip: 'refused' });
     },
 
     async read({ by, method = 'GET', path, signal, timeoutMs = readMs }) {

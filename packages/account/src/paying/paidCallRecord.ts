@@ -63,9 +63,12 @@ export async function paidCallRecord(project: Folder, callKey: string) {
   return {
     exists,
     ...parse(text ?? ''),
-    /** Whether this call made the record; of several that try at once, one does. */
-    claim: () =>
-      (claimed ??= writeInside(project, file, '', { mode: 0o600, exclusive: true }).then(
+    /** Whether this call made the record, with its first sends; of several that try at once, one does. */
+    claim: (sends: PaidSend[] = []) =>
+      (claimed ??= writeInside(project, file, sends.length ? JSON.stringify({ reason: 'unconfirmed', sends }) : '', {
+        mode: 0o600,
+        exclusive: true,
+      }).then(
         () => true,
         (failure: unknown) => {
           if (codeOf(failure) === 'EEXIST') return false;
