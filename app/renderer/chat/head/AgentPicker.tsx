@@ -2,8 +2,8 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import {
@@ -19,15 +19,9 @@ import { AgentOptions, LookAgainItem } from '../../composer/agents/AgentOptions.
 import { useModelAsk } from '../../composer/agents/modelAsk.ts';
 import { updateAgent } from '../../composer/agents/updateAgent.ts';
 import { openConnect } from '../../composer/connect/connectAgent.ts';
+import { EffortRows, effortWords } from './EffortRows.tsx';
 import { HeadChip } from './HeadChip.tsx';
-
-const effortWords: Record<string, string> = {
-  low: 'Low',
-  medium: 'Medium',
-  high: 'High',
-  xhigh: 'Extra high',
-  max: 'Maximum',
-};
+import { ModelRows } from './ModelRows.tsx';
 
 interface AgentPickerProps {
   project: Folder | null;
@@ -40,7 +34,8 @@ interface AgentPickerProps {
  * stand behind the agent's name, `more` in its menu.
  */
 export function AgentPicker({ children, more, project }: AgentPickerProps) {
-  const size = project === null ? 'h-home! px-2! text-read' : '';
+  // Outside a chat there is one button, which says all of it.
+  const isAlone = project === null;
   const choice = useAgentChoice();
   const { note, sendNow } = useModelAsk();
   const [open, setOpen] = useState(false);
@@ -64,7 +59,10 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
   }
 
   const name = engine?.label ?? (choice.known ? 'No agent yet' : 'Looking for agents');
-  const effort = effortWords[pick.effort ?? ''] ?? pick.effort ?? 'Effort';
+  const short = name.replace(/ (?:Code|CLI)$/, '');
+  const efforts = model?.effortOptions ?? [];
+  const effort = pick.effort && effortWords(pick.effort);
+  const chooseEffort = (next: string | undefined) => choosePick({ effort: next }, project);
   return (
     <>
       <DropdownMenu
@@ -72,10 +70,17 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
         open={open || note !== null}
         onOpenChange={turn}
         trigger={
-          <HeadChip data-agent-picker aria-label={`Agent: ${name}`} className={`text-ink! ${size}`}>
+          <HeadChip
+            data-agent-picker
+            data-composer-pickers={isAlone ? 'collapsed' : 'full'}
+            aria-label={`Agent: ${[name, isAlone && model?.name, isAlone && effort].filter(Boolean).join(', ')}`}
+            title={isAlone ? model?.name : undefined}
+            className={`text-ink! ${isAlone ? 'h-home! px-2! text-read' : ''}`}
+          >
             <Icon name="terminal" size={15} />
-            <span className="max-w-32 truncate in-data-[folded~=agent]:hidden">
-              {name.replace(/ (?:Code|CLI)$/, '')}
+            <span className={`truncate in-data-[folded~=agent]:hidden ${isAlone ? 'max-w-56' : 'max-w-32'}`}>
+              {short}
+              {isAlone && effort && `, ${effort.toLowerCase()} effort`}
             </span>
             <Icon name="chevronDown" size={12} />
           </HeadChip>
@@ -92,16 +97,22 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
           </MenuItem>
         )}
         <AgentOptions project={project} />
-        {models && (models.length > 1 || isGone) && (
-          <MenuRadioGroup
-            label="Model"
-            value={model?.id ?? ''}
-            onChange={(id: string) => {
+        {engine && models && (models.length > 1 || isGone) && (
+          <ModelRows
+            row={engine}
+            models={models}
+            chosen={model}
+            isAsked={note !== null}
+            onChoose={(id) => {
               choosePick({ model: id }, project);
-              if (note) turn(false);
+              turn(false);
             }}
-            options={models.map(({ id, name: label }) => ({ value: id, label }))}
           />
+        )}
+        {isAlone && efforts.length > 0 && (
+          <Submenu label="Effort" value={effort}>
+            <EffortRows value={pick.effort} options={efforts} onChange={chooseEffort} />
+          </Submenu>
         )}
         {model?.fast && (
           <CheckboxMenuItem checked={pick.fast === true} onCheckedChange={(fast) => choosePick({ fast }, project)}>
@@ -124,28 +135,20 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
         {more}
       </DropdownMenu>
       {children}
-      {model && model.effortOptions.length > 0 && (
+      {!isAlone && efforts.length > 0 && (
         <DropdownMenu
           aria-label="Effort"
           trigger={
-            <HeadChip aria-label={pick.effort ? `Effort: ${effort}` : effort} className={size}>
+            <HeadChip aria-label={`Effort: ${effort ?? 'not picked'}`}>
               <Icon name="speed" size={15} className="hidden in-data-[folded~=mode]:block" />
               <span className="flex items-center gap-1 in-data-[folded~=mode]:hidden">
-                {effort}
+                <span className="max-w-16 truncate">{effort ?? 'Effort'}</span>
                 <Icon name="chevronDown" size={12} />
               </span>
             </HeadChip>
           }
         >
-          <MenuRadioGroup
-            label="How hard it thinks"
-            value={pick.effort ?? ''}
-            onChange={(next: string) => choosePick({ effort: next || undefined }, project)}
-            options={[
-              { value: '', label: 'As the agent likes' },
-              ...model.effortOptions.map((one) => ({ value: one, label: effortWords[one] ?? one })),
-            ]}
-          />
+          <EffortRows label="How hard it thinks" value={pick.effort} options={efforts} onChange={chooseEffort} />
         </DropdownMenu>
       )}
     </>

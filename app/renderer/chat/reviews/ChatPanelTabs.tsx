@@ -38,6 +38,8 @@ export function ChatPanelTabs({ children, fold, project }: ChatPanelTabsProps) {
     if (!feed && chosen === 'zibbo') focusComposer();
   }
   const panel = (own: typeof tab, label: string) => ({
+    id: `conversation-pane-${own}`,
+    'data-conversation-pane': own,
     hidden: tab !== own,
     className: `flex min-h-0 flex-1 flex-col ${hasStrip ? "[&_[aria-label='Hide_the_chat']]:hidden" : ''}`,
     ...(hasStrip && { role: 'tabpanel', 'aria-label': label }),
@@ -47,8 +49,10 @@ export function ChatPanelTabs({ children, fold, project }: ChatPanelTabsProps) {
       {hasStrip && (
         <div data-conversation-strip className="flex h-[34px] flex-none items-center justify-between pr-2 pl-2">
           <TabList label="Chat panel" value={tab} onChange={select}>
-            <Tab value="zibbo">Zibbo</Tab>
-            <Tab value="comments">
+            <Tab value="zibbo" aria-controls="conversation-pane-zibbo">
+              Zibbo
+            </Tab>
+            <Tab value="comments" aria-controls="conversation-pane-comments">
               Comments <ReviewsWaitingBadge count={waiting} />
             </Tab>
           </TabList>

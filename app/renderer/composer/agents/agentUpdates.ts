@@ -41,8 +41,9 @@ export function useAgentUpdate({ custom, id, version }: Pick<EngineRow, 'custom'
   useEffect(() => {
     if (!custom && version) void lookForNewer(id, version);
   }, [custom, id, version]);
-  if (!update?.running && update?.behind?.than !== version) return undefined;
-  return { running: update?.running === true, failure: update?.failure, latest: update?.behind?.latest };
+  const { behind, failure, running = false } = update ?? {};
+  const isBehind = behind !== undefined && behind.than === version;
+  return running || isBehind ? { running, failure, latest: behind?.latest } : undefined;
 }
 
 /** Renews an agent's program. */

@@ -1,6 +1,6 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { Select } from '@vantora/kit/controls/Select.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { useState } from 'react';
 import { keepEngines } from '../../composer/agents/agentChoice.ts';
@@ -55,14 +55,13 @@ export function PayerRow({ billing: { choice, choices, hasKey }, row: { id, labe
       {(isEntering || choice === 'entered') && (
         <form
           data-private
-          className="flex items-end gap-2 pb-[13px]"
+          className="pb-[13px]"
           onSubmit={(event) => {
             event.preventDefault();
             void pay('entered', key);
           }}
         >
           <Field
-            className="flex-1"
             type="password"
             label={hasKey ? `Another API key for ${label}` : `API key for ${label}`}
             autoFocus={isEntering}
@@ -70,11 +69,13 @@ export function PayerRow({ billing: { choice, choices, hasKey }, row: { id, labe
             spellCheck={false}
             error={isEntering || key ? failure : undefined}
             value={key}
+            suffix={
+              <TextButton type="submit" disabled={isBusy || !key.trim()}>
+                Use key
+              </TextButton>
+            }
             onChange={({ target }) => setKey(target.value)}
           />
-          <Button type="submit" kind="line" size="home" busy={isBusy} disabled={!key.trim()}>
-            Use key
-          </Button>
         </form>
       )}
     </>

@@ -71,8 +71,13 @@ export function setupRows({ access, agents, chatApps, foldersSearched, notices }
 function noticeRow(notices: NonNullable<SetupFacts['notices']>): SetupRow {
   const row = { id: 'notifications', name: 'Notifications', besideOn: true } as const;
   const line = 'Know when a video is ready';
-  if (notices === 'refused')
-    return { ...row, line: systemWords.noticeOff, needs: true, label: 'Turn on', action: 'openNoticeSettings' };
+  if (notices === 'refused') {
+    // Not every system has a page for it that the app could open.
+    const way = systemWords.noticeSettings
+      ? ({ label: 'Turn on', action: 'openNoticeSettings' } as const)
+      : ({ label: 'Send a test', action: 'testNotice' } as const);
+    return { ...row, line: systemWords.noticeOff, needs: true, ...way };
+  }
   if (notices === 'shown') return { ...row, line, isOn: true, label: 'Send a test', action: 'testNotice' };
   return { ...row, line, label: 'Turn on', action: 'turnOnNotice' };
 }

@@ -14,7 +14,7 @@ import { useMove } from './useMove.ts';
 const underWay = ['checking', 'moving', 'paused', 'stopped'];
 
 /** Where projects lie, and the way of all of them to another drive. */
-export function ProjectsFolderSection() {
+export function ProjectsFolderSection({ onFreed }: { onFreed?: () => void }) {
   const [folder, setFolder] = useState<ProjectsFolder>();
   const [home, setHome] = useState('');
   const [picked, setPicked] = useState<Folder>();
@@ -126,7 +126,15 @@ export function ProjectsFolderSection() {
           </Button>
         </SettingRow>
       )}
-      {isOk && 'trash' in desktop.projects && <FreeUpSpace folder={folder.path} onMoved={() => void load()} />}
+      {isOk && 'trash' in desktop.projects && (
+        <FreeUpSpace
+          folder={folder.path}
+          onMoved={() => {
+            void load();
+            onFreed?.();
+          }}
+        />
+      )}
       {status?.phase === 'done' && (
         <div role="status" className="grid gap-2 py-2 text-read text-ink-2">
           Moved {countWords(status.moved)}.

@@ -9,12 +9,14 @@ import { popupEdge } from './popupMotion.ts';
 interface SubmenuProps {
   icon?: ReactNode;
   label: string;
+  /** What is chosen in it. */
+  value?: string | undefined;
   disabled?: boolean | undefined;
   children: ReactNode;
 }
 
 /** A row that opens a further menu at its side. */
-export function Submenu({ icon, label, disabled, children }: SubmenuProps) {
+export function Submenu({ icon, label, value, disabled, children }: SubmenuProps) {
   const layer = useFloatingLayer();
   const chrome = useIslandChrome();
   return (
@@ -22,7 +24,8 @@ export function Submenu({ icon, label, disabled, children }: SubmenuProps) {
       <Menu.SubmenuTrigger className={menuRow()}>
         {icon}
         {label}
-        <span className="ml-auto pl-5 text-ink-3">
+        <span className="ml-auto flex items-center gap-1 pl-5 text-ink-3">
+          <span className="max-w-40 truncate">{value}</span>
           <Icon name="chevronRight" size={13} />
         </span>
       </Menu.SubmenuTrigger>
