@@ -22,6 +22,8 @@ import { startRecentProjects } from './frame/project/recentProjects.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
+import { homeFeed } from './home/feed/homeFeed.ts';
+import { followLibrary } from './home/feed/momentsStore.ts';
 import { Home } from './home/Home.tsx';
 import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
@@ -43,6 +45,7 @@ export const appParts: AppParts = {
   home: Home,
   homePages: {},
   topBar: {},
+  homeFeed,
   settings: SettingsScreen,
   overlays: { pillViewer: PillViewer, connect: ConnectSheet, opening: OpeningSplash },
   commands: [
@@ -61,6 +64,7 @@ export const appParts: AppParts = {
   effects: [
     followProjectRuns,
     followExports,
+    followLibrary,
     followGuideAsks,
     startFlags,
     startRecentProjects,

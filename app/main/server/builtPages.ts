@@ -10,14 +10,16 @@ export interface BuiltPagesParts {
   port: () => number;
   /** Where pictures and films lie that do not ship with the app; without it they are missing. */
   mediaBase?: string;
+  /** Other hosts that pages may show pictures and clips of. */
+  libraryHosts?: readonly string[];
 }
 
 /**
  * Only the app's own scripts run beside the bridge; what a project shows comes from hosts of its own, in frames. Pictures
  * come from hosts that are named here: by a picture's address a stranger's text would tell another server what it stands beside.
  */
-function pagePolicy(port: number, mediaBase: string | undefined): string {
-  const mediaHost = mediaBase ? ` ${new URL(mediaBase).origin}` : '';
+function pagePolicy(port: number, mediaHosts: readonly string[]): string {
+  const mediaHost = mediaHosts.map((host) => ` ${host}`).join('');
   const pageHosts = `http://*.page.localhost http://*.page.localhost:${port}`;
   return [
     "default-src 'self'",
@@ -37,7 +39,11 @@ function pagePolicy(port: number, mediaBase: string | undefined): string {
 }
 
 /** The app's pages, each file read once. Every path that names no file opens the app, but for those of the API. */
-export function installBuiltPages(routes: Hono<ServerEnv>, { folder, port, mediaBase }: BuiltPagesParts) {
+export function installBuiltPages(
+  routes: Hono<ServerEnv>,
+  { folder, libraryHosts = [], mediaBase, port }: BuiltPagesParts,
+) {
+  const mediaHosts = [...(mediaBase ? [new URL(mediaBase).origin] : []), ...libraryHosts];
   const held = new Map<string, Uint8Array<ArrayBuffer>>();
   let elsewhere: Promise<Record<string, string>> | undefined;
 
@@ -85,7 +91,7 @@ export function installBuiltPages(routes: Hono<ServerEnv>, { folder, port, media
       'referrer-policy': 'no-referrer',
       // Built names carry a hash of their content; all others may change with the next version.
       'cache-control': path.startsWith('/assets/') ? 'private, max-age=31536000, immutable' : 'no-store',
-      ...(type.startsWith('text/html') && { 'content-security-policy': pagePolicy(port(), mediaBase) }),
+      ...(type.startsWith('text/html') && { 'content-security-policy': pagePolicy(port(), mediaHosts) }),
     };
     return rangedResponse(context.req.header('range'), whole.length, headers, (span) =>
       span ? whole.subarray(span.first, span.last + 1) : whole,

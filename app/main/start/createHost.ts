@@ -11,6 +11,7 @@ import { createTabSessions, type KeptSession } from '../server/tabSessions.ts';
 import { createQuit, type QuitHolder } from '../quit/quit.ts';
 import { startQuitTrace } from '../quit/quitTrace.ts';
 import { installBuiltPages } from '../server/builtPages.ts';
+import { libraryHosts } from '../server/libraryHosts.ts';
 import { fromVite } from '../server/devPages.ts';
 import { createLocalPreviews } from '../server/localPreviews.ts';
 import { createReadKey } from '../server/readKey.ts';
@@ -93,7 +94,7 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
   const devServer = paths.packaged ? undefined : env.VANTORA_DESKTOP_VITE_URL;
   server.slot('pages', (routes) => {
     if (devServer) routes.get('*', ({ req }) => fromVite(devServer, req.raw));
-    else installBuiltPages(routes, { folder: paths.pages, port });
+    else installBuiltPages(routes, { folder: paths.pages, port, libraryHosts: libraryHosts(paths.packaged, env) });
   });
 
   const openOutside = (address: string) => shell.desktop.openOutside(address);

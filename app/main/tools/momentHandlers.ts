@@ -1,4 +1,5 @@
 import { isRecord } from '@vantora/projects/projectFolder.ts';
+import { libraryMomentsReader } from '@vantora/tools/library/libraryMoments.ts';
 import { libraryVideosReader } from '@vantora/tools/library/libraryVideos.ts';
 import { remixNotesReader } from '@vantora/tools/library/remixNotes.ts';
 import type { Moment, momentsBridge } from '@vantora/studio-contracts/bridge/areas/moments.ts';
@@ -15,18 +16,21 @@ export interface MomentParts {
   joints: Pick<Joints, 'ask'>;
 }
 
-/** Short films to begin from. Without the library there are those that ship with the app, if any. */
+/** Short pieces of films to begin from. Without the library there are those that ship with the app, if any. */
 export function buildMomentHandlers({ paths, env, joints }: MomentParts): Handlers<typeof momentsBridge> {
   const standIns = paths.packaged ? {} : env;
   const readNotes = remixNotesReader(join(paths.data, 'moments'), () => momentBundlesOf({ joints, paths }));
-  const readVideos = libraryVideosReader({
-    access: async () => joints.ask('account')?.access(),
-    standInFile: standIns.VNA_DESKTOP_LIBRARY_VIDEOS,
+  const access = async () => joints.ask('account')?.access();
+  const readVideos = libraryVideosReader({ access, standInFile: standIns.VNA_DESKTOP_LIBRARY_VIDEOS });
+  const readMoments = libraryMomentsReader({
+    access: async (refused) => joints.ask('account')?.readAccess(refused),
   });
 
   async function list(): Promise<Moment[]> {
     const feed = joints.ask('momentFeed');
     if (feed) return feed.moments();
+    const library = standIns.VNA_DESKTOP_MOMENTS ? [] : await readMoments();
+    if (library.length > 0) return library;
     const manifest = await readJsonOr(standIns.VNA_DESKTOP_MOMENTS || join(paths.resources, 'moments.json'), {});
     const moments = isRecord(manifest) && Array.isArray(manifest.moments) ? manifest.moments : [];
     return moments.filter((moment): moment is Moment => isRecord(moment) && typeof moment.id === 'string');

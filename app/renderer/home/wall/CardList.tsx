@@ -5,6 +5,7 @@ import { useMemo, useState, type ReactNode } from 'react';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import type { ProjectSection } from '../grid/projectSections.ts';
 import { cardKeyboard } from './cardKeys.ts';
+import { letCardsPass } from './letCardsPass.ts';
 import { ProjectCard, type CardLayout } from './ProjectCard.tsx';
 
 interface CardListProps {
@@ -62,13 +63,4 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
       ))}
     </div>
   );
-}
-
-let settled: ReturnType<typeof setTimeout> | undefined;
-
-/** While the list scrolls, the cards that pass below the pointer neither light up nor play. */
-function letCardsPass(list: HTMLElement) {
-  list.dataset.scrolls = '';
-  clearTimeout(settled);
-  settled = setTimeout(() => delete list.dataset.scrolls, 120);
 }

@@ -1,3 +1,5 @@
+import { hashText } from '@vantora/studio-contracts/hashText.ts';
+
 /** Features that are switched on for a part of all installations first, always the same part. */
 export interface CanaryInput {
   feature: string;
@@ -29,13 +31,7 @@ export function evaluateCanary({ feature, percentage, override, exclude, unitId 
 }
 
 /** From 0 to 99, the same for the same pair on every computer. */
-export function canaryBucket(feature: string, unitId: string): number {
-  let hash = 0x811c9dc5;
-  for (const byte of new TextEncoder().encode(`${feature}\0${unitId}`)) hash = Math.imul(hash ^ byte, 0x01000193);
-  // The low bits of such a sum alone are uneven.
-  hash = Math.imul(hash ^ (hash >>> 15), 0x2c1b3c6d);
-  return ((hash ^ (hash >>> 12)) >>> 0) % 100;
-}
+export const canaryBucket = (feature: string, unitId: string): number => hashText(`${feature}\0${unitId}`) % 100;
 
 export interface Canary {
   name: string;

@@ -1,0 +1,63 @@
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { useCallback, useMemo, useState, type ComponentProps } from 'react';
+import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
+import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { letCardsPass } from '../wall/letCardsPass.ts';
+import { FeedCard, hasCaption } from './cards/FeedCard.tsx';
+import { FeedColumns } from './columns/FeedColumns.tsx';
+import { ideaOf, itemKey, type FeedItem } from './feedItem.ts';
+import { readLibrary, useLibrary } from './momentsStore.ts';
+import { newMoments } from './order/feedForMode.ts';
+import { promptMomentOf } from './promptMomentOf.ts';
+import { useFeed } from './useFeed.ts';
+
+/** Ideas to begin from: a wall of pieces of films. A press puts one into the prompt. */
+export function MomentsFeed({ alone, prompt }: ComponentProps<HomeFeed['Feed']>) {
+  const { moments, state } = useLibrary();
+  const { items } = useFeed();
+  const fresh = useMemo(() => new Set(newMoments(moments)), [moments]);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+
+  const add = useCallback(
+    ({ moment, template }: FeedItem) =>
+      moment ? prompt.remixMoment(promptMomentOf(moment)) : prompt.pickTemplate(template),
+    [prompt],
+  );
+  const preview = useIdeaPreview(
+    useMemo(() => items.map(ideaOf), [items]),
+    {
+      actionOf: ({ key }) => ({ run: () => add(items.find((item) => itemKey(item) === key)!) }),
+    },
+  );
+  const { open } = preview;
+  const card = useCallback(
+    (item: FeedItem) => (
+      <FeedCard item={item} isNew={item.moment && fresh.has(item.moment)} onAdd={add} onOpen={open} />
+    ),
+    [add, fresh, open],
+  );
+  return (
+    <section
+      ref={setScroller}
+      data-riff-feed
+      data-near-scroll
+      aria-label="Inspiration"
+      tabIndex={-1}
+      onScroll={({ currentTarget }) => letCardsPass(currentTarget)}
+      className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-7 outline-none [overflow-anchor:none] [scrollbar-width:none] data-scrolls:*:pointer-events-none"
+    >
+      {alone && <h2 className="mb-2.5 flex h-8 items-center text-body font-strong">Inspiration</h2>}
+      {state.at === 'failed' && (
+        <p data-moments-failed role="alert" className="pb-3 text-body text-failed">
+          {state.sentence} <TextButton onClick={() => void readLibrary()}>Try again</TextButton>
+        </p>
+      )}
+      {scroller && (
+        <FeedColumns items={items} scroller={scroller} place="riff" hasCaption={hasCaption}>
+          {card}
+        </FeedColumns>
+      )}
+      {preview.layer}
+    </section>
+  );
+}

@@ -1,0 +1,99 @@
+import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { cellsBetween, type FeedLayout } from './layOutColumns.ts';
+
+/** Home's feed, the library's wall, the shelf beside a film. */
+export type ScrollPlace = 'riff' | 'wall' | 'shelf';
+
+interface Place {
+  top: number;
+  /** The card at the upper edge, and how far from it. */
+  anchor?: { key: string; offset: number } | undefined;
+}
+
+const places = new Map<ScrollPlace, Place>();
+
+interface KeptScrollParts {
+  layout: FeedLayout | undefined;
+  place: ScrollPlace;
+  scroller: HTMLElement;
+  wall: RefObject<HTMLElement | null>;
+}
+
+/** The shown part of the wall, in pixels from its top and in steps, so that not every frame draws anew. */
+export interface View {
+  top: number;
+  bottom: number;
+  height: number;
+}
+
+/**
+ * Follows what is shown of a wall. Whatever happens to it (another width, other cards, something above that grows, a visit
+ * elsewhere), the card that was at the upper edge stays there.
+ */
+export function useKeptScroll({ layout, place, scroller, wall }: KeptScrollParts): View {
+  const [view, setView] = useState<View>({ top: 0, bottom: innerHeight, height: innerHeight });
+  const wallTop = useRef(0);
+  const shownLayout = useRef<FeedLayout>(undefined);
+
+  useLayoutEffect(() => {
+    if (!layout) return;
+    const height = scroller.clientHeight || 900;
+    const step = height / 4;
+
+    function look() {
+      const top = Math.floor((scroller.scrollTop - wallTop.current) / step) * step;
+      const next = { top, bottom: top + height + step, height };
+      setView((was) => (was.top === next.top && was.height === next.height ? was : next));
+    }
+    function record() {
+      const scrolled = scroller.scrollTop - wallTop.current;
+      const focused = document.activeElement?.closest<HTMLElement>('[data-feed-key]')?.dataset.feedKey;
+      places.set(place, { top: scroller.scrollTop, anchor: anchorIn(layout!, scrolled, height, focused) });
+      look();
+    }
+    /** Also when the wall itself lies lower or higher than before. */
+    function restore() {
+      const top = wall.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
+      const kept = places.get(place);
+      const isSame = shownLayout.current === layout && Math.abs(top - wallTop.current) < 1;
+      wallTop.current = top;
+      shownLayout.current = layout;
+      if (!isSame && kept) {
+        const cell = kept.anchor && topOf(layout!, kept.anchor.key);
+        const next = cell === undefined ? kept.top : top + cell - kept.anchor!.offset;
+        scroller.scrollTo({ top: next, behavior: 'instant' });
+      }
+      look();
+    }
+
+    restore();
+    const observer = new ResizeObserver(restore);
+    observer.observe(scroller);
+    for (const part of scroller.children) observer.observe(part);
+    scroller.addEventListener('scroll', record, { passive: true });
+    return () => {
+      observer.disconnect();
+      scroller.removeEventListener('scroll', record);
+    };
+  }, [layout, place, scroller, wall]);
+  return view;
+}
+
+function topOf({ columns }: FeedLayout, key: string): number | undefined {
+  for (const { cells } of columns) {
+    const cell = cells.find((one) => one.key === key);
+    if (cell) return cell.top;
+  }
+  return undefined;
+}
+
+/** `scrolled`: how far the wall's top lies above the edge. A card with the focus counts before the others in view. */
+function anchorIn(layout: FeedLayout, scrolled: number, height: number, focused: string | undefined): Place['anchor'] {
+  if (scrolled <= 0) return undefined;
+  const focusedTop = focused === undefined ? undefined : topOf(layout, focused);
+  if (focusedTop !== undefined && focusedTop >= scrolled && focusedTop < scrolled + height)
+    return { key: focused!, offset: focusedTop - scrolled };
+  const atEdge = layout.columns.flatMap((column) => column.cells[cellsBetween(column, scrolled, Infinity).start] ?? []);
+  const nearest = atEdge.toSorted((a, b) => Math.abs(a.top - scrolled) - Math.abs(b.top - scrolled))[0];
+  return nearest && { key: nearest.key, offset: nearest.top - scrolled };
+}
