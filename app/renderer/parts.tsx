@@ -31,6 +31,7 @@ import { picksByPath } from './home/picks/picks.ts';
 import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
+import { followCreationKinds } from './making/creationHistory.ts';
 import { PictureActions } from './pictures/PictureActions.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
@@ -73,6 +74,7 @@ export const appParts: AppParts = {
     syncGuideLook,
     trackPaintPending,
     followEditMenu,
+    followCreationKinds,
   ],
   pathKeyed: [
     promptDraftsByPath,

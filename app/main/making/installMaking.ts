@@ -14,5 +14,6 @@ export function installMaking(host: Host): void {
     'assetCreation:list': async (_event, project) => creations.list(await open.check(project)),
     'assetCreation:generate': async (_event, project, request, id = randomUUID()) =>
       creations.generate(await open.check(project), request, { id, via: 'ui' }),
+    'assetCreation:dismiss': async (_event, project, ids) => creations.dismiss(await open.check(project), ids),
   } satisfies Handlers<typeof assetCreationBridge>);
 }

@@ -53,3 +53,13 @@ export function projectChat(project: Folder): ProjectChat {
     focus: focusComposer,
   };
 }
+
+/** Puts a request of the app's into the chat, or beside what the person has begun to write there. */
+export function askInChat(project: Folder, words: string, hint?: string): void {
+  const { draft } = projectChat(project);
+  if (!draft.ask(words, hint)) draft.add(words);
+  focusComposer();
+}
+
+/** Of a request to look into something that failed. */
+export const lookIntoIt = "Send it and I'll look into it.";

@@ -45,3 +45,15 @@ export async function keepCreation(project: Folder, row: CreationRow): Promise<b
     return true;
   });
 }
+
+/** Of those that are named, the ones that have failed. */
+export async function forgetFailed(project: Folder, ids: readonly string[]): Promise<void> {
+  const file = fileOf(project);
+  await withFileLock(file, async () => {
+    const rows = await readCreations(project);
+    await writeKept(
+      file,
+      rows.filter(({ id, state }) => state !== 'failed' || !ids.includes(id)),
+    );
+  });
+}

@@ -11,7 +11,7 @@ import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 import { creationKinds, creationRequest } from './creationKinds.ts';
-import { keepCreation, madeFile, readCreations } from './creationStore.ts';
+import { forgetFailed, keepCreation, madeFile, readCreations } from './creationStore.ts';
 import { followJob, readJob } from './followJob.ts';
 import type { Data } from './postJson.ts';
 import { declinedPrompt } from './refusalWords.ts';
@@ -166,6 +166,11 @@ export function createCreations(parts: CreationParts) {
       const row: CreationRow = { createdAt: Date.now(), ...known, id, via, input, state: 'running', ...nothingYet };
       await keep(project, row, {});
       await answerWithin(follow(project, row, paying, true), callMs);
+    },
+
+    async dismiss(project: Folder, ids: readonly string[]): Promise<void> {
+      await forgetFailed(project, ids);
+      changed();
     },
   };
 }

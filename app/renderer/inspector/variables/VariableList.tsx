@@ -6,9 +6,10 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { PictureMenu } from '../../media/PictureMenu.tsx';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { addressFrom } from '../../studio/saves/filmFiles.ts';
 import { trackPanelControl } from '../trackPanelControl.ts';
-import { PictureMenu } from './PictureMenu.tsx';
 import { declarationToDraft } from './variableDraft.ts';
 import { VariableForm } from './VariableForm.tsx';
 import { VariableValue } from './VariableValue.tsx';
@@ -23,7 +24,7 @@ interface VariableListProps {
 
 /** The variables of one page, each with its value. */
 export function VariableList({ path, declarations, tried = {}, onTry }: VariableListProps) {
-  const { variables } = useFilm();
+  const { id: film, variables } = useFilm();
   const refused = useFilmState(({ locks }) => locks.refused);
   const [edited, setEdited] = useState<string | null>(null);
   return declarations.map((declaration) => {
@@ -53,9 +54,14 @@ export function VariableList({ path, declarations, tried = {}, onTry }: Variable
           />
           {declaration.type === 'image' && (
             <PictureMenu
-              page={path}
+              size="mini"
+              label="Choose a picture"
+              projectId={film}
               disabled={refused !== null && !onTry}
-              onPick={(url) => commit(typeof picture === 'object' && picture !== null ? { ...picture, url } : url)}
+              onPick={(picked) => {
+                const url = addressFrom(path, picked);
+                commit(typeof picture === 'object' && picture !== null ? { ...picture, url } : url);
+              }}
             />
           )}
           <DropdownMenu

@@ -17,6 +17,9 @@ import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
+import { askInChat, lookIntoIt } from '../../composer/projectChat.ts';
+import { CreationTiles } from '../../making/CreationTiles.tsx';
+import { useCreationKinds } from '../../making/creationHistory.ts';
 import { checkMediaName } from '../../media/mediaNames.ts';
 import { useTimelineDock } from '../../studio/layout/timelineDock.ts';
 import { openClip } from '../../studio/tabs/stageTabs.ts';
@@ -52,6 +55,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
   const [search, setSearch] = useState<string | null>(null);
   const [arrangement, setArrangement] = useState(asItComes);
   const view = useShelfView((state) => state.view);
+  const canMake = useCreationKinds().length > 0;
   const [open, setOpen] = useState<ReadonlySet<ProjectPath>>(new Set());
   const [draftIn, setDraftIn] = useState<ProjectPath | null>(null);
   const [renaming, setRenaming] = useState<ProjectPath | null>(null);
@@ -202,6 +206,13 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
       onFocus={() => focusAfter !== null && setFocusAfter(null)}
       className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5 outline-none select-none"
     >
+      {canMake && (
+        <CreationTiles
+          project={project.path}
+          className={shelfGrid}
+          onAsk={(words) => askInChat(project.path, words, lookIntoIt)}
+        />
+      )}
       {isEmpty ? (
         all.length > 0 ? (
           <EmptyPlace title="No match" className="mt-1">
@@ -271,6 +282,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
   return (
     <div data-shelf-organization className="flex min-h-0 flex-1 flex-col" {...drop.area}>
       <ShelfToolbar
+        project={project}
         items={all}
         importing={shelf.importing}
         onImport={() => picker.current!.click()}

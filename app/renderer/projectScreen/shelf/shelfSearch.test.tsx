@@ -8,7 +8,14 @@ afterEach(cleanup);
 
 function Toolbar() {
   const [search, setSearch] = useState<string | null>('bea');
-  const rest = { items: [], arrangement: asItComes, onArrange() {}, importing: false, onImport() {} };
+  const rest = {
+    project: { id: 'film', path: '/film' },
+    items: [],
+    arrangement: asItComes,
+    onArrange() {},
+    importing: false,
+    onImport() {},
+  };
   return <ShelfToolbar {...rest} search={search} onSearch={setSearch} />;
 }
 

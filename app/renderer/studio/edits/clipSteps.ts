@@ -72,16 +72,16 @@ export function showOnTimeline(
 
 /**
  * Shows clips on the timeline that the film has yet to load, and chooses them. They go by the ids that the file will give
- * them. Others have made room.
+ * them. Others have made room. `later`: the person has gone on to something else, which stays chosen.
  */
-export function showComing(clips: Clips, renumbers: Placing['renumbers']): ClipsAhead {
-  const { select, showAhead } = useStudio.getState();
+export function showComing(clips: Clips, renumbers: Placing['renumbers'], { later = false } = {}): ClipsAhead {
+  const { select, selectedElementIds, showAhead } = useStudio.getState();
   const makeRoom = changeFields(new Map(renumbers.map(({ clip, track }) => [keyOf(clip), { authoredTrack: track }])));
   const ahead = showAhead((all) => {
     const there = new Set(all.map(keyOf));
     return [...makeRoom(all), ...clips.filter((clip) => !there.has(keyOf(clip)))];
   });
-  select(clips.map(keyOf));
+  if (!later || selectedElementIds.size === 0) select(clips.map(keyOf));
   return ahead;
 }
 

@@ -23,6 +23,8 @@ type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
   onMediaDrop(media: readonly MediaDrag[], at?: DropPlace): Saved;
   /** Files that have come in a moment ago; with the key of that step, both are undone together. */
   placeFiles(paths: readonly ProjectPath[], coalesceKey: string): Saved;
+  /** A file that has been made for this place meanwhile, from these words. */
+  placeMade(path: ProjectPath, at: DropPlace, words: string): Saved;
 };
 
 type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'pageKnown' | 'tell'>;
@@ -41,7 +43,11 @@ const mayGiveClips = ({ name, type }: File) => isClip(kindOf(name)) || (type ===
 export function createDropEdits(parts: DropParts): DropEdits {
   const { projectId, edit, blockReason, playhead, page, pageKnown, tell } = parts;
 
-  async function place(paths: readonly ProjectPath[], at: DropPlace | undefined, coalesceKey?: string): Saved {
+  async function place(
+    paths: readonly ProjectPath[],
+    at: DropPlace | undefined,
+    { coalesceKey, made }: { coalesceKey?: string | undefined; made?: string } = {},
+  ): Saved {
     const media = paths.filter((path) => isClip(kindOf(path)));
     if (media.length === 0) return refuse(tell, NO_CLIPS);
     const recordings = await Promise.all(media.map((path) => readRecording(projectId, path)));
@@ -52,7 +58,10 @@ export function createDropEdits(parts: DropParts): DropEdits {
     // A film begins with its first clip.
     let start = elements.length === 0 ? 0 : (at?.start ?? playhead());
     const timed = media.map((path, place) => {
-      const one = { path, kind: kindOf(path) as PlacedMedium['kind'], start, ...recordings[place]!, track: 0 };
+      const { duration: whole, ...recording } = recordings[place]!;
+      const kind = kindOf(path) as PlacedMedium['kind'];
+      const duration = kind === 'image' ? (at?.seconds ?? whole) : Math.min(whole, at?.seconds ?? whole);
+      const one = { path, kind, start, ...recording, duration, track: 0, ...(made && { label: made }) };
       start += one.duration;
       return one;
     });
@@ -73,12 +82,17 @@ export function createDropEdits(parts: DropParts): DropEdits {
     });
     const renumbers = row?.renumbers ?? free.renumbers;
     return edit({
-      label: at ? DROPPED : `Add ${media.length === 1 ? media[0]!.replace(/^.*\//, '') : `${media.length} clips`}`,
+      label: made
+        ? `Add ${made}`
+        : at
+          ? DROPPED
+          : `Add ${media.length === 1 ? media[0]!.replace(/^.*\//, '') : `${media.length} clips`}`,
       ...(coalesceKey && { coalesceKey, coalesceMs: null }),
       files: new Map([[page(), (html) => insertMedia(changeClips(html, renumbers), placed, page())]]),
       clips: showComing(
         placed.map((one) => comingClip(clipOfMedium(one, page()), one.id)),
         renumbers,
+        { later: made !== undefined },
       ),
     });
   }
@@ -95,13 +109,17 @@ export function createDropEdits(parts: DropParts): DropEdits {
           if (one.source === 'project') paths.push(one.path);
           else paths.push(...(await takeFromLibrary(projectId, one.sha, undo)));
         }
-        return await place(paths, at, media.some(({ source }) => source === 'library') ? undo.key : undefined);
+        return await place(paths, at, {
+          coalesceKey: media.some(({ source }) => source === 'library') ? undo.key : undefined,
+        });
       } catch (failure) {
         return fail(tell, failure);
       }
     },
 
-    placeFiles: (paths, coalesceKey) => place(paths, undefined, coalesceKey),
+    placeFiles: (paths, coalesceKey) => place(paths, undefined, { coalesceKey }),
+
+    placeMade: (path, at, words) => place([path], at, { made: words.replaceAll(/\s+/g, ' ').trim().slice(0, 60) }),
 
     async onFileDrop(files, at) {
       const reason = blockReason() ?? (files.some(mayGiveClips) ? null : NO_CLIPS);
@@ -112,7 +130,7 @@ export function createDropEdits(parts: DropParts): DropEdits {
         const { files: paths, note } = await importFiles(projectId, files, { key: coalesceKey, label: DROPPED });
         if (note) tell(note);
         if (paths.length === 0) return { status: 'refused', reason: note };
-        return await place(paths, at, coalesceKey);
+        return await place(paths, at, { coalesceKey });
       } catch (failure) {
         return fail(tell, failure);
       }

@@ -21,6 +21,8 @@ export interface PlacedMedium {
   group?: string;
   /** A video without sound. */
   silent?: boolean;
+  /** Its name on the timeline, where it is not that of the file. */
+  label?: string;
 }
 
 const fills = 'position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain';
@@ -37,7 +39,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation)
     throw new Refusal('This film’s page has no place for clips. Ask the agent to mend it.');
-  for (const { id, path, kind, start, duration, track, silent, group } of media) {
+  for (const { id, path, kind, label, start, duration, track, silent, group } of media) {
     const { tag, trackKind, more, closed } = elements[kind];
     const attributes = {
       id,
@@ -46,7 +48,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
       [names.duration]: String(roundForSource(duration)),
       [names.trackIndex]: String(track),
       [names.trackKind]: trackKind,
-      [names.label]: mediumLabel(path),
+      [names.label]: label ?? mediumLabel(path),
       ...(group !== undefined && { [names.audioGroup]: group }),
       // Each video says whether it is to be heard.
       ...(kind === 'video' && (silent ? { muted: '' } : { [names.hasAudio]: 'true' })),
@@ -67,11 +69,11 @@ const mediumLabel = (path: ProjectPath) => path.replace(/^.*\//, '').replace(/\.
 
 /** A medium as the timeline shows it, before any film has loaded it. */
 export function clipOfMedium(medium: Omit<PlacedMedium, 'id'>, page: ProjectPath) {
-  const { path, kind, start, duration, track, silent, group } = medium;
+  const { path, kind, label, start, duration, track, silent, group } = medium;
   const { tag, trackKind } = elements[kind];
   const place = { start, duration, track, authoredTrack: track, zIndex: 0 };
   const sound = kind !== 'image' && { hasAudio: !silent, ...(group !== undefined && { audioGroup: group }) };
-  return { ...place, ...sound, label: mediumLabel(path), tag, kind: trackKind, sourceFile: page };
+  return { ...place, ...sound, label: label ?? mediumLabel(path), tag, kind: trackKind, sourceFile: page };
 }
 
 /** What the id of a medium's clip begins from. One that begins with a digit could not be written as a selector. */

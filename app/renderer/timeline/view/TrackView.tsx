@@ -11,6 +11,7 @@ import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
 import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ImportFilesButton } from '../dock/ImportFilesButton.tsx';
+import { MakingSlots } from '../making/MakingSlots.tsx';
 import { TimelinePointing } from '../pointing/TimelinePointing.tsx';
 import { ChangeLoop } from './ChangeLoop.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
@@ -159,6 +160,7 @@ export function TrackView() {
                   </Fragment>
                 );
               })}
+              <MakingSlots layout={layout} />
               <DragMarks geometry={geometry} />
               <TimelinePointing layout={layout} scale={drawn.scale} />
             </div>

@@ -22,6 +22,8 @@ export interface DropPlace {
   track: number;
   /** A new row opens above this one. */
   insertRow?: number;
+  /** How long a picture stands; a longer recording is cut to it. */
+  seconds?: Seconds;
 }
 
 export interface ClipMove {

@@ -12,4 +12,6 @@ export const assetCreationBridge = {
   'assetCreation:generate': call<(project: Folder, request: CreationRequest, requestId?: string) => void>({
     tab: true,
   }),
+  /** Forgets what did not come back. */
+  'assetCreation:dismiss': call<(project: Folder, ids: string[]) => void>({ tab: true }),
 };

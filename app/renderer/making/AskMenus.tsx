@@ -1,0 +1,195 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
+import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
+import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { ComponentProps, ReactNode } from 'react';
+import { kindWords, musicLengths, resolutions, shapes, videoLengths, withVocals } from './asks.ts';
+
+/** A control of the bar's foot that opens a menu. */
+const MenuButton = ({ children, ...rest }: ComponentProps<'button'>) => (
+  <button
+    type="button"
+    {...rest}
+    className="flex h-tool min-w-0 items-center gap-1.5 rounded-control px-2 text-tool whitespace-nowrap hover:bg-hover active:bg-press"
+  >
+    {children}
+    <Icon name="chevronDown" size={13} className="flex-none text-ink-3" />
+  </button>
+);
+
+interface KindMenuProps {
+  kind: CreationKind;
+  kinds: readonly CreationKind[];
+  onPick: (kind: CreationKind) => void;
+}
+
+export function KindMenu({ kind, kinds, onPick }: KindMenuProps) {
+  const { icon, label } = kindWords[kind];
+  return (
+    <DropdownMenu
+      aria-label="What to make"
+      side="top"
+      trigger={
+        <MenuButton aria-label={`What to make: ${label}`}>
+          <Icon name={icon} size={15} />
+          {label}
+        </MenuButton>
+      }
+    >
+      <MenuRadioGroup
+        value={kind}
+        onChange={onPick}
+        options={kinds.map((value) => ({ value, label: kindWords[value].label }))}
+      />
+    </DropdownMenu>
+  );
+}
+
+interface ChoiceProps<Value extends string | number> {
+  label: string;
+  value: Value | undefined;
+  options: readonly { value: Value; label: string }[];
+  onChange: (value: Value) => void;
+}
+
+function Choice<Value extends string | number>({ label, onChange, options, value }: ChoiceProps<Value>) {
+  return (
+    <Submenu label={label} value={options.find((option) => option.value === value)?.label ?? String(value)}>
+      <MenuRadioGroup
+        value={String(value)}
+        onChange={(chosen) => onChange(options.find((option) => String(option.value) === chosen)!.value)}
+        options={options.map((option) => ({ value: String(option.value), label: option.label }))}
+      />
+    </Submenu>
+  );
+}
+
+const inSeconds = (lengths: readonly Seconds[], now: Seconds | undefined) =>
+  [...new Set([...lengths, ...(now === undefined ? [] : [now])])]
+    .toSorted((one, other) => one - other)
+    .map((value) => ({ value, label: `${value} s` }));
+const counts = [1, 2, 3, 4].map((value) => ({ value, label: `${value} ${value === 1 ? 'picture' : 'pictures'}` }));
+const stills = Array.from({ length: 15 }, (_, at) => at + 1);
+
+interface SettingsMenuProps {
+  ask: CreationRequest;
+  onChange: (ask: CreationRequest) => void;
+  /** How long a picture stands in the film; absent where none is placed. */
+  still?: { seconds: Seconds; most: Seconds; onChange: (seconds: Seconds) => void } | undefined;
+}
+
+export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
+  const shape = ask.kind !== 'music' && (
+    <Choice
+      label="Shape"
+      value={ask.aspect_ratio}
+      options={shapes}
+      onChange={(ratio) => onChange({ ...ask, aspect_ratio: ratio })}
+    />
+  );
+  return (
+    <DropdownMenu
+      aria-label="Settings"
+      side="top"
+      className="w-60"
+      trigger={
+        <MenuButton aria-label="Settings" title="Settings">
+          <Summary ask={ask} still={still?.seconds} />
+        </MenuButton>
+      }
+    >
+      {shape}
+      {ask.kind === 'image' && (
+        <>
+          <Choice
+            label="How many"
+            value={ask.num_images}
+            options={counts}
+            onChange={(count) => onChange({ ...ask, num_images: count })}
+          />
+          {still && (
+            <Choice
+              label="On the timeline"
+              value={still.seconds}
+              options={inSeconds(
+                stills.filter((seconds) => seconds <= still.most),
+                still.seconds,
+              )}
+              onChange={still.onChange}
+            />
+          )}
+        </>
+      )}
+      {ask.kind === 'video' && (
+        <>
+          <Choice
+            label="Length"
+            value={ask.duration}
+            options={inSeconds(videoLengths, ask.duration)}
+            onChange={(seconds) => onChange({ ...ask, duration: seconds })}
+          />
+          <Choice
+            label="Quality"
+            value={ask.resolution}
+            options={resolutions.map((value) => ({ value, label: value }))}
+            onChange={(resolution) => onChange({ ...ask, resolution })}
+          />
+        </>
+      )}
+      {ask.kind === 'music' && (
+        <>
+          <Choice
+            label="Length"
+            value={ask.duration_seconds}
+            options={inSeconds(musicLengths, ask.duration_seconds)}
+            onChange={(seconds) => onChange({ ...ask, duration_seconds: seconds })}
+          />
+          <CheckboxMenuItem
+            checked={!ask.instrumental}
+            onCheckedChange={(vocals: boolean) => onChange(withVocals(ask, vocals))}
+          >
+            Vocals
+          </CheckboxMenuItem>
+          {!ask.instrumental && (
+            <textarea
+              aria-label="Lyrics"
+              placeholder="Lyrics"
+              rows={3}
+              maxLength={3000}
+              value={ask.lyrics ?? ''}
+              onChange={({ currentTarget: { value } }) => onChange({ ...ask, lyrics: value || undefined })}
+              // Letters choose rows of the menu otherwise.
+              onKeyDown={(event) => event.key !== 'Escape' && event.stopPropagation()}
+              className="m-1 w-[calc(100%-8px)] resize-none rounded-control bg-field px-2 py-1.5 text-read outline-none placeholder:text-ink-3"
+            />
+          )}
+        </>
+      )}
+    </DropdownMenu>
+  );
+}
+
+/** What is set, in a few signs. */
+function Summary({ ask, still }: { ask: CreationRequest; still: Seconds | undefined }) {
+  const shape = ask.kind !== 'music' && shapes.find(({ value }) => value === ask.aspect_ratio);
+  const parts: ReactNode[] = [];
+  if (shape) parts.push(shape.value);
+  if (ask.kind === 'image') {
+    if ((ask.num_images ?? 1) > 1) parts.push(`×${ask.num_images}`);
+    if (still !== undefined) parts.push(`${still} s`);
+  }
+  if (ask.kind === 'video') parts.push(`${ask.duration} s`, ask.resolution);
+  if (ask.kind === 'music') {
+    parts.push(`${ask.duration_seconds} s`);
+    if (ask.instrumental) parts.push('Instrumental');
+  }
+  return (
+    <>
+      {shape && <Icon name={shape.icon} size={14} className="flex-none text-ink-2" />}
+      <span className="figures truncate">{parts.join(' · ')}</span>
+    </>
+  );
+}

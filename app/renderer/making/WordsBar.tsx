@@ -1,0 +1,105 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { track } from '../frame/reports.ts';
+import { PictureMenu } from '../media/PictureMenu.tsx';
+import { KindMenu, SettingsMenu } from './AskMenus.tsx';
+import { useCreationKinds } from './creationHistory.ts';
+import { addPicked, PickedPictures } from './PickedPictures.tsx';
+import type { NotStarted } from './startCreation.ts';
+import { askOf, wordsDraft } from './wordsDraft.ts';
+
+interface WordsBarProps {
+  project: { id: string; path: Folder };
+  /** Where it is made for, as in "Add on Picture". */
+  label: string;
+  /** For a place in the film: how long a picture may stand there. */
+  room?: Seconds | undefined;
+  onMake: (ask: CreationRequest) => Promise<NotStarted | null>;
+  onClose: () => void;
+}
+
+/** A wish in words, and all that belongs to it: what it becomes, how, and the press that has it made. */
+export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProps) {
+  const draft = wordsDraft(project.path);
+  const now = useStore(draft.store);
+  const kinds = useCreationKinds();
+  const [busy, setBusy] = useState(false);
+  const [why, setWhy] = useState<NotStarted | null>(null);
+  const words = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => track('generate_media:shown:words_bar'), []);
+  const ask = askOf(now);
+  const pictured = now.kind === 'music' ? undefined : now.asks[now.kind];
+  const ready = ask.prompt !== '' && !busy;
+
+  async function make() {
+    if (!ready) return;
+    setBusy(true);
+    setWhy(null);
+    const failure = await onMake(ask);
+    setBusy(false);
+    setWhy(failure);
+    if (failure) return words.current?.focus();
+    draft.clear();
+    onClose();
+  }
+
+  return (
+    <form
+      aria-label={label}
+      data-words-bar="generate"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void make();
+      }}
+    >
+      <textarea
+        ref={words}
+        rows={1}
+        maxLength={5000}
+        aria-label="What it shall be"
+        placeholder="Say what it shall be"
+        value={now.prompt}
+        onChange={({ currentTarget }) => draft.type(currentTarget.value)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+          event.preventDefault();
+          void make();
+        }}
+        className="field-sizing-content block max-h-36 min-h-[42px] w-full resize-none bg-transparent px-3.5 pt-[11px] pb-1.5 text-body outline-none placeholder:text-ink-3"
+      />
+      {pictured && <PickedPictures projectId={project.id} ask={pictured} onChange={draft.choose} />}
+      {why && (
+        <p role="alert" data-words-bar-need={why.need ?? undefined} className="px-3.5 pb-2 text-read text-failed">
+          {why.words}
+        </p>
+      )}
+      <div className="flex items-center gap-0.5 pr-2 pb-2 pl-1.5">
+        <KindMenu kind={now.kind} kinds={kinds} onPick={draft.pick} />
+        <SettingsMenu
+          ask={now.asks[now.kind]}
+          onChange={draft.choose}
+          still={
+            room === undefined
+              ? undefined
+              : { seconds: Math.min(now.still, room), most: room, onChange: draft.setStill }
+          }
+        />
+        {pictured && (
+          <PictureMenu
+            size="tool"
+            projectId={project.id}
+            label={pictured.kind === 'video' ? 'Begin with a picture' : 'Add a picture to follow'}
+            onPick={(path) => draft.choose(addPicked(pictured, path))}
+          />
+        )}
+        <span className="flex-1" />
+        <Button type="submit" kind="go" size="tool" data-generate-make disabled={!ready && !busy} busy={busy}>
+          {busy ? 'Making…' : 'Make'}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,49 @@
+import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import type { CreationKind, CreationRequest, MusicRequest } from '@vantora/studio-contracts/making/creations.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+
+export const kindWords: Record<CreationKind, { label: string; noun: string; icon: IconName }> = {
+  image: { label: 'Picture', noun: 'picture', icon: 'image' },
+  video: { label: 'Video', noun: 'video', icon: 'film' },
+  music: { label: 'Music', noun: 'music', icon: 'music' },
+};
+
+export const shapes: { value: string; label: string; icon: IconName }[] = [
+  { value: '16:9', label: 'Wide', icon: 'wide' },
+  { value: '9:16', label: 'Tall', icon: 'tall' },
+  { value: '1:1', label: 'Square', icon: 'square' },
+];
+export const videoLengths: readonly Seconds[] = [5, 8, 10, 15];
+export const musicLengths: readonly Seconds[] = [30, 60, 120, 180];
+export const resolutions = ['720p', '1080p'];
+
+export type Asks = { [Kind in CreationKind]: Extract<CreationRequest, { kind: Kind }> };
+
+export const firstAsks: Asks = {
+  image: { kind: 'image', prompt: '', aspect_ratio: '16:9', num_images: 1 },
+  video: { kind: 'video', prompt: '', aspect_ratio: '16:9', duration: 5, resolution: '1080p' },
+  music: { kind: 'music', prompt: '', duration_seconds: 30, instrumental: true },
+};
+
+const hints: [CreationKind, RegExp][] = [
+  [
+    'music',
+    /\b(?:music|song|soundtrack|score|melody|tune|beat|drums?|piano|guitars?|strings|harmonium|violins?|bass|choir|synths?)\b/i,
+  ],
+  ['image', /\b(?:picture|photo(?:graph)?|image|still|poster|logo|drawing|illustration|painting|background)\b/i],
+  [
+    'video',
+    /\b(?:video|clip|footage|shot of|camera|pans?|zooms?|moves?|moving|walks?|walking|runs?|running|flies|flying|drifts?|rounds|turns?|opens?|falls?|falling|rises?|rising|swims?|sails?|drives?|driving|dances?|dancing|passes)\b/i,
+  ],
+];
+
+/** What somebody means who writes this; pictures are the cheapest guess. */
+export const guessKind = (words: string): CreationKind => hints.find(([, hint]) => hint.test(words))?.[0] ?? 'image';
+
+/** How long the finished clip would be; a picture stands as long as one wishes. */
+export const lengthOf = (ask: CreationRequest): Seconds | undefined =>
+  ask.kind === 'video' ? ask.duration : ask.kind === 'music' ? ask.duration_seconds : undefined;
+
+export function withVocals({ lyrics: _, ...ask }: MusicRequest, vocals: boolean): MusicRequest {
+  return { ...ask, instrumental: !vocals };
+}

@@ -1,0 +1,46 @@
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import type { CreationRequest, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError, track } from '../frame/reports.ts';
+import { creationHistory } from './creationHistory.ts';
+
+/** Why it was not begun. */
+export type NotStarted = { words: string; need?: PayNeed | null };
+
+/**
+ * Has a thing made for the project. Answers as soon as it is under way; from then on its row tells how it goes. `id`: the
+ * request's, a UUID.
+ */
+export async function startCreation(project: Folder, ask: CreationRequest, id: string): Promise<NotStarted | null> {
+  track(`generate_media_made:words_bar:${ask.kind}`);
+  const history = creationHistory(project);
+  const rowNow = () => history.read().jobs.find((job) => job.id === id);
+  let stop = () => {};
+  const underWay = new Promise<null>((settle) => {
+    stop = history.subscribe(() => rowNow()?.state === 'running' && settle(null));
+  });
+  const ended = desktop.assetCreation.generate(project, ask, id).then(
+    async () => {
+      await history.refresh();
+      return failureOf(rowNow());
+    },
+    async (failure: unknown) => {
+      noteError(failure, 'startCreation');
+      const jobs = await desktop.assetCreation.list(project).catch(() => undefined);
+      if (!jobs) return { words: 'That may have started. Check All files before you make it again.' };
+      if (jobs.some((job) => job.id === id)) return null;
+      return { words: "That didn't start. Your words are back in the bar." };
+    },
+  );
+  // A refusal that comes at once is told in the bar, where the words still stand.
+  return Promise.race([ended, underWay.then(() => soon(ended))]).finally(stop);
+}
+
+const soonMs = 1200;
+const soon = (ended: Promise<NotStarted | null>) =>
+  Promise.race([ended, new Promise<null>((settle) => setTimeout(settle, soonMs, null))]);
+
+function failureOf(row: CreationRow | undefined): NotStarted | null {
+  if (row?.state !== 'failed') return null;
+  return { words: row.message ?? "It didn't land here. All files shows how it went.", need: row.need };
+}

@@ -1,0 +1,100 @@
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import { useCallback, useRef, useState } from 'react';
+import { useStore } from 'zustand';
+import { useCreationKinds } from '../../making/creationHistory.ts';
+import { makeInSlot } from '../../making/landings.ts';
+import { lengthIn, setLength, wordsDraft } from '../../making/wordsDraft.ts';
+import { WordsBar } from '../../making/WordsBar.tsx';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
+import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
+import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
+import { useDragPreview } from '../view/dragPreview.ts';
+import { timelineViewport } from '../view/timelineGeometry.ts';
+import { Landings } from './Landings.tsx';
+import { placeOf, type Slot } from './slotAt.ts';
+import { SlotHover } from './SlotHover.tsx';
+import { SlotLengthHandle } from './SlotLengthHandle.tsx';
+import { slotBox } from './slotBox.ts';
+import { useSlotPointer } from './useSlotPointer.ts';
+
+/** Empty places of the timeline, where media can be made from words. Nothing of it is there without the maker's services. */
+export function MakingSlots({ layout }: { layout: TrackLayout }) {
+  const isOffered = useCreationKinds().length > 0;
+  const inScene = useFilmState(({ scene }) => scene !== null);
+  return isOffered && !inScene ? <Slots layout={layout} /> : null;
+}
+
+function Slots({ layout }: { layout: TrackLayout }) {
+  const film = useFilm();
+  const [slot, setSlot] = useState<Slot | null>(null);
+  const locked = useFilmState(({ locks }) => locks.timelineLocked);
+  const isDragging = useDragPreview(({ clips }) => clips.size > 0);
+  const hasTool = useStudio((studio) => studio.activeTool !== 'select' || toolOverTimeline(studio) !== 'select');
+  const layer = useRef<HTMLDivElement>(null);
+  const isQuiet = locked || isDragging || hasTool || slot !== null || layout.rows.length === 0;
+  const hovered = useSlotPointer(layer, {
+    isQuiet,
+    onOpen(wanted) {
+      const draft = wordsDraft(film.path);
+      if (wanted.sound && draft.store.getState().prompt === '') draft.pick('music');
+      setSlot(wanted);
+    },
+  });
+
+  return (
+    <div ref={layer} data-making-slots className="pointer-events-none absolute inset-y-0 right-0 left-(--headers) z-2">
+      {!isQuiet && <SlotHover slot={hovered} layout={layout} />}
+      <Landings layout={layout} />
+      {slot && <OpenSlot slot={slot} layout={layout} onClose={() => setSlot(null)} />}
+    </div>
+  );
+}
+
+function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; onClose: () => void }) {
+  const film = useFilm();
+  const { room } = slot;
+  const seconds = useStore(wordsDraft(film.path).store, (draft) => lengthIn(draft, room));
+  // The bar stays where it has opened while the length changes.
+  const [anchor, setAnchor] = useState<DOMRect>();
+  const measure = useCallback((ghost: HTMLElement | null) => {
+    if (ghost) setAnchor(ghost.getBoundingClientRect());
+  }, []);
+  return (
+    <>
+      <div
+        ref={measure}
+        data-slot-ghost
+        className="timeline-slot-ghost absolute grid place-items-center rounded-clip border-[1.5px] border-dashed border-accent-line bg-accent-soft text-micro font-strong text-accent-ink"
+        style={slotBox(layout, slot, seconds)}
+      >
+        <span className="figures overflow-hidden whitespace-nowrap">{Number(seconds.toFixed(1))} s</span>
+        <SlotLengthHandle
+          start={slot.start}
+          seconds={seconds}
+          onLength={(wanted) => setLength(film.path, wanted, room)}
+        />
+      </div>
+      {anchor && (
+        <Popover
+          open
+          onOpenChange={(open) => !open && onClose()}
+          anchor={{ getBoundingClientRect: () => anchor }}
+          side="top"
+          sideOffset={8}
+          finalFocus={timelineViewport}
+          aria-label={`Make media for ${slot.label}`}
+          className="w-[480px] max-w-[calc(100vw-20px)] p-0!"
+        >
+          <WordsBar
+            project={film}
+            label={`Add on ${slot.label}`}
+            room={room}
+            onMake={(ask) => makeInSlot(film.path, ask, { ...placeOf(slot, ask.kind, layout.rows), seconds })}
+            onClose={onClose}
+          />
+        </Popover>
+      )}
+    </>
+  );
+}
