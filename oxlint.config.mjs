@@ -117,6 +117,7 @@ const floors = {
     'timeline',
     'inspector',
     'words',
+    'slides',
     'viewer',
     'boards',
     'home',

@@ -10,6 +10,8 @@ import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
 import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
+import { SlidesButton } from '../slides/SlidesButton.tsx';
+import { SlidesPanel } from '../slides/SlidesPanel.tsx';
 import { FileViewer } from '../viewer/FileViewer.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
@@ -36,8 +38,8 @@ interface ProjectParts extends StageOffers {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: { script: ScriptButton, export: ExportButton },
-  columns: { export: ExportPanel, script: ScriptPanel, inspector: Inspector },
+  header: { slides: SlidesButton, script: ScriptButton, export: ExportButton },
+  columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
   overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor, viewer: FileViewer },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },
   stageTop: {},

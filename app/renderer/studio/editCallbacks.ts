@@ -17,6 +17,7 @@ import { createGradeEdits } from './edits/gradeEdits.ts';
 import { createLinkEdits } from './edits/linkEdits.ts';
 import { createMediaReplace } from './edits/mediaReplace.ts';
 import { createSceneEdits } from './edits/sceneEdits.ts';
+import { createSlideEdits } from './edits/slideEdits.ts';
 import { createStageEdits } from './edits/stageEdits.ts';
 import { createStyleDrafts } from './edits/styleDrafts.ts';
 import { createTimelineEdits } from './edits/timelineEdits.ts';
@@ -74,5 +75,6 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     replace: createMediaReplace(parts),
     aspect: createAspectEdits(parts),
     variables: createVariableEdits(parts),
+    slides: createSlideEdits(parts),
   };
 }

@@ -6,7 +6,8 @@ import {
   type Place,
   type PreviewRequests,
 } from '@vantora/studio-contracts/preview/requests.ts';
-import { CAPTION_ATTRIBUTES, HOST_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { HOST_COMPOSITION_ID_ATTR } from '../marks.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { withRoomForAll } from '../runtime/rooms.ts';
@@ -19,6 +20,9 @@ const LONGEST_TEXT = 2_000;
 const NO_LAYER =
   'script, style, link, meta, template, source, track, br, defs, defs *, vna-audio-group, vna-color-group, vna-picture, vna-picture *, audio';
 const PART_OF_TEXT = new Set(['B', 'I', 'U', 'S', 'EM', 'STRONG', 'SMALL', 'MARK', 'SUB', 'SUP', 'A', 'WBR']);
+
+/** A slide names its scene by the id of its element, or by that of the composition in it. */
+const SCENE_NAMES = ['id', names.compositionId, HOST_COMPOSITION_ID_ATTR];
 
 interface Parts {
   page: Document;
@@ -155,18 +159,12 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       };
     },
     scenes: () =>
-      runtime.stage
-        .windows()
-        .filter(({ element }) => HOST_ATTRIBUTES.some((name) => element.hasAttribute(name)))
-        .map(({ element, start, end }) => {
-          const { selector } = createTargetFinder()(element);
-          return {
-            id: element.id || selector,
-            label: element.getAttribute(names.label) ?? (element.id || selector),
-            start,
-            duration: Math.min(end, runtime.duration()) - start,
-          };
-        }),
+      runtime.stage.windows().flatMap(({ element, start, end }) => {
+        const ids = SCENE_NAMES.flatMap((name) => element.getAttribute(name) || []);
+        const label = element.getAttribute(names.label) ?? ids[0]!;
+        const duration = Math.min(end, runtime.duration()) - start;
+        return [...new Set(ids)].map((id) => ({ id, label, start, duration }));
+      }),
   } satisfies Partial<Answers>;
 }
 

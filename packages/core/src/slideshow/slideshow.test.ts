@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { resolveSlideshow } from './resolveSlideshow.ts';
-import { buildSlideshowIsland, parseSlideshowManifest, type Slide } from './slideshowManifest.ts';
+import { buildSlideshowIsland, parseSlideshowManifest, writeSlideshow, type Slide } from './slideshowManifest.ts';
 
 const scenes = [{ id: 'a', start: 4, duration: 3 }];
 const times = (startTime?: number, endTime?: number, sceneId = 'a') =>
@@ -62,4 +62,21 @@ test('a manifest survives its page, and a broken one is told', () => {
   expect(parseSlideshowManifest('<body></body>')).toBeNull();
   expect(() => parseSlideshowManifest('{"slides":')).toThrow('not valid JSON');
   expect(() => parseSlideshowManifest('{"slides":[{}]}')).toThrow('slides[0] is not a slide');
+});
+
+const island = (sceneId: string) => buildSlideshowIsland({ slides: [{ sceneId }] });
+
+test.each([
+  ['before the last end of the body', '<p></body></p></body>', `<p></body></p>${island('new')}\n</body>`],
+  ['in place of all others', `${island('a')}\n<body>\n${island('b')}\n</BODY>`, `<body>\n${island('new')}\n</BODY>`],
+  ['at the end of a page without one', '<p>', `<p>\n${island('new')}`],
+])('slides are written %s, and once more they change nothing', (_where, page, written) => {
+  const again = (html: string) => writeSlideshow(html, { slides: [{ sceneId: 'new' }] });
+  expect(again(page)).toBe(written);
+  expect(again(written)).toBe(written);
+});
+
+test('slides that could not be read again are not written', () => {
+  const broken = { slides: [{ sceneId: 'a', startTime: NaN }] };
+  expect(() => writeSlideshow('<body></body>', broken)).toThrow('refusing to persist invalid slideshow manifest');
 });

@@ -39,6 +39,22 @@ export function buildSlideshowIsland(manifest: SlideshowManifest): string {
   return `<script type="${SLIDESHOW_TYPE}">\n${json}\n</script>`;
 }
 
+/** The page with these slides in place of those that it had. */
+export function writeSlideshow(html: string, manifest: SlideshowManifest): string {
+  const island = buildSlideshowIsland(manifest);
+  try {
+    parseSlideshowManifest(island);
+  } catch (failure) {
+    const { message } = failure as Error;
+    throw new Error(`refusing to persist invalid slideshow manifest: ${message}`, { cause: failure });
+  }
+  // With its line, or each save would leave an empty one.
+  const rest = html.replaceAll(new RegExp(`${slideshowIslandPattern.source}\\n?`, 'gi'), '');
+  const end = [...rest.matchAll(/<\/body\s*>/gi)].at(-1)?.index;
+  if (end === undefined) return `${rest}${rest.endsWith('\n') ? '' : '\n'}${island}`;
+  return `${rest.slice(0, end)}${island}\n${rest.slice(end)}`;
+}
+
 /**
  * Reads a page, such an element, or its JSON. Null where there is none; fails with a sentence where it cannot be used.
  * Members of other programs stay in it.

@@ -100,6 +100,7 @@ import IconPlayerRecordFilled from '@tabler/icons-react/icons/IconPlayerRecordFi
 import IconPlayerStopFilled from '@tabler/icons-react/icons/IconPlayerStopFilled';
 import IconPlus from '@tabler/icons-react/icons/IconPlus';
 import IconPointer from '@tabler/icons-react/icons/IconPointer';
+import IconPresentation from '@tabler/icons-react/icons/IconPresentation';
 import IconRectangle from '@tabler/icons-react/icons/IconRectangle';
 import IconRectangleVertical from '@tabler/icons-react/icons/IconRectangleVertical';
 import IconRefresh from '@tabler/icons-react/icons/IconRefresh';
@@ -240,6 +241,7 @@ export const icons = {
   settings: IconSettings,
   share: IconShare,
   sidebar: IconLayoutSidebar,
+  slides: IconPresentation,
   sort: IconArrowsSort,
   speed: IconGauge,
   split: IconSeparatorVertical,
