@@ -25,6 +25,7 @@ import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { homeFeed } from './home/feed/homeFeed.ts';
 import { followLibrary } from './home/feed/momentsStore.ts';
 import { Home } from './home/Home.tsx';
+import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
@@ -45,7 +46,7 @@ export const appParts: AppParts = {
   project: projectScreenLoader(async () => (await import('./projectScreen/ProjectScreen.tsx')).ProjectScreen),
   home: Home,
   homePages: {},
-  topBar: {},
+  topBar: { connect: ConnectButton },
   homeFeed,
   settings: SettingsScreen,
   overlays: { pillViewer: PillViewer, connect: ConnectSheet, opening: OpeningSplash },

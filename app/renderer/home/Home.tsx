@@ -1,7 +1,7 @@
 import { HomeFrame } from './HomeFrame.tsx';
 import { homeDrag } from './landing/homeDrag.ts';
 import { Landing } from './landing/Landing.tsx';
-import { TopBar } from './TopBar.tsx';
+import { TopBar } from './topBar/TopBar.tsx';
 
 /** Where a film begins: what it is about on the left, the films there are on the right. */
 export function Home() {

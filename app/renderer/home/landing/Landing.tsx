@@ -16,7 +16,7 @@ export function Landing() {
   if (way !== startWays[0] && !all) setAll(true);
   useEffect(() => foldTopOnWheel(landing.current!), []);
   return (
-    <div ref={landing} className="flex min-h-0 flex-1 flex-col [overflow-y:clip]">
+    <div ref={landing} className="flex min-h-0 flex-1 flex-col [overflow-clip-margin:4px] [overflow-y:clip]">
       <StartFrom way={way.id} />
       <div className="isolate grid min-h-0 flex-1 grid-cols-[minmax(400px,5fr)_7fr] grid-rows-1 gap-9 narrow:grid-cols-[minmax(360px,6fr)_5fr] narrow:gap-[26px]">
         {startWays.map(

@@ -6,6 +6,7 @@ import { followStartPrompt } from './startBarActions.ts';
 import { StartBar } from './StartBar.tsx';
 import { startFilm } from './startFilm.ts';
 import { addFiles, useStart } from './startStore.ts';
+import { useTypedText } from './useTypedText.ts';
 
 function chooseAssets() {
   track('footage:click');
@@ -14,13 +15,14 @@ function chooseAssets() {
 
 export function IdeaPanel() {
   const { error, starting, words } = useStart();
+  const placeholder = useTypedText('Say what the film is about, how long it is, and what it should feel like.');
   return (
     <>
       <AssetsDrop title="Add your own assets," line="footage, or brand" onChoose={chooseAssets} />
       <StartBar
         autoFocus
         label="What is the film about?"
-        placeholder="Say what the film is about, how long it is, and what it should feel like."
+        placeholder={placeholder}
         words={words}
         starting={starting}
         error={error}
