@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { renewAgent, useAgentUpdate } from '../../composer/agents/agentUpdates.ts';
-import { openConnect } from '../../composer/connect/connectAgent.ts';
+import { openConnect, signInAgent } from '../../composer/connect/connectAgent.ts';
 import type { AgentAction } from './agentRowView.ts';
 
 /** What the app does for an agent that cannot work yet. */
@@ -22,12 +22,12 @@ export function SetupButton({ action, row }: { row: EngineRow; action: AgentActi
     );
   if (action.kind !== 'setup') return null;
   const { label: words, step } = action;
+  function begin() {
+    openConnect({ project: null, agent: id, step, keepsChoice: true });
+    if (step === 'sign-in') void signInAgent(id);
+  }
   return (
-    <Button
-      kind="solid"
-      aria-label={`${words} ${label}`}
-      onClick={() => openConnect({ project: null, agent: id, step, keepsChoice: true })}
-    >
+    <Button kind="solid" aria-label={`${words} ${label}`} onClick={begin}>
       {words}
     </Button>
   );
