@@ -1,4 +1,4 @@
-import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
+import { storedChoices, type ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import type { FinishedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
@@ -70,7 +70,8 @@ function plainMeta(record: RenderMeta): RenderMeta {
     if (typeof meta[name] !== 'string') delete meta[name];
   for (const name of ['durationMs', 'audioLoweredDb', 'madeAt'] as const)
     if (typeof meta[name] !== 'number') delete meta[name];
-  if (typeof meta.settings !== 'object' || !meta.settings) delete meta.settings;
+  if (typeof meta.settings === 'object' && meta.settings) meta.settings = storedChoices(meta.settings);
+  else delete meta.settings;
   return meta;
 }
 

@@ -1,4 +1,4 @@
-import type { PRORES_PROFILES } from './encoderOptions.ts';
+import { PRORES_PROFILES } from './encoderOptions.ts';
 import type { Size } from '../units.ts';
 import { fpsOperand } from './frameRate.ts';
 
@@ -85,6 +85,22 @@ export function startingChoices(
     prores: last?.prores ?? 'default',
     crf: last?.crf ?? null,
   };
+}
+
+const isKnown: { [Name in keyof ExportChoices]: (value: never) => boolean } = {
+  preset: (value: ExportPreset) => EXPORT_PRESETS.includes(value),
+  format: (value: RenderFormat) => EXPORT_FORMATS.includes(value),
+  fps: (value: number) => Number.isFinite(value) && value >= 1 && value <= 120,
+  prores: (value: ExportChoices['prores']) => PRORES_PROFILES.includes(value),
+  crf: (value: number | null) => value === null || (Number.isInteger(value) && value >= 0),
+};
+
+/** Choices that were stored, perhaps by another version of the app. What is not known in them falls back alone. */
+export function storedChoices(stored: object): ExportChoices {
+  const known = Object.entries(stored).filter(([name, value]) =>
+    isKnown[name as keyof ExportChoices]?.(value as never),
+  );
+  return startingChoices(Object.fromEntries(known), null, null);
 }
 
 /** The body that asks the server for an export; undefined where the film cannot be rendered so. */
