@@ -1,5 +1,5 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -67,4 +67,24 @@ test('media are added, shown, placed in the film and taken back; what is broken 
   await shelf.getByRole('button', { name: 'Undo' }).click();
   await row('assets/harbour.webp').waitFor();
   expect(film()).toContain('assets/harbour.webp');
+});
+
+test('a folder that is dropped on the shelf is asked about, and only its media come in', async () => {
+  const folder = join(source, 'Winter crossing');
+  mkdirSync(join(folder, 'day one'), { recursive: true });
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', join(folder, 'day one/engine.wav')]);
+  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc=s=64x64', '-frames:v', '1', join(folder, 'pier.png')]);
+  writeFileSync(join(folder, 'notes.txt'), 'Bring gloves');
+  const page = app.page();
+  const shelf = page.getByRole('region', { name: 'Media' });
+  const { x, y } = (await shelf.boundingBox())!;
+  const hand = await page.context().newCDPSession(page);
+  const data = { items: [], files: [folder], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await hand.send('Input.dispatchDragEvent', { type, x: x + 60, y: y + 200, data });
+  const question = shelf.getByRole('group', { name: 'Dropped folder' });
+  await question.getByText('Import 2 media files from “Winter crossing”?').waitFor();
+  await question.getByRole('button', { name: 'Import' }).click();
+  await shelf.getByText('Skipped 1 non-media file.').waitFor();
+  expect(readdirSync(join(app.projects, 'Ferry/assets'))).toEqual(expect.arrayContaining(['engine.wav', 'pier.png']));
 });

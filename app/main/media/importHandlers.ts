@@ -1,8 +1,9 @@
-import { inspectHandover, leftOutNote, readHandover } from '@vantora/media/readHandover.ts';
+import { inspectHandover, readHandover } from '@vantora/media/readHandover.ts';
 import { admitWhile } from '@vantora/projects/projectHolds.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { ImportOptions } from '@vantora/studio-contracts/media/importRecords.ts';
+import { leftOutNote } from '@vantora/studio-contracts/media/leftOutNote.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isProtected } from '@vantora/studio-server/files/projectFiles.ts';

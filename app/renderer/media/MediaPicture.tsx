@@ -2,7 +2,7 @@ import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { useState } from 'react';
+import { useState, type ReactNode } from 'react';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { SoundWave } from './SoundWave.tsx';
 import { smallPicturesOf } from './mediaPicture.ts';
@@ -15,6 +15,8 @@ interface MediaPictureProps {
   chosen?: boolean;
   /** A video runs in the place of its picture, without sound. */
   plays?: boolean;
+  /** In the place of its length. */
+  corner?: ReactNode;
   /** Too small for badges. */
   bare?: boolean;
   className?: string;
@@ -24,7 +26,7 @@ interface MediaPictureProps {
 const small = '-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!';
 
 /** A project's file as its picture, wave or letters, with its length and whether the film uses it. */
-export function MediaPicture({ item, projectId, chosen, plays = false, bare, className }: MediaPictureProps) {
+export function MediaPicture({ item, projectId, chosen, plays, corner, bare, className }: MediaPictureProps) {
   const { path, kind, usedCount, missing } = item;
   const address = useFileAddress(projectId)(path);
   const pictures = smallPicturesOf(projectId, item);
@@ -38,7 +40,7 @@ export function MediaPicture({ item, projectId, chosen, plays = false, bare, cla
   );
   const isGrowing = address !== undefined && !isSteady;
   const picture = isGrowing ? undefined : pictures.find((one) => !failed.includes(one));
-  const length = clockDuration(item.durationSeconds ?? undefined) ?? (kind === 'image' && 'Still');
+  const ending = corner ?? clockDuration(item.durationSeconds ?? undefined) ?? (kind === 'image' && 'Still');
   const badge = missing ? 'Missing' : usedCount > 0 && (usedCount > 1 ? `In video ×${usedCount}` : 'In video');
   return (
     <PictureTile
@@ -54,14 +56,14 @@ export function MediaPicture({ item, projectId, chosen, plays = false, bare, cla
         )
       }
       bottomRight={
-        length &&
+        ending &&
         !missing &&
         !bare && (
           <Badge
             tone="picture"
             className={`${small} transition-opacity group-focus-within/media:opacity-0 group-hover/media:opacity-0`}
           >
-            {length}
+            {ending}
           </Badge>
         )
       }

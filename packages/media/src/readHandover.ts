@@ -1,3 +1,4 @@
+import { MOST_FOLDER_ENTRIES, MOST_FOLDER_FILES, type LeftOut } from '@vantora/studio-contracts/media/leftOutNote.ts';
 import { hiddenFromMedia, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { unreadable } from '@vantora/system/files/unreadable.ts';
 import { readdir, stat } from 'node:fs/promises';
@@ -11,15 +12,9 @@ export interface HandedFile {
   movable?: true;
 }
 
-export interface Handover {
+export interface Handover extends LeftOut {
   files: HandedFile[];
-  /** Not every folder was looked through. */
-  truncated: boolean;
-  skipped: { links: number; notMedia: number; overCap: number };
 }
-
-const mostFiles = 500;
-const mostEntries = 20_000;
 
 /** What the person has named: files as they are, and of folders the media below them. */
 export async function readHandover(paths: readonly string[]): Promise<Handover> {
@@ -29,7 +24,7 @@ export async function readHandover(paths: readonly string[]): Promise<Handover> 
   async function walk(folder: string, name: string): Promise<void> {
     const inside = await readdir(folder, { withFileTypes: true }).catch(() => []);
     for (const entry of inside.toSorted((a, b) => (a.name < b.name ? -1 : 1))) {
-      if (++entries > mostEntries) {
+      if (++entries > MOST_FOLDER_ENTRIES) {
         found.truncated = true;
         return;
       }
@@ -38,7 +33,7 @@ export async function readHandover(paths: readonly string[]): Promise<Handover> 
       if (entry.isDirectory()) await walk(file.file, file.name);
       else if (entry.isSymbolicLink()) found.skipped.links++;
       else if (!entry.isFile() || !isMedia(entry.name)) found.skipped.notMedia++;
-      else if (found.files.length >= mostFiles) found.skipped.overCap++;
+      else if (found.files.length >= MOST_FOLDER_FILES) found.skipped.overCap++;
       else found.files.push(file);
     }
   }
@@ -53,14 +48,6 @@ export async function readHandover(paths: readonly string[]): Promise<Handover> 
     else found.skipped.notMedia++;
   }
   return found;
-}
-
-/** What an import leaves out of the folders, in a sentence; nothing when it takes all. */
-export function leftOutNote({ truncated, skipped: { links, notMedia, overCap } }: Handover): string | undefined {
-  if (truncated) return 'That folder is too big to scan fully, so some media may be missing.';
-  const count = (number: number, one: string) => (number ? [`${number} ${one}${number === 1 ? '' : 's'}`] : []);
-  const parts = [...count(links, 'link'), ...count(notMedia, 'non-media file'), ...(overCap ? [`${overCap} over the file limit`] : [])]; // prettier-ignore
-  return parts.length ? `Skipped ${parts.join(', ')}.` : undefined;
 }
 
 /** For a page that wants to tell what an import would leave out. */

@@ -5,6 +5,7 @@ import { VirtualList } from '../../frame/VirtualList.tsx';
 import { NameBox } from '../../frame/NameBox.tsx';
 import type { MediaRow } from './mediaTree.ts';
 import type { ShelfActions } from './shelfActions.ts';
+import type { TranscriptWait } from './transcriptWaits.ts';
 import { FileRow, FolderRow } from './TreeItems.tsx';
 
 /** Pixels. */
@@ -22,11 +23,12 @@ interface FolderTreeProps {
   /** The folder below what is dragged. */
   over: ProjectPath | null;
   setOpen: (folder: ProjectPath, open: boolean) => void;
+  waits: ReadonlyMap<ProjectPath, TranscriptWait>;
 }
 
 /** Media as they lie in the project's folders. */
 export function FolderTree(props: FolderTreeProps) {
-  const { actions, arrived, chosen, focusAfter, over, project, renaming, rows, scroller, setOpen } = props;
+  const { actions, arrived, chosen, focusAfter, over, project, renaming, rows, scroller, setOpen, waits } = props;
   const tree = useRef<HTMLDivElement>(null);
   const [focus, setFocus] = useState<{ id: string | undefined; taken: boolean }>({ id: undefined, taken: true });
   const stop = Math.max(
@@ -120,7 +122,13 @@ export function FolderTree(props: FolderTreeProps) {
               onToggle={(path) => setOpen(path, !row.open)}
             />
           ) : (
-            <FileRow {...common} item={row.item} project={project} arrived={arrived.includes(row.id)} />
+            <FileRow
+              {...common}
+              item={row.item}
+              project={project}
+              arrived={arrived.includes(row.id)}
+              wait={waits.get(row.id)}
+            />
           );
         }}
       </VirtualList>

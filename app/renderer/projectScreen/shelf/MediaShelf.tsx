@@ -33,7 +33,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         if (!carriesFiles(event)) return;
         event.preventDefault();
         setSection('media');
-        shelf.add([...event.dataTransfer.files]);
+        shelf.drop(event.dataTransfer);
       }}
     >
       <div className="flex h-[34px] flex-none items-center pr-2 pl-2.5 text-tool">

@@ -32,9 +32,11 @@ import type { ShelfActions } from './shelfActions.ts';
 import { shelfGrid, shelfRow } from './shelfGrid.ts';
 import { SelectionBar } from './SelectionBar.tsx';
 import { ShelfHint } from './ShelfHint.tsx';
+import { ShelfStrip } from './ShelfStrip.tsx';
 import { ShelfTile } from './ShelfTile.tsx';
 import { ShelfToolbar } from './ShelfToolbar.tsx';
 import { useShelfView } from './shelfView.ts';
+import { useTranscriptWaits } from './transcriptWaits.ts';
 import { useFolderDrop } from './useFolderDrop.ts';
 import { useMediaMoves } from './useMediaMoves.ts';
 import { useMediaSelection } from './useMediaSelection.ts';
@@ -61,6 +63,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
   const [renaming, setRenaming] = useState<ProjectPath | null>(null);
   const [focusAfter, setFocusAfter] = useState<ProjectPath | null>(null);
 
+  const waits = useTranscriptWaits(project.path);
   const { arrived, folders } = shelf;
   const all = shelf.items ?? nothing;
   const wanted = search?.trim().toLowerCase() ?? '';
@@ -247,6 +250,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
           renaming={renaming}
           focusAfter={focusAfter}
           over={drop.over}
+          waits={waits}
           setOpen={(folder, isOpen) => {
             if (isOpen) openFolders([folder]);
             else setOpen((before) => new Set([...before].filter((path) => path !== folder)));
@@ -269,6 +273,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
               chosen={chosen.has(item.path)}
               renaming={renaming === item.path}
               takesFocus={focusAfter === item.path}
+              wait={waits.get(item.path)}
             />
           )}
         </VirtualList>
@@ -338,24 +343,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
         onSelectAll={selection.selectAll}
         onClear={selection.clear}
       />
-      {moves.last && (
-        <p role="status" className="flex flex-none items-center gap-2 px-3 py-1 text-tool text-ink-2">
-          <span className="min-w-0 truncate">Moved {moves.last.to.slice(moves.last.to.lastIndexOf('/') + 1)}</span>
-          <TextButton disabled={moves.undoing} onClick={() => void moves.undo()}>
-            Undo
-          </TextButton>
-        </p>
-      )}
-      {shelf.note && (
-        <p title={shelf.note} className="px-3 py-1 text-tool text-ink-2">
-          {shelf.note}
-        </p>
-      )}
-      {shelf.error && (
-        <p role="alert" title={shelf.error} className="px-3 py-1 text-tool text-failed">
-          {shelf.error}
-        </p>
-      )}
+      <ShelfStrip shelf={shelf} moves={moves} />
       <ShelfHint project={project.path} kind={arrangement.kind} />
     </div>
   );

@@ -10,6 +10,8 @@ import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
 import { useTileSound } from '../../media/tileSound.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
 import type { ShelfActions } from './shelfActions.ts';
+import { TranscriptStatus } from './TranscriptStatus.tsx';
+import type { TranscriptWait } from './transcriptWaits.ts';
 
 export interface ShelfItemProps {
   item: ListedMedia;
@@ -21,6 +23,8 @@ export interface ShelfItemProps {
   renaming: boolean;
   /** It takes the focus once it is drawn. */
   takesFocus: boolean;
+  /** Its words are on their way. */
+  wait: TranscriptWait | undefined;
 }
 
 export const hoverOf = ({ description, missing, name, path }: ListedMedia) =>
@@ -32,7 +36,7 @@ export const removalOf = ({ path, usedCount }: ListedMedia, { remove }: ShelfAct
 });
 
 export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
-  const { actions, arrived, chosen, item, project, renaming, takesFocus } = props;
+  const { actions, arrived, chosen, item, project, renaming, takesFocus, wait } = props;
   const { kind, missing, name, path } = item;
   const { hover, rests } = useRestingPointer();
   const picture = (
@@ -40,6 +44,7 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
       item={item}
       projectId={project.id}
       plays={rests}
+      corner={wait && <TranscriptStatus short wait={wait} />}
       chosen={arrived || chosen}
       className="mb-[3px] aspect-16/10 -outline-offset-2!"
     />

@@ -15,6 +15,7 @@ import { MediaFolderPeek } from './MediaFolderPeek.tsx';
 import type { MediaFolder } from './mediaTree.ts';
 import type { ShelfActions } from './shelfActions.ts';
 import { hoverOf, removalOf, type ShelfItemProps } from './ShelfTile.tsx';
+import { TranscriptStatus } from './TranscriptStatus.tsx';
 
 interface Placed {
   depth: number;
@@ -32,7 +33,7 @@ const takeFocus = (wanted: boolean) => (row: HTMLElement | null) => {
 };
 
 export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
-  const { actions, arrived, chosen, depth, isStop, item, project, renaming, takesFocus } = props;
+  const { actions, arrived, chosen, depth, isStop, item, project, renaming, takesFocus, wait } = props;
   const { missing, name, path } = item;
   if (renaming) {
     return (
@@ -60,7 +61,14 @@ export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
       className={look}
     >
       <RowPicture item={item} projectId={project.id} />
-      <CutName name={name} className="min-w-0" />
+      <span className="min-w-0">
+        <CutName name={name} className={wait && 'leading-[15px]'} />
+        {wait && (
+          <span className="block text-micro text-ink-3">
+            <TranscriptStatus wait={wait} />
+          </span>
+        )}
+      </span>
       {missing ? (
         <FindMissing item={item} project={project}>
           <button
@@ -72,7 +80,7 @@ export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
           </button>
         </FindMissing>
       ) : (
-        <span className={ending}>{clockDuration(item.durationSeconds ?? undefined)}</span>
+        !wait && <span className={ending}>{clockDuration(item.durationSeconds ?? undefined)}</span>
       )}
     </TreeRow>
   );

@@ -4,11 +4,19 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
+import { fileName } from '../../media/fileWords.ts';
 import { listProjectMedia } from '../../media/projectMedia.ts';
 import { importFiles, type Imported } from '../../studio/saves/importFiles.ts';
+import { lookInto, readDrop, type AskedFolders } from './droppedFolders.ts';
 
 /** Milliseconds for which files that just came in are marked. */
 const MARKED = 4_000;
+
+/** One copy is enough: the file that is there is shown instead. */
+function hereAlready([first, ...others]: readonly ProjectPath[]): string {
+  if (!first) return '';
+  return others.length > 0 ? `${others.length + 1} files were here already.` : `${fileName(first)} was here already.`;
+}
 
 export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const [items, setItems] = useState<ListedMedia[]>();
@@ -18,6 +26,7 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
   const [running, setRunning] = useState(0);
   const [error, setError] = useState('');
   const [note, setNote] = useState('');
+  const [asked, setAsked] = useState<AskedFolders | null>(null);
 
   const refresh = useCallback(
     () =>
@@ -50,16 +59,28 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     setNote('');
     setRunning((count) => count + 1);
     try {
-      const { files, note: left } = await work();
+      const { existing = [], files, note: left } = await work();
       await refresh();
       setArrived(files);
       // What came in is worth more than what did not.
-      if (files.length > 0) setNote(left);
+      if (files.length > 0) setNote([hereAlready(existing), left].filter(Boolean).join(' '));
       else setError(left);
     } catch (failure) {
       setError(failureSentence(failure, 'Could not add those files'));
     } finally {
       setRunning((count) => count - 1);
+    }
+  }
+
+  const add = (files: readonly File[]) => files.length > 0 && void bring(() => importFiles(id, files));
+
+  async function ask(folders: ReturnType<typeof readDrop>['folders']) {
+    try {
+      const found = await lookInto(folders);
+      if (found.mediaCount > 0 || found.film) setAsked(found);
+      else setError(found.note || 'There are no videos, images or sounds in that folder.');
+    } catch (failure) {
+      setError(failureSentence(failure, 'Could not read that folder.'));
     }
   }
 
@@ -73,7 +94,21 @@ export function useShelf({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     error,
     setError,
     note,
-    add: (files: readonly File[]) => files.length > 0 && void bring(() => importFiles(id, files)),
+    add,
+    /** Files come in at once; what is to come of a folder is asked first. */
+    drop(data: DataTransfer) {
+      const { files, folders } = readDrop(data);
+      add(files);
+      if (folders.length > 0) void ask(folders);
+    },
+    asked,
+    letGo: () => setAsked(null),
+    take: () =>
+      asked &&
+      void bring(async () => {
+        const imported = await importFiles(id, asked.files);
+        return { ...imported, note: [imported.note, asked.note].filter(Boolean).join(' ') };
+      }),
     addFromLibrary: ({ sha }: LibraryFile) =>
       void bring(async () => {
         const { files, notes } = await desktop.media.libraryImport(path, sha);

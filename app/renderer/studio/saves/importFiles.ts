@@ -5,6 +5,8 @@ import { progressNotice } from '../../frame/notices/noticeStore.ts';
 
 export interface Imported {
   files: ProjectPath[];
+  /** Those whose content the project had: nothing was copied. */
+  existing?: ProjectPath[];
   /** What could not be taken, in a sentence; empty when all could. */
   note: string;
 }
@@ -47,7 +49,8 @@ export async function importFiles(projectId: string, files: readonly File[], und
       : await upload(projectId, files, options, stop.signal);
     const isUntold = files.length > 0 && answer.files.length + answer.notes.length === 0;
     const note = isUntold ? 'Nothing to add from that drop.' : answer.notes.join(' ');
-    return { files: answer.files.map(({ relPath }) => relPath), note };
+    const existing = answer.files.filter((file) => file.existing).map(({ relPath }) => relPath);
+    return { files: answer.files.map(({ relPath }) => relPath), existing, note };
   } catch (failure) {
     if (stop.signal.aborted) return { files: [], note: '' };
     throw failure;
