@@ -4,13 +4,6 @@
  */
 export const ahead = {
   'account: who is signed in, and who pays': [
-    'packages/account/src/access.ts',
-    'packages/account/src/paying/choosePayer.ts',
-    'packages/account/src/paying/openPayer.ts',
-    'packages/account/src/paying/paidCallRecord.ts',
-    'packages/account/src/paying/payer.ts',
-    'packages/account/src/paying/readErrorBody.ts',
-    'packages/account/src/signedInRequest.ts',
     'packages/projects/src/workspaces/reviewLookups.ts',
     'packages/system/src/flags/viewAsUser.ts',
   ],

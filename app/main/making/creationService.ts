@@ -1,8 +1,8 @@
 import { createCreations } from '@vantora/making/creations.ts';
+import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { oncePerApp } from '../oncePerApp.ts';
-import { payerOf } from './makersPayer.ts';
 
 /** Pictures, clips and music that the maker's service makes for projects. */
 export const creationsOf = oncePerApp((host: Host) => {
@@ -10,7 +10,7 @@ export const creationsOf = oncePerApp((host: Host) => {
   // What is under way is found again by the next launch.
   host.cleanup.add(() => stop.abort());
   return createCreations({
-    payer: () => (host.joints.ask('account') ? payerOf(host) : undefined),
+    payer: () => (host.joints.ask('account') ? payingOf(host).payer : undefined),
     serviceAddress: async () => (await host.joints.ask('account')?.access())?.address,
     async importFile(project, file, name, signal) {
       const step = { label: `Made ${name}` };

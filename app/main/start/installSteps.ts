@@ -35,6 +35,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'agents', install: installAgents },
   { name: 'launch', install: installLaunch },
 
+  { name: 'paying', load: async () => (await import('../account/paying/installPaying.ts')).installPaying },
   { name: 'history', load: async () => (await import('../history/installHistory.ts')).installHistory },
   {
     name: 'fonts',

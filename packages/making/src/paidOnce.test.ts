@@ -58,7 +58,8 @@ function live({ hasCredits, hasKey, lastStep, owner }: Life, sent: Set<string>) 
   const spend = new Set(['image']);
   const payer = openPayer({
     access: async () => ({ token, owner, named: null, zentrik: address, zentrikApi: address, snipfoldApi: address }),
-    address: () => address,
+    address: async () => address,
+    keyRejected: () => undefined,
     ownKey: async () => (hasKey ? ownKey : undefined),
     plan: async () => ({ subscribed: true, canPay: hasCredits, spend, free: new Set(), left: 9 }),
     forgetPlan: () => undefined,

@@ -67,7 +67,7 @@ export function choosePayer({
 }
 
 /** The service does not know the sign-in any more. */
-export class PlanRejected extends Refusal {
+class PlanRejected extends Refusal {
   constructor() {
     super('Zentrik no longer accepts this sign-in. Sign out and in again, then try again.');
   }

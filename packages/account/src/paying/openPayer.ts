@@ -4,8 +4,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { type RequestOptions, request } from '@vantora/system/http/request.ts';
 import type { Response } from 'undici';
 import type { Access, ReadAccess } from '../access.ts';
-import { Offline, signedInRequest } from '../signedInRequest.ts';
-import { choosePayer, type PlanAnswer } from './choosePayer.ts';
+import { Offline, SignedOut, signedInRequest } from '../signedInRequest.ts';
+import { choosePayer, type PlanAnswer, PlanUnconfirmed } from './choosePayer.ts';
 import { hashOf, isSamePayer, type PaidBy, type PaidRequest, type Payer, PayerChanged } from './payer.ts';
 import { readErrorBody } from './readErrorBody.ts';
 
@@ -13,13 +13,15 @@ interface PayerParts {
   access: ReadAccess;
   /** The person's own key with the service. */
   ownKey: () => Promise<string | undefined>;
-  /** The service that a key is sent to: also while nobody is signed in. */
-  address: () => string;
+  /** The service no longer takes it. */
+  keyRejected: (key: string) => void;
+  /** The service that a key is sent to, also while the account cannot be reached. */
+  address: () => Promise<string | undefined>;
   /** What the plan of this owner pays for. */
-  plan: (owner: string | null) => Promise<PlanAnswer>;
+  plan: (owner: string) => Promise<PlanAnswer>;
   /** The plan has refused, so what is remembered of it is out of date. */
   forgetPlan: () => void;
-  /** Asked before anything is paid for. */
+  /** Asked before anything is paid for; not about what the plan gives. */
   confirmed: (by: PaidBy) => Promise<boolean>;
   fetch?: typeof request;
 }
@@ -42,6 +44,7 @@ export function openPayer({
   confirmed,
   fetch = request,
   forgetPlan,
+  keyRejected,
   ownKey,
   plan,
 }: PayerParts): Payer {
@@ -54,7 +57,7 @@ export function openPayer({
       return now;
     };
 
-  async function choose({ by, feature, route }: PaidRequest): Promise<PaidBy | { need: PayNeed }> {
+  async function choose({ by, feature, route }: PaidRequest): Promise<{ by: PaidBy; free?: true } | { need: PayNeed }> {
     const key = await ownKey();
     const now = await access().catch((failure: unknown) => {
       if (key) return undefined;
@@ -64,18 +67,19 @@ export function openPayer({
     if (by) {
       const isHere = by.payer === 'plan' ? by.owner === owner : key !== undefined && hashOf(key) === by.keyHash;
       if (!isHere) throw new PayerChanged();
-      return by;
+      return { by };
     }
+    if (now && !now.owner) throw new PlanUnconfirmed();
+    if (!now && !key) throw new SignedOut();
     const choice = choosePayer({
       feature: feature ?? featureOf(route),
       keySaved: key !== undefined,
-      plan: now ? await plan(now.owner) : null,
+      plan: now?.owner ? await plan(now.owner) : null,
       tryFirst: true,
     });
     if ('need' in choice) return { need: choice.need };
-    return choice.payer === 'plan'
-      ? { payer: 'plan', owner: owner! }
-      : { payer: 'key', keyHash: hashOf(key!), skip: choice.skip };
+    if (choice.payer === 'key') return { by: { payer: 'key', keyHash: hashOf(key!), skip: choice.skip } };
+    return { by: { payer: 'plan', owner: owner! }, ...(choice.free && { free: true }) };
   }
 
   async function sendByKey(
@@ -96,13 +100,17 @@ export function openPayer({
   }
 
   async function byKey(key: string, path: string, options: RequestOptions): Promise<Response> {
+    const at = await address();
+    if (!at) throw new Offline();
     try {
-      return await fetch(address() + path, {
+      const response = await fetch(at + path, {
         ...options,
         headers: { ...(options.headers as Record<string, string>), 'x-api-key': key },
         redirect: 'error',
         patient: true,
       });
+      if (response.status === 401) keyRejected(key);
+      return response;
     } catch (failure) {
       if (options.signal?.aborted) throw failure;
       throw new Offline(failure);
@@ -111,9 +119,10 @@ export function openPayer({
 
   return {
     async send(asked) {
-      const by = await choose(asked);
-      if ('need' in by) return by;
-      if (!(await confirmed(by))) throw new NotConfirmed();
+      const chosen = await choose(asked);
+      if ('need' in chosen) return chosen;
+      const { by } = chosen;
+      if (!chosen.free && !(await confirmed(by))) throw new NotConfirmed();
       if (by.payer === 'key') return sendByKey(asked, by);
 
       const { body, headers, route, signal, switched, timeoutMs = sendMs } = asked;

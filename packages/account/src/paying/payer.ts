@@ -42,7 +42,7 @@ export interface PaidRequest {
 }
 
 /** Nobody pays for it yet. `why`: what the service said. */
-export interface Unpaid {
+interface Unpaid {
   need: PayNeed;
   why?: string;
   redo?: unknown;

@@ -1,0 +1,16 @@
+import type { PaidWish } from '@vantora/account/paying/consent.ts';
+import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { agentsOf } from '../agents/agentService.ts';
+import type { Host } from '../host.ts';
+import { studioOf } from '../studio/studioService.ts';
+
+/** What a page wishes to be paid for, for `consent.with`: the person is asked in the window that it came from. */
+export const paidWishes =
+  (host: Host) =>
+  (project: Folder, sender: CallEvent['sender'], action: string): PaidWish => ({
+    project,
+    action,
+    isReceived: async () => (await studioOf(host).received.roots(project)).received,
+    ask: async (question) => agentsOf(host).ask(question, sender),
+  });

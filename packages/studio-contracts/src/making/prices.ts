@@ -1,0 +1,161 @@
+import type { Seconds } from '../units.ts';
+import { creditNumber, creditsFor, planAmount } from '../account/credits.ts';
+import { h3Prices, imagePrices, seedancePrices, tesselPrices, voicePerCharacter } from './prices.data.ts';
+import { defaultAspect, defaultVideoModel, type VideoModelId, videoModels } from './videoModels.data.ts';
+import type { VideoWish } from './videoOptions.ts';
+
+/** What something will cost, before it is made. Null: it cannot be known. */
+export interface PriceLine {
+  /** In plan credits: as it is shown, and unrounded. */
+  amount: number | null;
+  exact: number | null;
+  label: string;
+  detail: string;
+  /** The amount is the least, or the most, that it can come to. */
+  from?: true;
+  upTo?: true;
+}
+
+/** `exact`: for reckoning on; nothing is rounded on the way. */
+interface PriceMode {
+  exact?: boolean;
+}
+
+const credits = (cost: number) => creditNumber(creditsFor(cost).exact);
+
+function line(cost: number, unit: string, detail: string, bound?: 'from' | 'upTo'): PriceLine {
+  const { amount, exact } = creditsFor(cost);
+  const lead = { from: 'From', upTo: 'Up to', none: 'Estimated' }[bound ?? 'none'];
+  return { amount, exact, label: `${lead} ${planAmount(amount)} / ${unit}`, detail, ...(bound && { [bound]: true }) };
+}
+
+export interface ImageWish {
+  model: string;
+  aspect_ratio?: string;
+  num_images?: number;
+  references?: readonly string[];
+}
+
+export function imagePrice({
+  aspect_ratio: aspect = defaultAspect,
+  model,
+  num_images: count = 1,
+  references = [],
+}: ImageWish): PriceLine | null {
+  const prices = Object.hasOwn(imagePrices, model) ? imagePrices[model] : undefined;
+  const picture = typeof prices?.picture === 'object' ? prices.picture[aspect] : prices?.picture;
+  if (!prices || picture === undefined) return null;
+  const followed = references.length * prices.reference;
+  const final = model.startsWith('gpt-image')
+    ? 'Charged from the vendor’s reported cost, so the final charge may differ.'
+    : 'Final vendor usage may vary.';
+  return line(
+    picture * count + followed,
+    count === 1 ? 'image' : `${count} images`,
+    `${credits(picture)} credits / image${followed ? ` + ${credits(followed)} credits reference estimate` : ''}. ${final}`,
+  );
+}
+
+type PricedVideo = VideoWish & { duration: Seconds; resolution: string };
+
+/** Null where the model has no price for that resolution. */
+export function videoPrice(wish: VideoWish, mode: PriceMode = {}): PriceLine | null {
+  const { model = defaultVideoModel } = wish;
+  const priced = { duration: 5, resolution: videoModels[model].defaultResolution, ...wish };
+  return priceOf[model](priced, mode);
+}
+
+const priceOf: Record<VideoModelId, (wish: PricedVideo, mode: PriceMode) => PriceLine | null> = {
+  'zentrik-tessel-1'({ duration, image, reference_videos: videos = [], references = [], resolution }) {
+    const { guideSeconds, longTake, moreReferences, references: following, usual } = tesselPrices;
+    const follows = !image && references.length + videos.length > 0;
+    const isLong = !follows && duration > 15;
+    const rate = (follows ? following : isLong ? longTake : usual)[resolution];
+    if (rate === undefined) return null;
+    const guide = videos.length * guideSeconds;
+    const more = follows ? Math.max(0, references.length - 2) * moreReferences : 0;
+    return line(
+      (duration + guide) * rate + more,
+      'video',
+      [
+        `${credits(rate)} credits / output second`,
+        guide ? `, and the same for the guide’s first ${guide} s` : '',
+        more ? ` + ${credits(more)} credits for references after the first two` : '',
+        ' · ',
+        isLong ? 'the rate of a take over 15 s, on all its seconds.' : 'current promotional backend rate.',
+      ].join(''),
+    );
+  },
+
+  'minimax-h3-max'({ duration, end_frame: end, image, resolution, ...wish }) {
+    const { freeTokens, per1000Tokens, rates, tokensPerFrame, tokensPerPicture, tokensPerSound } = h3Prices;
+    const [rate, perFrame] = [rates[resolution], tokensPerFrame[resolution]];
+    if (rate === undefined || perFrame === undefined) return null;
+    const { reference_audio: sounds = [], reference_videos: videos = [], references = [] } = wish;
+    // A reference video is looked at once a second.
+    const frames = videos.length * Math.ceil(duration) + [image, end].filter(Boolean).length;
+    const tokens = frames * perFrame + references.length * tokensPerPicture + sounds.length * tokensPerSound;
+    const usage = (Math.max(0, tokens - freeTokens) / 1000) * per1000Tokens;
+    const detail = `${credits(rate)} credits / output second`;
+    return tokens
+      ? line(
+          duration * rate + usage,
+          'video',
+          `${detail} + up to ${credits(usage)} credits reference usage, each reference counted at its most.`,
+          'upTo',
+        )
+      : line(duration * rate, 'video', `${detail}.`);
+  },
+
+  'seedance-2.5'({ aspect_ratio: aspect, duration, reference_videos: videos = [], resolution }, { exact = false }) {
+    const { framesPerSecond, perMillion, sizes, squares } = seedancePrices;
+    const [size, side] = [sizes[resolution], squares[resolution]];
+    if (!size || !side) return null;
+    const seconds = duration + (videos.length ? (exact ? (duration * 2) / 3 : Math.ceil((duration * 2) / 3)) : 0);
+    const pixels = aspect === '1:1' && !exact ? side ** 2 : size[0] * size[1];
+    const tokens = ((seconds * framesPerSecond + 1) * pixels) / 1024;
+    const rates = perMillion[videos.length ? 'following' : 'usual'];
+    const cost = ((exact ? tokens : Math.floor(tokens)) * (resolution === '1080p' ? rates.large : rates.small)) / 1e6;
+    return videos.length
+      ? line(
+          cost,
+          'video',
+          'Includes minimum reference-video tokens; longer references add to the charge. Soundtrack does not change the rate.',
+          'from',
+        )
+      : line(
+          cost,
+          'video',
+          'Backend token rate includes output dimensions and the final frame. Soundtrack does not change the rate.',
+        );
+  },
+};
+
+export function voicePrice({ prompt, voice_mode: mode }: { prompt: string; voice_mode?: string }): PriceLine {
+  const unknown = (label: string, detail: string): PriceLine => ({ amount: null, exact: null, label, detail });
+  if (mode === 'professional')
+    return unknown(
+      'Billed by speech duration',
+      '0.6 API credits/min standard; 0.8 API credits/min enterprise base. Total depends on generated speech length and billing increments.',
+    );
+  if (mode !== 'instant')
+    return unknown(
+      'Choose a voice to see its rate',
+      'Instant voices use character pricing; professional voices are billed by generated duration.',
+    );
+  return line(
+    Array.from(prompt.trim()).length * voicePerCharacter, // code points, as the service counts
+    'voiceover',
+    '15 credits / 1,000 characters. Minimum billing increments apply.',
+  );
+}
+
+/** Plan credits for one more second of a clip, to hundredths. */
+export function pricePerSecond(model: VideoModelId, resolution: string, options: VideoWish = {}): number | null {
+  const { duration = 5 } = options;
+  const at = (seconds: Seconds) =>
+    videoPrice({ ...options, prompt: 'A product shot', model, resolution, duration: seconds }, { exact: true })?.exact;
+  const [short, long] = [at(duration), at(duration + 10)];
+  if (short === undefined || short === null || long === undefined || long === null) return null;
+  return Math.round((long - short) * 10) / 100;
+}
