@@ -1,5 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
+import { followAccount } from './account/accountStore.ts';
+import { LeaveDialog } from './account/LeaveDialog.tsx';
+import { followSignIns } from './account/signInFor.ts';
+import { SignInDialog } from './account/SignInDialog.tsx';
 import { frameDraftsByPath } from './boards/frameDraft.ts';
 import { chatByPath } from './chat/chatByPath.ts';
 import { followGuideAsks } from './composer/guide/guideAsk.ts';
@@ -49,7 +53,13 @@ export const appParts: AppParts = {
   topBar: { connect: ConnectButton },
   homeFeed,
   settings: SettingsScreen,
-  overlays: { pillViewer: PillViewer, connect: ConnectSheet, opening: OpeningSplash },
+  overlays: {
+    pillViewer: PillViewer,
+    connect: ConnectSheet,
+    opening: OpeningSplash,
+    signIn: SignInDialog,
+    leave: LeaveDialog,
+  },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
       keys: 'newProject',
@@ -64,6 +74,8 @@ export const appParts: AppParts = {
     }),
   ],
   effects: [
+    followAccount,
+    followSignIns,
     followProjectRuns,
     followExports,
     followLibrary,

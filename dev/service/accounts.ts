@@ -67,10 +67,9 @@ export function createAccounts() {
       access.delete(refresh.get(token)?.accessToken ?? token);
       refresh.delete(token);
     },
+    tokensOut: () => access.size + refresh.size,
     /** All access tokens that are out; those that renew them still serve. */
-    expire() {
-      for (const grant of access.values()) grant.endsAt = 0;
-    },
+    expire: () => access.clear(),
     /** By the "authorization" header. The token "test" is the first person's: an app can name it instead of signing in. */
     signedIn(header: string | undefined): Account | undefined {
       const token = header?.replace(/^Bearer /i, '') ?? '';

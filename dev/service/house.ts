@@ -83,6 +83,7 @@ export async function openHouse({ port = 0 } = {}) {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** Signs the first person in without a page. */
     token: () => accounts.grant(accounts.people[0]!).access_token,
+    accounts,
     /** For a test that has no person to sign in. */
     tokenOf: (id: string) => accounts.grant(accounts.find(id)!).access_token,
     close: () => new Promise<void>((closed) => void server.close(() => closed())),

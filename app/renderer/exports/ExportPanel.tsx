@@ -4,6 +4,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import { useEffect, useState } from 'react';
+import { signInFor } from '../account/signInFor.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { ExportFoot } from './ExportFoot.tsx';
 import { ExportLine } from './ExportLine.tsx';
@@ -50,7 +51,9 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
     setStarting(true);
     setRefusal(null);
     try {
-      const mayStart = (await folder.ready()) && (where === 'mac' || (await cloud.checkUpload()));
+      const mayStart =
+        (await folder.ready()) &&
+        (where === 'mac' || ((await signInFor('export in the cloud')) && (await cloud.checkUpload())));
       const asked = { fpsSource, rendersInLine: line.length + 1, destination: cloud.destination };
       if (mayStart) await startExport(project, wanted, film, where, asked);
     } catch (failure) {

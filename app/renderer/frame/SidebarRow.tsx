@@ -17,7 +17,8 @@ interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'children' | 'c
   hint?: boolean;
   /** Stands in another row. */
   inside?: boolean;
-  onPress: () => void;
+  /** Missing in a row that opens a menu: the menu brings its own. */
+  onPress?: () => void;
 }
 
 export function SidebarRow({
@@ -40,7 +41,7 @@ export function SidebarRow({
       type="button"
       aria-label={folded || spoken ? name : undefined}
       aria-current={current ? 'page' : undefined}
-      onClick={onPress}
+      onClick={onPress ?? button.onClick}
       className={classNames(
         'flex h-row flex-none items-center rounded-[7px] text-left text-read text-ink transition-colors hover:bg-hover active:bg-press aria-pressed:bg-chosen',
         folded ? 'w-11 justify-center' : classNames('w-full gap-2.5 pr-2', inside ? 'pl-5' : 'pl-1.5'),

@@ -10,10 +10,11 @@ import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { SidebarRow } from '../frame/SidebarRow.tsx';
 import type { SettingsHit } from './search/findSettings.ts';
 import { SettingsSearch } from './search/SettingsSearch.tsx';
-import { sections, type Section } from './sections.tsx';
+import { useSections, type Section } from './sections.tsx';
 
 /** Lies over the screen that led here, which stays as it is. */
 export function SettingsScreen({ target }: { target: SettingsTarget }) {
+  const sections = useSections();
   const project = useProject();
   const still = useReducedMotion();
   const body = useRef<HTMLElement>(null);

@@ -3,7 +3,10 @@ import IconContrast from '@tabler/icons-react/icons/IconContrast';
 import IconDatabase from '@tabler/icons-react/icons/IconDatabase';
 import IconKeyboard from '@tabler/icons-react/icons/IconKeyboard';
 import IconTerminal2 from '@tabler/icons-react/icons/IconTerminal2';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ComponentType, ReactNode } from 'react';
+import { accountNow, useAccount } from '../account/accountStore.ts';
+import { AccountPane } from './account/AccountPane.tsx';
 import { AgentsPane } from './agents/AgentsPane.tsx';
 import { AppearancePane } from './appearance/AppearancePane.tsx';
 import { GeneralPane } from './general/GeneralPane.tsx';
@@ -17,6 +20,8 @@ export interface Section {
   icon: ReactNode;
   /** Under the heading "Account". */
   ofAccount?: boolean;
+  /** Only where there are services of the maker to sign in to. */
+  ofServices?: boolean;
   Pane: ComponentType;
 }
 
@@ -26,7 +31,19 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
   agent: { label: 'Agents', icon: <IconTerminal2 size={16} stroke={1.75} />, Pane: AgentsPane },
   appearance: { label: 'Appearance', icon: <IconContrast size={16} stroke={1.75} />, Pane: AppearancePane },
   storage: { label: 'Storage', icon: <IconDatabase size={16} stroke={1.75} />, Pane: StoragePane },
+  account: {
+    label: 'Account',
+    icon: <Icon name="person" />,
+    ofAccount: true,
+    ofServices: true,
+    Pane: AccountPane,
+  },
   shortcuts: { label: 'Shortcuts', icon: <IconKeyboard size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };
 
-export const sections: readonly Section[] = sectionIds.flatMap((id) => (built[id] ? { id, ...built[id] } : []));
+const sections: readonly Section[] = sectionIds.flatMap((id) => (built[id] ? { id, ...built[id] } : []));
+const alone = sections.filter(({ ofServices }) => !ofServices);
+
+export const sectionsNow = () => (accountNow() ? sections : alone);
+
+export const useSections = () => useAccount(({ account }) => (account ? sections : alone));

@@ -1,3 +1,4 @@
+import { accountNow } from '../account/accountStore.ts';
 import type { SectionId } from './sectionIds.ts';
 
 interface SettingWords {
@@ -56,6 +57,12 @@ export const settingsTable = {
     section: 'appearance',
     label: 'Accent',
     hint: 'The colour of what is live: the playhead, an agent at work, the button that starts it.',
+  },
+  account: {
+    section: 'account',
+    label: 'Zentrik account',
+    hint: 'Use your Zentrik account to sign in to Vantora.',
+    isOn: () => accountNow() !== null,
   },
   projectsFolder: { section: 'storage', label: 'Projects folder' },
   diskSpace: { section: 'storage', label: 'Disk space used' },

@@ -30,7 +30,7 @@ const spaceOf = (value: unknown): AccountSpace | null => accountSpace.safeParse(
 export function createAccount({ folder, handBackFolder, hosts, keychain, onChange, openBrowser }: AccountParts) {
   const { snipfoldApi, testName, zentrik, zentrikApi } = hosts;
   const store = createAccountStore({ file: join(folder, 'account.sealed'), keychain });
-  const session = openAccountSession({ store, tokenAddress: tokenAddress(hosts), onDropped: () => void tell() });
+  const session = openAccountSession({ store, tokenAddress: tokenAddress(hosts), onTrouble: () => void tell() });
   const trips = createTrips({ hosts, openBrowser, handBackFolder, onChange: tell, keep });
   /** As last told, for whoever cannot wait. */
   let known: AccountState = { state: 'signed-out' };
@@ -40,12 +40,13 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
     if (testName) return { state: 'signed-in', email: null, name: testName };
     const stored = await store.read();
     const account = await session.current();
-    if (account) return signedIn(account);
     const trip = trips.current();
+    const link = trip?.state === 'waiting' && trip.browserFailed && trip.login ? { link: trip.login } : {};
+    if (account) return { ...signedIn(account), ...link };
     if (!trip) return { state: 'unreadable' in stored ? 'unreadable' : 'signed-out' };
     if (trip.state === 'exchanging') return { state: 'signing-in', finishing: true };
     if (trip.state === 'error') return { state: 'error', reason: 'error', ...trip.failure };
-    return { state: 'signing-in', ...(trip.browserFailed && trip.login && { link: trip.login }) };
+    return { state: 'signing-in', ...link };
   }
 
   function signedIn(account: AccountRecord): AccountState {
@@ -61,6 +62,7 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
       ...(ownerName && { ownerName }),
       ...(space && { space }),
       ...(registeredAt > 0 && { registeredAt }),
+      ...(session.lastFailure()?.trouble && { offline: true }),
       ...(only && { sessionOnly: true, noKeyring: only.noKeyring }),
     };
   }
@@ -107,8 +109,6 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
     now: () => known,
     /** Before the app quits. */
     settle: session.settled,
-    /** Why the last renewal failed, while the person is signed in all the same. */
-    lastFailure: session.lastFailure,
     /** The workspace that the person is in, as last told. */
     place: () => bound,
     /** The person's own choice among their workspaces, or what takes its place. */

@@ -1,6 +1,8 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { accountNow } from '../../account/accountStore.ts';
+import { isInBrowser, signInFor } from '../../account/signInFor.ts';
 import type { DictationProps } from '../../frame/hosts/hosts.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { DictationAlert } from './DictationAlert.tsx';
@@ -58,6 +60,10 @@ export function DictationControl({ disabled, insert, surface }: DictationProps) 
   const dismiss = useCallback(() => setState({ at: 'idle' }), []);
 
   async function listen() {
+    const { state = 'signed-in' } = accountNow() ?? {};
+    if (!(await signInFor('speak your requests'))) return;
+    // In a window only a fresh press opens the microphone.
+    if (state !== 'signed-in' && !isInBrowser()) return;
     const own: { take?: MicrophoneTake } = (current.current = {});
     setState({ at: 'opening' });
     try {

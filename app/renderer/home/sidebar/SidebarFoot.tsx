@@ -1,4 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { AccountFoot } from '../../account/AccountFoot.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
@@ -49,6 +50,7 @@ export function SidebarFoot({ folded }: { folded: boolean }) {
           onPress={() => void navigateTo({ kind: 'settings' })}
         />
       )}
+      <AccountFoot folded={folded} />
     </div>
   );
 }

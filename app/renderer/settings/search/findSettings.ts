@@ -1,4 +1,4 @@
-import { sections, type Section } from '../sections.tsx';
+import { sectionsNow, type Section } from '../sections.tsx';
 import { settingsTable, settingWords, type SettingKey } from '../settingsTable.data.ts';
 
 export type SettingsHit =
@@ -12,7 +12,7 @@ export function findSettings(query: string): SettingsHit[] {
   const terms = termsOf(query);
   if (terms.length === 0) return [];
   const matches = (text: string) => terms.every((term) => text.toLowerCase().includes(term));
-  return sections.flatMap((section): SettingsHit[] => {
+  return sectionsNow().flatMap((section): SettingsHit[] => {
     const keys = (Object.keys(settingsTable) as SettingKey[]).filter((key) => {
       const { section: own, label, hint = '', isOn } = settingWords(key);
       return own === section.id && isOn?.() !== false && matches(`${label} ${hint}`);

@@ -18,8 +18,8 @@ export interface SessionParts {
   store: AccountStore;
   /** In full. A record of another one belongs to another service. */
   tokenAddress: string;
-  /** The service takes the sign-in back for good. */
-  onDropped: (code: string) => void;
+  /** The service has taken the sign-in back for good, or cannot be reached, or can again. */
+  onTrouble: () => void;
   refresh?: typeof refreshTokens;
   revoke?: typeof revokeToken;
   now?: () => Epoch;
@@ -42,7 +42,7 @@ export interface RenewalFailure {
 export function openAccountSession({
   store,
   tokenAddress,
-  onDropped,
+  onTrouble,
   refresh = refreshTokens,
   revoke: sendRevocation = revokeToken,
   now = Date.now,
@@ -90,13 +90,16 @@ export function openAccountSession({
   function waitWith(failure: RenewalFailure) {
     lastFailure = failure;
     nextRenewalAt = now() + pauseMs;
+    onTrouble();
   }
 
   async function drop(code: string): Promise<null> {
     saves++;
     binds++;
     await inLine(store.clear);
-    onDropped(code);
+    lastFailure = undefined;
+    console.warn('[account] signed out by the service:', code);
+    onTrouble();
     return null;
   }
 
@@ -136,8 +139,11 @@ export function openAccountSession({
       return null;
     }
     if (mine !== saves) return null;
-    if (access && expiryOf(renewed) > now()) lastFailure = undefined;
-    else waitWith({ code: access ? 'bad_expiry' : 'no_token', host });
+    if (access && expiryOf(renewed) > now()) {
+      const hadTrouble = lastFailure !== undefined;
+      lastFailure = undefined;
+      if (hadTrouble) onTrouble();
+    } else waitWith({ code: access ? 'bad_expiry' : 'no_token', host });
     return renewed;
   }
 

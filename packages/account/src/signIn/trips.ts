@@ -121,7 +121,7 @@ export function createTrips({ handBackFolder, hosts, keep, onChange, openBrowser
       try {
         await openBrowser(trip.login);
       } catch (failure) {
-        noteError(failure, 'signInBrowser');
+        if (!(failure instanceof Refusal)) noteError(failure, 'signInBrowser');
         trip.browserFailed = true;
         await onChange();
       }

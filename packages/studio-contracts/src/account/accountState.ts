@@ -19,6 +19,10 @@ export type AccountState = { dev?: boolean } & (
       sessionOnly?: boolean;
       /** This desktop has no keyring at all. */
       noKeyring?: boolean;
+      /** The service cannot be reached to renew the sign-in, which holds all the same. */
+      offline?: boolean;
+      /** A sign-in to another workspace waits there; only when no browser could be opened. */
+      link?: string;
     }
   /** `link`: only when no browser could be opened. */
   | { state: 'signing-in'; finishing?: boolean; link?: string }
