@@ -1,3 +1,4 @@
+import { accountHosts } from '@vantora/account/wire/accountHosts.ts';
 import type { flagsBridge } from '@vantora/studio-contracts/bridge/areas/flags.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
@@ -20,7 +21,7 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
   });
   handlers.add({ 'flags:read': answer } satisfies Handlers<typeof flagsBridge>);
 
-  const host = paths.packaged ? undefined : process.env.VANTORA_FLAGS_HOST;
+  const host = accountHosts(paths.packaged ? {} : process.env)?.api;
   if (!host) return;
   const install = await readInstallId(paths.data);
   const service = await startFlagService({

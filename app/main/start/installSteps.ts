@@ -66,7 +66,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   {
     name: 'making',
-    firstUse: { calls: ['assetCreation:'] },
+    firstUse: { calls: ['assetCreation:', 'voices:', 'words:speak'] },
     load: async () => (await import('../making/installMaking.ts')).installMaking,
   },
   { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },

@@ -11,6 +11,7 @@ import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
+import { buildVoiceoverTools } from '@vantora/tools/families/voiceoverTools.ts';
 import { buildVoiceTools } from '@vantora/tools/families/voiceTools.ts';
 import type { ToolParts } from './toolParts.ts';
 
@@ -33,4 +34,5 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildFootageTools(parts),
   buildPictureTools(parts),
   buildVoiceTools(parts.transcriber),
+  buildVoiceoverTools(parts),
 ];

@@ -15,6 +15,7 @@ import { footageOf } from '../footage/footageService.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
+import { voicesOf } from '../making/voiceService.ts';
 import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
@@ -79,6 +80,8 @@ export function createToolParts(host: Host) {
     wordEdits: wordEditsOf(host),
     footage: footageOf(host),
     pictures,
+    voices: voicesOf(host),
+    canMake: async () => (await host.joints.ask('account')?.signedIn()) ?? false,
     videoCutOuts,
     propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),
     /** Into the turn of an agent. */

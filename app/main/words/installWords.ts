@@ -19,10 +19,9 @@ export function installWords(host: Host): void {
         throw new Error("words:fix needs the file's text, a stretch of one recording and the new audio.");
       return wordEditsOf(host).fix(await open.check(folder), html, fix);
     },
-    'words:speak': () => ({ refused: 'New words need a voice to speak them, and none is set up on this computer.' }),
     'words:speakers'(_event, _project, html, names) {
       const written = writeSpeakerNames(html, names);
       return written === null ? { refused: 'This page holds no film.' } : { html: written };
     },
-  } satisfies Handlers<typeof wordsBridge>);
+  } satisfies Omit<Handlers<typeof wordsBridge>, 'words:speak'>);
 }

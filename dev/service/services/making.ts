@@ -5,6 +5,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { House } from '../house.ts';
+import { speak, spelled, type ToneWord } from '../../speech/speak.ts';
 import { drawPrompt } from '../makingPictures.ts';
 
 type Wish = Record<string, unknown> & { prompt: string };
@@ -100,9 +101,40 @@ const kinds: Kind[] = [
     },
     told: ([audio_url]) => ({ audio_url }),
   },
+  {
+    route: '/v3/voices/speech',
+    ending: 'mp3',
+    usd: (wish) => 0.0002 * wish.prompt.length,
+    make: speakWords,
+    told: ([audio_url]) => ({ audio_url }),
+  },
 ];
 
-/** Pictures, clips, music and sounds, made by ffmpeg after the words that were sent. */
+const numerals = Array.from({ length: 90 }, (_, at) => spelled(at + 1));
+
+/** Each word is a tone, so that the speech that is played here can be heard and written down again. */
+async function speakWords(wish: Wish, facts: Job['facts']): Promise<Buffer[]> {
+  const said = wish.prompt.split(/\s+/).filter(Boolean);
+  const speed = numberOf(wish.speed, 1);
+  const tones = said.map(
+    (word) => numerals.indexOf(word.toLowerCase().replace(/\W+$/, '')) + 1 || 1 + (pitchOf(word) % 89),
+  );
+  let heard: ToneWord[] = [];
+  const file = await inFolder(async (folder) => {
+    const spoken = join(folder, 'spoken.wav');
+    heard = await speak(spoken, tones.map((tone) => `${tone}-${tone}`).join(' '));
+    return ['-i', spoken, '-af', `atempo=${speed}`];
+  }, 'speech.mp3');
+  facts.duration = (heard.at(-1)!.end + 0.1) / speed;
+  facts.word_timestamps = heard.map(({ end, start }, at) => ({
+    word: said[at],
+    start: start / speed,
+    end: end / speed,
+  }));
+  return [file];
+}
+
+/** Pictures, clips, music, speech and sounds, made by ffmpeg after the words that were sent. */
 export function install(house: House): void {
   const { app } = house;
   const jobs = new Map<string, Job>();
@@ -122,7 +154,8 @@ export function install(house: House): void {
 
   for (const kind of kinds) {
     app.post(kind.route, async (context) => {
-      const wish = await context.req.json<Wish>();
+      const { text, ...asked } = await context.req.json<Wish & { text?: string }>();
+      const wish: Wish = { ...asked, prompt: asked.prompt ?? text };
       if (typeof wish.prompt !== 'string' || !wish.prompt.trim())
         return context.json(
           { error: { code: 'invalid_parameter', param: 'prompt', message: 'A prompt is needed' } },

@@ -106,13 +106,24 @@ const isRecord = (value: unknown): value is Data =>
 
 /** The two parts that every answer of the service has; whatever else comes counts as neither. */
 export async function readAnswer(response: Response): Promise<{ data?: Data; error: ServiceError }> {
-  const text = String(await readBody(response, mostAnswered));
-  let answer: unknown;
-  try {
-    answer = JSON.parse(text);
-  } catch {
-    answer = undefined;
-  }
-  const { data, error } = isRecord(answer) ? answer : {};
+  const { data, error } = await readJson(response);
   return { ...(isRecord(data) && { data }), error: isRecord(error) ? error : {} };
+}
+
+/** An answer that is one page of a list. */
+export async function readPage(
+  response: Response,
+): Promise<{ rows: unknown; next: string | null; error: ServiceError }> {
+  const { data, error, next_token: next } = await readJson(response);
+  return { rows: data, next: typeof next === 'string' && next ? next : null, error: isRecord(error) ? error : {} };
+}
+
+async function readJson(response: Response): Promise<Data> {
+  const text = String(await readBody(response, mostAnswered));
+  try {
+    const answer: unknown = JSON.parse(text);
+    return isRecord(answer) ? answer : {};
+  } catch {
+    return {};
+  }
 }

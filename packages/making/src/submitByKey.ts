@@ -83,8 +83,8 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
   return { record, id, by: reply.by };
 }
 
-const idOf = ({ id, video_id: video }: Data) =>
-  [video, id].find((one) => typeof one === 'string' && one !== '') as string;
+const idOf = ({ id, request_id: request, video_id: video, voice_id: voice }: Data) =>
+  [video, id, voice, request].find((one) => typeof one === 'string' && one !== '') as string;
 
 /** `none`: the service has not heard of it. `unknown`: that cannot be said just now. `elsewhere`: who paid is not here. */
 async function findByKey(payer: Payer, route: string, key: string, by: PaidBy, signal?: AbortSignal) {

@@ -5,6 +5,7 @@ export const paidRoutes = {
   avatarVideo: { path: '/v3/videos', feature: 'avatar_video' },
   avatar: { path: '/v3/avatars', feature: 'avatar' },
   voice: { path: '/v3/voices', feature: 'voice' },
+  clone: { path: '/v3/models/audio/voices', feature: 'voice' },
   speech: { path: '/v3/voices/speech', feature: 'speech' },
   revoice: { path: '/v3/models/audio/sts', feature: 'speech' },
   music: { path: '/v3/audio/music', feature: 'sound' },

@@ -5,12 +5,17 @@ import { call } from '../entry.ts';
 export interface Voice {
   voice_id: string;
   name: string;
-  preview?: string;
+  preview_audio_url?: string;
+  type?: string;
+  status?: string;
   [detail: string]: unknown;
 }
 
 export const voicesBridge = {
-  'voices:list': call<(page: { type?: string; token?: string }) => PaidAnswer<Voice[]> & { next?: string | null }>({
+  /** `next`: by type, the token of the next page. */
+  'voices:list': call<
+    (page: { type?: string; token?: string }) => PaidAnswer<Voice[]> & { next?: Record<string, string | null> }
+  >({
     tab: true,
   }),
   'voices:avatar': call<(avatarId: string) => PaidAnswer<Voice>>({ tab: true }),

@@ -21,7 +21,10 @@ export const wordsBridge = {
     (
       project: Folder,
       what: WordStretch,
-    ) => { audio: ProjectPath; duration: Seconds; words: TranscriptWord[] } | { refused: string } | { signIn: true }
+    ) =>
+      | { audio: ProjectPath; duration: Seconds; words: Omit<TranscriptWord, 'id'>[] }
+      | { refused: string }
+      | { signIn: true }
   >({ tab: true }),
   'words:speakers': call<(project: Folder, html: string, names: SpeakerNames) => WordEditAnswer>({ tab: true }),
 };

@@ -1,0 +1,111 @@
+import type { Payer } from '@vantora/account/paying/payer.ts';
+import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { stat } from 'node:fs/promises';
+import { z } from 'zod';
+import { followJob, readJob } from '../followJob.ts';
+import type { Data } from '../postJson.ts';
+import type { Refused } from '../reply.ts';
+import { saveResult } from '../saveResult.ts';
+import { submitByKey } from '../submitByKey.ts';
+
+export interface SpeechWish {
+  text: string;
+  voice_id: string;
+  speed?: number | undefined;
+  language?: string | undefined;
+}
+
+export interface SpokenWord extends Span {
+  text: string;
+}
+
+export interface Speech {
+  path: ProjectPath;
+  seconds: Seconds | null;
+  words: SpokenWord[];
+}
+
+export interface SpeechParts {
+  payer: () => Payer | undefined;
+  serviceAddress: () => Promise<string | undefined>;
+  importFile: (project: Folder, file: string, name: string, signal: AbortSignal) => Promise<ProjectPath>;
+  /** As the file's transcript. */
+  keepWords: (project: Folder, path: ProjectPath, words: SpokenWord[]) => Promise<unknown>;
+  pausesMs?: readonly number[];
+}
+
+const makeMs = 590_000;
+const pollMs = 2000;
+const notMade = 'Zentrik could not speak this. Try again, or change the words.';
+const second = z.number().min(0).max(36_000);
+const timed = z.array(z.object({ word: z.string().max(500), start: second, end: second })).max(100_000);
+const characters = z.array(z.object({ text: z.string().max(20), start_time: second, end_time: second })).max(500_000);
+
+/** What was said when: by words, or put together from characters. */
+export function wordsOfSpeech({ original_characters: letters, word_timestamps: words }: Data): SpokenWord[] {
+  const given = timed.safeParse(words).data;
+  if (given?.length) return given.map(({ end, start, word: text }) => ({ text, start, end }));
+  const spans = characters.safeParse(letters).data ?? [];
+  const text = spans.map((one) => one.text).join('');
+  const starts = [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)]
+    .filter(({ isWordLike }) => isWordLike)
+    .map(({ index }, place) => (place === 0 ? /^\s*/.exec(text)![0].length : index));
+  const places = spans.map((_, at) => spans.slice(0, at).reduce((sum, one) => sum + one.text.length, 0));
+  return starts.map((from, place) => {
+    const to = starts[place + 1] ?? text.length;
+    const first = spans.findIndex((one, at) => places[at]! + one.text.length > from);
+    const last = spans.findLastIndex((_, at) => places[at]! < to);
+    return { text: text.slice(from, to).trimEnd(), start: spans[first]!.start_time, end: spans[last]!.end_time };
+  });
+}
+
+/** A voice speaks a text into a file of the project. Asked again with the same `callKey`, it is paid once. */
+export async function makeSpeech(
+  project: Folder,
+  wish: SpeechWish,
+  { callKey, signal }: { callKey: string; signal: AbortSignal },
+  { importFile, keepWords, pausesMs, payer, serviceAddress }: SpeechParts,
+): Promise<Speech | Refused> {
+  const paying = payer();
+  if (!paying) return { answer: 'Speaking needs a Zentrik account. Sign in, then try again.', need: 'key' };
+  const route = paidRoutes.speech.path;
+  const order = await submitByKey(project, callKey, {
+    ...{ payer: paying, route, signal, timeoutMs: makeMs, pausesMs },
+    body: async () => ({ ...wish }),
+  });
+  if ('answer' in order) return order;
+  if ('saved' in order) {
+    const speech = order.saved[0] as unknown as Speech;
+    if (await unlessMissing(stat(await insideProject(project, speech.path)))) return speech;
+    // The person has thrown it away, and wants it again.
+    await order.record.clear();
+    return makeSpeech(project, wish, { callKey, signal }, { importFile, keepWords, pausesMs, payer, serviceAddress });
+  }
+
+  const job = { route, id: order.id, by: order.by };
+  const waits = Array.from({ length: Math.ceil(makeMs / pollMs) }, () => pollMs);
+  const answer = await followJob(paying, job, { pausesMs: waits, signal });
+  if (typeof answer !== 'object')
+    return { answer: 'Zentrik is still speaking this. Ask again with the same words: it won’t be charged twice.' };
+  if (answer.data.status !== 'completed') return { answer: notMade };
+  const { path } = await saveResult(
+    {
+      name: `Zentrik voice ${order.id.slice(-8)}`,
+      ending: '.mp3',
+      endings: ['.mp3', '.wav', '.m4a', '.ogg'],
+      async link() {
+        const now = await readJob(paying, job, signal);
+        return typeof now === 'object' ? now.data.audio_url : undefined;
+      },
+    },
+    { serviceAddress, signal, pausesMs, importFile: (...file) => importFile(project, ...file) },
+  );
+  const seconds = second.safeParse(answer.data.duration).data ?? null;
+  const speech = { path, seconds, words: wordsOfSpeech(answer.data) };
+  await keepWords(project, path, speech.words);
+  await order.record.keepSaved([{ ...speech }]);
+  return speech;
+}

@@ -1,0 +1,125 @@
+import { openPayer } from '@vantora/account/paying/openPayer.ts';
+import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { copyFile, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openHouse } from '../../../../dev/service/house.ts';
+import { hear } from '../../../../dev/speech/hear.ts';
+import { speak } from '../../../../dev/speech/speak.ts';
+import { cleanStretches, fixWords } from './fixWords.ts';
+import { findVoices } from './findVoices.ts';
+import { makeSpeech, type SpeechParts, wordsOfSpeech } from './speech.ts';
+import { createVoicePages } from './voicePages.ts';
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let project: string;
+let parts: SpeechParts;
+const { signal } = new AbortController();
+const spent = async () =>
+  ((await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[]).map((one) => one.item);
+const tell = (what: string, wish: object) =>
+  fetch(`${house.address}/dev/${what}`, { method: 'POST', body: JSON.stringify(wish) });
+
+beforeEach(async () => {
+  house = await openHouse();
+  await tell('purses', { plans: { ada: { credits: 1e6 } } });
+  project = await mkdtemp(join(tmpdir(), 'voices-'));
+  await mkdir(join(project, 'assets'));
+  const [address, token] = [house.address, house.token()];
+  const payer = openPayer({
+    access: async () => ({
+      token,
+      owner: 'ada',
+      named: null,
+      zentrik: address,
+      zentrikApi: address,
+      snipfoldApi: address,
+    }),
+    address: async () => address,
+    ownKey: async () => undefined,
+    plan: async () => ({
+      subscribed: true,
+      canPay: true,
+      spend: new Set(['speech', 'voice']),
+      free: new Set(),
+      left: 9,
+    }),
+    keyRejected: () => undefined,
+    forgetPlan: () => undefined,
+    confirmed: async () => true,
+  });
+  parts = {
+    payer: () => payer,
+    serviceAddress: async () => address,
+    async importFile(_project, file, name) {
+      await copyFile(file, join(project, 'assets', name));
+      return `assets/${name}`;
+    },
+    keepWords: vi.fn(async () => null),
+    pausesMs: [1],
+  };
+});
+afterEach(async () => {
+  await house.close();
+  await rm(project, { recursive: true, force: true });
+});
+
+test('a voice speaks a text once, however often it is asked for, also when the answer was lost', async () => {
+  await tell('orders', { path: '/v3/voices/speech', how: 'drop' });
+  const wish = { text: 'one two three', voice_id: 'voice00' };
+  const ask = () => makeSpeech(project, wish, { callKey: 'greeting', signal }, parts);
+  const made = await ask();
+  if ('answer' in made) throw new Error(made.answer);
+  expect(made.words.map(({ text }) => text)).toEqual(['one', 'two', 'three']);
+  expect((await hear(join(project, made.path))).map(({ word }) => word)).toEqual([1, 2, 3]);
+  expect(parts.keepWords).toHaveBeenCalledWith(project, made.path, made.words);
+  expect(await ask()).toEqual(made);
+  expect(await spent()).toEqual(['/v3/voices/speech']);
+});
+
+test('words are put together from characters where the service gives no others', () => {
+  const letters = ' Hi, you.'.split('').map((text, at) => ({ text, start_time: at / 10, end_time: (at + 1) / 10 }));
+  expect(wordsOfSpeech({ original_characters: letters })).toEqual([
+    { text: 'Hi,', start: 0.1, end: 0.5 },
+    { text: 'you.', start: 0.5, end: 0.9 },
+  ]);
+  expect(wordsOfSpeech({ word_timestamps: 'none', original_characters: [{ text: 4 }] })).toEqual([]);
+});
+
+test('a voice is found by language and name; a busy service is left alone, and the next account hears nothing of the last', async () => {
+  let who = 'ada';
+  const pages = createVoicePages({ payer: parts.payer, who: () => who });
+  const found = (await findVoices(pages, { language: 'de', words: 'greta', limit: 5 }, signal)) as { voices: object[] };
+  expect(found.voices).toEqual([expect.objectContaining({ name: 'Greta (German)', language: 'German' })]);
+
+  who = 'studio';
+  await tell('orders', { path: '/v3/voices', how: 'busy', seconds: 30, times: 1 });
+  for (const _ of [1, 2]) expect(await pages.read('library')).toMatchObject({ status: 429 });
+});
+
+test('new words come in the voice of whoever speaks there, as long as what they replace', async () => {
+  const tones = await speak(join(project, 'assets/talk.wav'), '1-20 ^21-40');
+  const words = tones.map(({ end, speaker, start, word }): TranscriptWord => ({
+    id: `w${word}`,
+    text: `${word}`,
+    start,
+    end,
+    seat: speaker,
+  }));
+  const second = cleanStretches(words, '1');
+  expect(second.every(({ end, start }) => start >= words[20]!.start - 0.01 && end <= words.at(-1)!.end + 0.01)).toBe(
+    true,
+  );
+
+  const at = { src: 'assets/talk.wav', start: words[24]!.start, end: words[27]!.end };
+  const fix = (text: string) => fixWords(project, { ...at, text }, { ...parts, wordsOf: async () => words }, signal);
+  const made = await fix('five six seven eight');
+  if ('answer' in made) throw new Error(made.answer);
+  expect(Math.abs(made.duration - (at.end - at.start))).toBeLessThan(0.12);
+  expect(await fix('one two three four five six seven eight nine')).toMatchObject({
+    answer: expect.stringContaining('Say it shorter'),
+  });
+  expect((await spent()).filter((item) => item === '/v3/models/audio/voices')).toHaveLength(1);
+  expect((await readdir(join(project, 'assets'))).includes(made.audio.slice(7))).toBe(true);
+});

@@ -1,0 +1,84 @@
+import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
+import { findVoices } from '@vantora/making/voices/findVoices.ts';
+import { makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
+import type { VoicePages } from '@vantora/making/voices/voicePages.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { z } from 'zod';
+import { type ToolFamily, tool } from '../tool.ts';
+
+interface VoiceoverParts {
+  voices: {
+    pages: VoicePages;
+    forAgents: SpeechParts;
+    allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
+  };
+  /** Somebody is signed in who can pay. */
+  canMake: () => Promise<boolean>;
+}
+
+/** Voices that speak what the film needs said. */
+export function buildVoiceoverTools({ canMake, voices }: VoiceoverParts): ToolFamily {
+  return {
+    isOffered: canMake,
+    tools: [
+      tool({
+        name: 'media.find',
+        teaches:
+          'Find a voice that can speak for the film. `words` search names; the person’s own voices come under your_clones. Pick one by language and by how the film should feel, and stay with it: two narrators in one film need a reason.',
+        input: {
+          kind: z.literal('voice'),
+          words: z.string().max(200).optional(),
+          language: z.string().max(32).optional().describe('A code such as "en", or a name'),
+          gender: z.enum(['female', 'male']).optional(),
+          limit: z.int().min(1).max(50).default(20),
+        },
+        use: ({ kind: _, ...wish }, { signal }) => findVoices(voices.pages, wish, signal),
+      }),
+      tool({
+        name: 'voice.generateVoiceover',
+        teaches:
+          'Have a text spoken into the project; this costs the person credits. Write for the ear: short sentences, numbers as they are said, no lists. About 2.5 words a second; leave the picture room to breathe. The answer has the file, its length and the time of each word: cut and animate on those. The same text and voice again give the same file and cost nothing.',
+        looksOnly: false,
+        input: {
+          text: z.string().trim().min(1).max(5000),
+          voice_id: z.string().min(1).max(200).describe('From media.find'),
+          language: z.string().min(2).max(32).optional(),
+          speed: z.number().min(0.5).max(2).optional(),
+        },
+        async use(wish, { job = 'app', project, signal }) {
+          const callKey = JSON.stringify(['voiceover', job, wish]);
+          const made = await voices.allowed(project, 'have a text spoken', async () =>
+            makeSpeech(project, wish, { callKey, signal }, voices.forAgents),
+          );
+          if ('answer' in made) throw new Refusal(made.answer);
+          return made;
+        },
+      }),
+      tool({
+        name: 'voice.cloneVoice',
+        teaches:
+          'Makes an instant clone from one recording of one speaker in the project (an audio or video file; its first 3 minutes are sent) and waits until it can speak, usually seconds. Only when the person asks for a clone of their own voice. ACTIVE goes straight to voice.generateVoiceover, and it is in media.find’s your_clones. If it is still being made when the call’s time is up, it is listed there once it can speak; don’t make it again.',
+        looksOnly: false,
+        input: {
+          recording: z.string().min(1).describe('Audio or video file of the project with one speaker'),
+          name: z.string().trim().min(1).max(64).describe('How the new voice is listed'),
+          language: z.string().min(1).max(32).optional().describe('Code such as "en"; detected when left out'),
+        },
+        async use({ recording, ...what }, { project, signal }) {
+          const file = await insideProject(project, recording);
+          const payer = voices.forAgents.payer();
+          if (!payer) throw new Refusal('Nobody is signed in who could pay for a voice.');
+          const callKey = JSON.stringify(['voice', recording, what]);
+          const made = await voices.allowed(project, 'make a voice', async () =>
+            cloneVoice(project, { file, ...what, callKey }, payer, signal),
+          );
+          if (!('voice_id' in made)) throw new Refusal(made.answer);
+          if (made.status !== 'PENDING') voices.pages.forget();
+          return made;
+        },
+      }),
+    ],
+  };
+}
