@@ -1,19 +1,22 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { opensOneProject } from '../frame/project/linkedProject.ts';
 import { VantoraMark } from '../frame/VantoraMark.tsx';
 import { fitHeaderLogo } from './fitHeaderLogo.ts';
 import { ProjectName } from './ProjectName.tsx';
 import { projectParts } from './projectParts.tsx';
 
-export function ProjectHeader({ project, onBack }: { project: RecentProject; onBack: () => void }) {
+interface ProjectHeaderProps {
+  project: RecentProject;
+  /** Absent where the page reaches this project alone. */
+  onBack: (() => void) | undefined;
+}
+
+export function ProjectHeader({ project, onBack }: ProjectHeaderProps) {
   return (
     <header ref={fitHeaderLogo} className="drag-region relative flex h-11 flex-none items-center px-2.5 text-read">
       <div className="no-drag clear-of-buttons-left flex min-w-0 items-center gap-0.5">
-        {opensOneProject() ? (
-          <h1 className="cut-wide truncate px-2 font-title">{project.name}</h1>
-        ) : (
+        {onBack ? (
           <>
             <Button icon={<Icon name="chevronLeft" size={15} />} onClick={onBack} className="text-read text-ink-2">
               Home
@@ -23,6 +26,8 @@ export function ProjectHeader({ project, onBack }: { project: RecentProject; onB
             </span>
             <ProjectName project={project} />
           </>
+        ) : (
+          <h1 className="cut-wide truncate px-2 font-title">{project.name}</h1>
         )}
       </div>
       <div className="no-drag clear-of-buttons-right ml-auto flex flex-none items-center gap-1 pl-4">

@@ -1,34 +1,31 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useRef, useState } from 'react';
 import { ProjectNameBox } from '../frame/project/ProjectNameBox.tsx';
 
 /** The film's name in the header; a press changes it there. */
 export function ProjectName({ project }: { project: RecentProject }) {
-  const [state, setState] = useState<'typing' | 'landed' | 'read'>('read');
+  const [typing, setTyping] = useState(false);
+  const [nameBefore, setNameBefore] = useState(project.name);
   const [isCut, setCut] = useState(false);
   // Only those who came by the keyboard go on from here: after a press of the pointer, Space should play the film.
   const [cameByKey, setCameByKey] = useState(false);
   const [takesFocus, setTakesFocus] = useState(false);
   const box = useRef<HTMLSpanElement>(null);
 
-  function leave(path: Folder | null, byKey: boolean) {
+  function leave(byKey: boolean) {
     const { activeElement } = document;
     // While the name was saved, the person may have gone on elsewhere.
     const isFree = activeElement === document.body || box.current!.contains(activeElement);
     setTakesFocus(byKey && cameByKey && isFree);
-    setState(path === null ? 'read' : 'landed');
+    setTyping(false);
   }
 
-  if (state === 'typing') {
+  if (typing) {
     return (
-      <span
-        ref={box}
-        className="relative flex w-64 pl-1.5 **:[[role=alert]]:absolute **:[[role=alert]]:top-full **:[[role=alert]]:z-(--layer-floating) **:[[role=alert]]:mt-1.5 **:[[role=alert]]:rounded-control **:[[role=alert]]:bg-raised **:[[role=alert]]:px-2.5 **:[[role=alert]]:py-1.5 **:[[role=alert]]:text-tool **:[[role=alert]]:shadow-pop"
-      >
-        <ProjectNameBox label="Project name" project={project} onDone={leave} />
+      <span ref={box} className="error-below flex w-64 pl-1.5">
+        <ProjectNameBox label="Project name" project={project} onDone={(_path, byKey) => leave(byKey)} />
       </span>
     );
   }
@@ -43,9 +40,10 @@ export function ProjectName({ project }: { project: RecentProject }) {
         onClick={({ detail }) => {
           setCameByKey(detail === 0);
           setTakesFocus(false);
-          setState('typing');
+          setNameBefore(project.name);
+          setTyping(true);
         }}
-        className={`flex h-control min-w-0 items-center gap-1.5 rounded-control px-2 transition-colors hover:bg-hover active:bg-press ${state === 'landed' ? 'duration-(--time-panel) starting:bg-press' : ''}`}
+        className={`flex h-control min-w-0 items-center gap-1.5 rounded-control px-2 transition-colors hover:bg-hover active:bg-press ${project.name === nameBefore ? '' : 'duration-(--time-panel) starting:bg-press'}`}
       >
         <h1 className="cut-wide truncate font-title">{project.name}</h1>
         <Icon name="edit" size={13} className="flex-none text-ink-3" />

@@ -1,5 +1,6 @@
 import { placeNotices } from '@vantora/kit/panels/placeNotices.ts';
 import { useDeferredValue, useEffect, useLayoutEffect, useState } from 'react';
+import { opensOneProject } from '../frame/project/linkedProject.ts';
 import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { PreviewStage } from '../stage/PreviewStage.tsx';
@@ -35,13 +36,14 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
   // The film's frame is on its way before the panels around it are drawn.
   const { src, failed } = useFilmAddress(film.id);
   const hasPanels = useDeferredValue(src !== undefined || failed === true, false);
-  useScreenKeys(film, onBack);
+  const leave = opensOneProject() ? undefined : onBack;
+  useScreenKeys(film, leave);
   const { chat: ChatColumn } = projectParts;
   useEffect(() => closeSideColumn, []);
   return (
     <FilmContext value={film}>
       <div className="flex h-full flex-col">
-        <ProjectHeader project={project} onBack={onBack} />
+        <ProjectHeader project={project} onBack={leave} />
         <GoneStrip onBack={onBack} />
         <SavePausedBanner />
         <BuildStrip />

@@ -29,14 +29,14 @@ import { inAndOutKeys } from '../timeline/inAndOut.ts';
 const HELD = 350;
 
 /** The screen's keys. Fields, menus and dialogs keep theirs. */
-export function useScreenKeys(film: Film, onBack: () => void): void {
+export function useScreenKeys(film: Film, onBack: (() => void) | undefined): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       if (event.defaultPrevented || keyboardTaken()) return;
       // No field has a use for the first, so it works from the chat too.
       if (pressMatches(event, 'mod+\\')) toggleChat();
       else if (isTaken(event)) return;
-      else if (pressMatches(event, keysNow().back)) onBack();
+      else if (onBack && pressMatches(event, keysNow().back)) onBack();
       else if (!runPress(event, film)) return;
       event.preventDefault();
     };
