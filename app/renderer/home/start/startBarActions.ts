@@ -4,6 +4,7 @@ import type { Prompt } from '../../composer/prompt/usePrompt.tsx';
 import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
 import { track } from '../../frame/reports.ts';
 import type { HomePrompt } from '../../frame/screens/appParts.ts';
+import { drawBoxEdge } from '../motion/drawBoxEdge.ts';
 import { bannerDraft } from './bannerDraft.ts';
 import { useStart } from './startStore.ts';
 
@@ -40,6 +41,11 @@ export const startBarActions: HomePrompt = {
 function put(reference: PromptReference) {
   useStart.setState({ way: 'idea', error: null });
   const token = writePillToken(reference);
-  if (prompt?.box) return prompt.box.insertTokens([token]);
+  if (prompt?.box) {
+    prompt.box.insertTokens([token]);
+    const sheet = prompt.frame.ref.current;
+    if (sheet) drawBoxEdge(sheet);
+    return;
+  }
   useStart.setState(({ words }) => ({ words: withTokens(words, [token]) }));
 }

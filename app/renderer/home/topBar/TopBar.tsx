@@ -2,12 +2,11 @@ import { useLayoutEffect, useRef } from 'react';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { PanelBoundary } from '../../frame/screens/PanelBoundary.tsx';
 import { VantoraMark } from '../../frame/VantoraMark.tsx';
-import { useStart } from '../start/startStore.ts';
+import { HeroTitle } from './HeroTitle.tsx';
 import { roomInBar } from './roomInBar.ts';
 
 export function TopBar() {
   const { topBar } = useAppParts();
-  const dragging = useStart((start) => start.dragging);
   const bar = useRef<HTMLElement>(null);
   useLayoutEffect(() => keepTitleFree(bar.current!), []);
   return (
@@ -20,13 +19,7 @@ export function TopBar() {
       <span data-logo className="flex [&_b]:transition-opacity data-gives:[&_b]:opacity-0">
         <VantoraMark size={26} />
       </span>
-      <h1
-        data-home-hero
-        data-dim={dragging || undefined}
-        className="cut-wide text-hero whitespace-nowrap transition-opacity data-dim:opacity-35"
-      >
-        What’s the next film?
-      </h1>
+      <HeroTitle />
       <div data-bar-buttons className="no-drag flex justify-end gap-0.5">
         {Object.entries(topBar).map(([name, Action]) => (
           <PanelBoundary key={name} name={name} quiet>
