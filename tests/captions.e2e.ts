@@ -7,7 +7,7 @@ import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
 let app: AppInTab;
 beforeAll(async () => {
-  app = await openAppInTab({ Talk: 'talk' });
+  app = await openAppInTab({ Talk: 'talk', Ferry: 'launch' });
 });
 afterAll(() => app.close());
 
@@ -106,4 +106,25 @@ test('a press puts what is said into the picture; what is struck or trimmed leav
   await shelf.getByRole('button', { name: '127.0.0.1 captions' }).click();
   await expect.poll(styleOf).toBe('site-127.0.0.1');
   await expect.poll(() => read('compositions/captions-talk.html')).toMatch(/'Fraunces'/);
+});
+
+test('in a film without words a look goes into the message, once, and the film stays as it is', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: 'Home' }).first().click();
+  const film = () => readFile(join(app.projects, 'Ferry/index.html'), 'utf8');
+  const before = await film();
+  await page
+    .getByRole('button', { name: /First boat to Holm/ })
+    .first()
+    .click();
+  const shelf = page.getByRole('region', { name: 'Media' });
+  await shelf.getByRole('tab', { name: 'Captions' }).click();
+  const look = shelf.getByRole('button', { name: 'Poster captions' });
+  await look.click();
+  await look.getByText('In chat').waitFor();
+  await look.click();
+  const message = page.locator('[data-message]');
+  await expect.poll(() => message.textContent()).toMatch(/Add captions like.*Poster.*word by word\./);
+  expect((await message.textContent())!.match(/Add captions/g)).toHaveLength(1);
+  expect(await film()).toBe(before);
 });

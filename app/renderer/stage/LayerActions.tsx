@@ -14,6 +14,7 @@ import { restackChosen } from './restack.ts';
 import type { ReplaceOptions } from '../studio/edits/mediaReplace.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { showInShelf } from '../studio/layout/shelfSection.ts';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
 import { areCaptions, canRetype } from '../studio/layers/selectElement.ts';
 
@@ -39,6 +40,11 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
       {(canRetype(selection) || areCaptions(selection)) && (
         <MenuItem icon={<Icon name="edit" />} blocked={blocked} onClick={() => stageAsks.tell('retype')}>
           Retype
+        </MenuItem>
+      )}
+      {areCaptions(selection) && (
+        <MenuItem icon={<Icon name="captions" />} onClick={() => showInShelf('captions')}>
+          Caption style
         </MenuItem>
       )}
       {(selection.tagName === 'img' || selection.tagName === 'video') && (

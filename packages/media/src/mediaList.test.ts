@@ -22,7 +22,7 @@ test('the list counts what the film names, wherever it does, and tells what is m
   put(
     'index.html',
     `<link rel="stylesheet" href="look.css"><video src="assets/my%20clip.mp4"></video>
-     <div data-composition-src="scenes/end.html"></div><script>new Audio('assets/click.wav'); f('assets/none.wav')</script>`,
+     <div data-composition-src="scenes/end.html" data-caption-src="assets/my clip.mp4"></div><script>new Audio('assets/click.wav'); f('assets/none.wav')</script>`,
   );
   put('look.css', '.sky { background: url("assets/sky.png?v=1") }');
   // Scenes are often written with paths from the project's folder.

@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
@@ -7,6 +8,8 @@ import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
+import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
@@ -16,6 +19,7 @@ import { useFilmState } from '../../studio/FilmContext.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { shelfGrid } from './shelfGrid.ts';
 import { useCaptions } from './useCaptions.ts';
+import { putLookIntoChat, useLooksInChat } from './lookIntoChat.ts';
 import { LookSpecimen } from './LookSpecimen.tsx';
 import { WebsiteLookField } from './WebsiteLookField.tsx';
 
@@ -25,6 +29,10 @@ const everything = '';
 export function CaptionShelf({ project, media }: { project: RecentProject; media: readonly ListedMedia[] }) {
   const { library, load, retry, current, spoken, pending, use } = useCaptions(project.path);
   const refused = useFilmState(({ locks }) => locks.refused);
+  /** Nobody's words are known, so only the agent can make captions. */
+  const isWordless = spoken?.length === 0;
+  const inChat = useLooksInChat(project.path);
+  const useInChat = (look: CaptionLook) => putLookIntoChat(project.path, look);
   const [query, setQuery] = useState('');
   const [tag, setTag] = useState(everything);
   const recording = media.find(({ path, kind }) => kind === 'video' && spoken?.includes(path));
@@ -62,18 +70,15 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
         </div>
       )}
       <div data-shelf-scroll className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
-        {spoken?.length === 0 && (
-          <EmptyPlace
-            title="No words yet"
-            className="my-1.5"
-            actions={
-              <Button kind="line" size="tool" onClick={() => useSideColumn.setState({ open: 'script' })}>
-                Open the script
-              </Button>
-            }
-          >
-            Captions are made of what is said in the film.
-          </EmptyPlace>
+        {library.at === 'ready' && isWordless && (
+          <p className="my-1.5 flex gap-1.5 text-tool text-ink-2">
+            <Icon name="chat" size={14} className="mt-px flex-none" />
+            <span>
+              Click a style to <b className="font-strong text-ink">use it in the chat</b>. Nothing goes on the timeline;
+              ask the agent to restyle it or put it on your a-roll. Captions at once need words:{' '}
+              <TextButton onClick={() => useSideColumn.setState({ open: 'script' })}>Open the script</TextButton>
+            </span>
+          </p>
         )}
         {library.at === 'failed' ? (
           <div role="alert">
@@ -114,9 +119,12 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
                   ground={picture}
                   isCurrent={look.id === current}
                   isPending={look.id === pending}
-                  disabled={!spoken?.length || refused !== null}
-                  title={refused ?? look.looks}
-                  onUse={() => look.id !== current && use(look)}
+                  isInChat={inChat.includes(look.id)}
+                  // A message can be written while nothing else can be changed.
+                  disabled={!spoken || (!isWordless && refused !== null)}
+                  title={(!isWordless && refused) || look.looks}
+                  onUse={() => (isWordless ? useInChat(look) : look.id !== current && use(look))}
+                  onUseInChat={() => useInChat(look)}
                 />
               </li>
             ))}
@@ -134,13 +142,17 @@ interface LookTileProps {
   ground: string | undefined;
   isCurrent: boolean;
   isPending: boolean;
+  isInChat: boolean;
   disabled: boolean;
   title: string;
   onUse: () => void;
+  onUseInChat: () => void;
 }
 
-function LookTile({ look, ground, isCurrent, isPending, disabled, title, onUse }: LookTileProps) {
-  return (
+function LookTile(props: LookTileProps) {
+  const { look, ground, isCurrent, isInChat, isPending, disabled, title, onUse, onUseInChat } = props;
+  const badge = isCurrent ? 'In video' : isInChat && 'In chat';
+  const tile = (
     <button
       type="button"
       aria-label={`${look.title} captions`}
@@ -156,9 +168,9 @@ function LookTile({ look, ground, isCurrent, isPending, disabled, title, onUse }
         chosen={isCurrent}
         className="mb-[3px] aspect-16/10 -outline-offset-2!"
         topLeft={
-          isCurrent && (
+          badge && (
             <Badge tone="picture" className="-m-0.5 h-[15px]! rounded-[4px]! px-1! text-[10px]!">
-              In video
+              {badge}
             </Badge>
           )
         }
@@ -172,5 +184,10 @@ function LookTile({ look, ground, isCurrent, isPending, disabled, title, onUse }
       </PictureTile>
       <span className="block truncate leading-[15px]">{look.title}</span>
     </button>
+  );
+  return (
+    <ContextMenu aria-label={`Actions for ${look.title}`} trigger={tile}>
+      <MenuItem onClick={() => requestAnimationFrame(onUseInChat)}>Use in chat</MenuItem>
+    </ContextMenu>
   );
 }

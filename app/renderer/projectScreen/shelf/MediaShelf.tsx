@@ -4,6 +4,7 @@ import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState, type DragEvent } from 'react';
+import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { CaptionShelf } from './CaptionShelf.tsx';
 import { ShelfBody } from './ShelfBody.tsx';
 import { useShelf } from './useShelf.ts';
@@ -12,7 +13,7 @@ import { useShelf } from './useShelf.ts';
 export function MediaShelf({ project, onFold }: { project: RecentProject; onFold: () => void }) {
   const shelf = useShelf(project);
   const [over, setOver] = useState(false);
-  const [section, setSection] = useState<'media' | 'captions'>('media');
+  const section = useShelfSection((state) => state.section);
   const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
   return (
@@ -32,12 +33,17 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         setOver(false);
         if (!carriesFiles(event)) return;
         event.preventDefault();
-        setSection('media');
+        useShelfSection.setState({ section: 'media' });
         shelf.drop(event.dataTransfer);
       }}
     >
       <div className="flex h-[34px] flex-none items-center pr-2 pl-2.5 text-tool">
-        <TabList label="Beside the film" value={section} onChange={setSection} className="flex-1">
+        <TabList
+          label="Beside the film"
+          value={section}
+          onChange={(next) => useShelfSection.setState({ section: next })}
+          className="flex-1"
+        >
           <Tab value="media">Media</Tab>
           <Tab value="captions">Captions</Tab>
         </TabList>

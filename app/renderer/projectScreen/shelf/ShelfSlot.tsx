@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { Edge } from '../Edge.tsx';
 import { handOnFocus } from '../../studio/layout/handOnFocus.ts';
 import { useColumns, useLayout } from '../../studio/layout/layout.ts';
+import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { MediaShelf } from './MediaShelf.tsx';
 import { useShelf } from './useShelf.ts';
 
@@ -15,6 +16,12 @@ export function ShelfSlot({ project, filled }: { project: RecentProject; filled:
   const { media, mediaCrowded } = useColumns();
   const { width, ...limits } = media;
   const [over, setOver] = useState(false);
+  const asked = useShelfSection((state) => state.asked);
+  const [followed, setFollowed] = useState(asked);
+  if (followed !== asked) {
+    setFollowed(asked);
+    if (mediaCrowded) setOver(true);
+  }
   const open = mediaCrowded ? over : !isFolded;
   function toggle() {
     handOnFocus('media');

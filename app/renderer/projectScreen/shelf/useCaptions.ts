@@ -11,6 +11,9 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 
 type Looks = { at: 'loading' | 'failed' } | { at: 'ready'; looks: CaptionLook[] };
 
+/** For figures of use: a website that the person has named is nobody's business. */
+export const lookKey = ({ id, picture }: CaptionLook): string => (picture === null ? 'other' : id);
+
 /** The film's captions, and the looks that they can have. */
 export function useCaptions(project: Folder) {
   const film = useFilm();
@@ -69,7 +72,7 @@ export function useCaptions(project: Folder) {
       if ('answer' in answer) return showNotice(answer.answer, 'error');
       const { lines } = answer.applied;
       const entry = answer.historyEntryId;
-      track(`caption_style_used:swap:${look.id}`);
+      track(`caption_style_used:swap:${lookKey(look)}`);
       const undo = async (dismiss: () => void) => {
         dismiss();
         const undone = await desktop.agent.undoChange(project, entry!);

@@ -5,7 +5,7 @@ import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { kindOfScript } from '../contract/kindOfScript.ts';
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { importMapAddresses, jsonAddresses, scriptAddresses, type FoundAddress } from './codeAddresses.ts';
 import { decodePath } from './projectPaths.ts';
 
@@ -94,6 +94,7 @@ const ATTRIBUTES: Readonly<Record<string, Format>> = {
   [ATTRIBUTE.variableValues]: json,
   [WORD_ATTRIBUTES.pin]: pin,
   'data-derived-src': { ...loose, isMention: true },
+  [CAPTION_ATTRIBUTES.recording]: { ...loose, isMention: true },
 };
 
 const TELLS_NO_FILE = new Set<string>(Object.values(ATTRIBUTE));
