@@ -1,12 +1,14 @@
 import { createAccount } from '@vantora/account/account.ts';
 import { keychainFor } from '@vantora/account/secrets/keychain.ts';
 import { handBackFolder } from '@vantora/account/signIn/handBack.ts';
+import { trackSignInEvents } from '@vantora/account/signIn/signInEvents.ts';
 import type { AccountHosts } from '@vantora/account/wire/accountHosts.ts';
 import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import type { accountBridge } from '@vantora/studio-contracts/bridge/areas/account.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import type { Host } from '../host.ts';
 import { createAccountWorkspaces } from './accountWorkspaces.ts';
 
@@ -15,8 +17,10 @@ const signInFirst = 'Sign in to Vantora with your Zentrik account first.';
 export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.ProcessEnv): void {
   const { emit, handlers, joints, mainWindow, openExternal, paths, quit, shell } = host;
   let payer: string | null = null;
+  const report = trackSignInEvents(track);
 
   function changed(state: AccountState) {
+    report(state);
     joints.tell('account', state);
     if (payer !== account.payer()) emit('projects:changed', null);
     payer = account.payer();

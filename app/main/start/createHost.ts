@@ -1,3 +1,4 @@
+import { createWebHostProbe } from '@vantora/account/webHostProbe.ts';
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
@@ -97,7 +98,11 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
     else installBuiltPages(routes, { folder: paths.pages, port, libraryHosts: libraryHosts(paths.packaged, env) });
   });
 
-  const openOutside = (address: string) => shell.desktop.openOutside(address);
+  const { probe } = createWebHostProbe();
+  const openOutside = (address: string) => {
+    void probe(address);
+    return shell.desktop.openOutside(address);
+  };
   const openExternal = createOpenExternal({ open: openOutside, env });
   const openLink = (address: string) =>
     void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal'));

@@ -7,6 +7,7 @@ import type { RefObject } from 'react';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useListView } from '../projects/listView.ts';
+import { OtherWorkspaces } from './OtherWorkspaces.tsx';
 import { PageRows } from '../sidebar/PageRows.tsx';
 import { closeGrid, formatFilters, notNarrowed, stateFilters, toggleFilter, useGrid } from './gridView.ts';
 
@@ -84,6 +85,7 @@ export function GridSide({ listed, search, working }: GridSideProps) {
         <h2 className="mt-2.5 flex h-7 items-center pl-2 text-tool text-ink-3">Format</h2>
         {filterRows(formatFilters)}
       </div>
+      {!query && !archivedShown && <OtherWorkspaces />}
       <span className="min-h-3 flex-1" />
       <SidebarRow
         icon={<Icon name={archivedShown ? 'chevronLeft' : 'archive'} />}

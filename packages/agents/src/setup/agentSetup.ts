@@ -13,6 +13,7 @@ import { freeForInstalls, isTooLittle, noRoom } from './installRoom.ts';
 import { runCommand } from './runCommand.ts';
 import { type SetupCommand, installCommand, installLine, signInCommand } from './setupCommand.ts';
 import { type SetupEnd, type StepResult, setupResult } from './setupWords.ts';
+import { signInLines } from './signInLines.ts';
 import { type SignInCode, createSignInReader } from './signInReader.ts';
 
 export interface SetupQuestion {
@@ -130,10 +131,9 @@ export function createAgentSetup(parts: SetupParts) {
         cli_before: /^\d+\.\d+/.exec((await before) ?? '')?.[0],
       });
       if (how === 'failed' || (how === 'timed-out' && kind === 'install')) {
-        // The lines of a sign-in hold its address and its codes.
         noteError(new Error('Agent setup failed'), 'agentSetup', {
           ...trail,
-          lines: kind === 'install' ? lines.slice(-10).join('\n') : '',
+          lines: kind === 'install' ? lines.slice(-10).join('\n') : signInLines(lines),
         });
       }
       return isCancelled ? { ok: false, cancelled: true } : answer;
