@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { followAccount } from './account/accountStore.ts';
+import { KeyAskDialog } from './account/KeyAskDialog.tsx';
 import { LeaveDialog } from './account/LeaveDialog.tsx';
 import { followSignIns } from './account/signInFor.ts';
 import { SignInDialog } from './account/SignInDialog.tsx';
@@ -59,6 +60,7 @@ export const appParts: AppParts = {
     opening: OpeningSplash,
     signIn: SignInDialog,
     leave: LeaveDialog,
+    keyAsk: KeyAskDialog,
   },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {

@@ -1,16 +1,16 @@
 import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { z } from 'zod';
+import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { Account } from './accounts.ts';
 import type { createLedger } from './ledger.ts';
 
-export const creditsPerUsd = 1000;
 const allFeatures = [...new Set(Object.values(paidRoutes).flatMap(({ feature }) => feature))];
 
 const plan = z.object({
   subscribed: z.boolean().default(true),
-  credits: z.number().default(50 * creditsPerUsd),
+  credits: z.number().default(50 * planCreditsPerCost),
   /** What it pays for, and what it gives. */
   features: z.array(z.string()).default(allFeatures),
   free: z.array(z.string()).default(['own_words']),
@@ -50,7 +50,7 @@ export function createPurses({
 
   const planOf = ({ id }: Pick<Account, 'id'>) => {
     const { credits, ...rest } = plans.get(id) ?? plan.parse({});
-    return { ...rest, left: Math.max(0, Math.round(credits - ledger.spentBy(id) * creditsPerUsd)) };
+    return { ...rest, left: Math.max(0, Math.round(credits - ledger.spentBy(id) * planCreditsPerCost)) };
   };
   const keyOf = (key: string) => {
     const known = keys.get(key);
@@ -90,7 +90,7 @@ export function createPurses({
             if (free.includes(feature)) return 0;
             if (!features.includes(feature)) throw refused(402, 'vna_not_covered', 'Your plan does not pay for this.');
           }
-          if (left >= usd * creditsPerUsd) return usd;
+          if (left >= usd * planCreditsPerCost) return usd;
           throw subscribed
             ? refused(402, 'vna_usage_exhausted', 'The usage of this period is used up.')
             : refused(402, 'vna_plan_required', 'This needs a plan.');

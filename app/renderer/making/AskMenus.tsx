@@ -6,7 +6,10 @@ import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps, ReactNode } from 'react';
-import { kindWords, musicLengths, resolutions, shapes, videoLengths, withVocals } from './asks.ts';
+import { defaultVideoModel, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
+import { tesselCombination } from '@vantora/studio-contracts/making/videoOptions.ts';
+import { kindWords, musicLengths, shapes, videoLengths, withVocals } from './asks.ts';
+import { ChoicePrice, MakeBalance } from './MakePrice.tsx';
 
 /** A control of the bar's foot that opens a menu. */
 const MenuButton = ({ children, ...rest }: ComponentProps<'button'>) => (
@@ -53,15 +56,25 @@ interface ChoiceProps<Value extends string | number> {
   value: Value | undefined;
   options: readonly { value: Value; label: string }[];
   onChange: (value: Value) => void;
+  /** What would be asked for with it, where that changes the price. */
+  priced?: (value: Value) => CreationRequest;
 }
 
-function Choice<Value extends string | number>({ label, onChange, options, value }: ChoiceProps<Value>) {
+function Choice<Value extends string | number>({ label, onChange, options, priced, value }: ChoiceProps<Value>) {
   return (
     <Submenu label={label} value={options.find((option) => option.value === value)?.label ?? String(value)}>
       <MenuRadioGroup
         value={String(value)}
         onChange={(chosen) => onChange(options.find((option) => String(option.value) === chosen)!.value)}
-        options={options.map((option) => ({ value: String(option.value), label: option.label }))}
+        options={options.map((option) => ({
+          value: String(option.value),
+          label: (
+            <>
+              {option.label}
+              {priced && <ChoicePrice ask={priced(option.value)} />}
+            </>
+          ),
+        }))}
       />
     </Submenu>
   );
@@ -87,7 +100,7 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
       label="Shape"
       value={ask.aspect_ratio}
       options={shapes}
-      onChange={(ratio) => onChange({ ...ask, aspect_ratio: ratio })}
+      onChange={(ratio) => onChange(withShape(ask, ratio))}
     />
   );
   return (
@@ -108,6 +121,7 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
             label="How many"
             value={ask.num_images}
             options={counts}
+            priced={(count) => ({ ...ask, num_images: count })}
             onChange={(count) => onChange({ ...ask, num_images: count })}
           />
           {still && (
@@ -129,13 +143,21 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
             label="Length"
             value={ask.duration}
             options={inSeconds(videoLengths, ask.duration)}
+            priced={(seconds) => ({ ...ask, duration: seconds })}
             onChange={(seconds) => onChange({ ...ask, duration: seconds })}
           />
           <Choice
             label="Quality"
             value={ask.resolution}
-            options={resolutions.map((value) => ({ value, label: value }))}
-            onChange={(resolution) => onChange({ ...ask, resolution })}
+            options={videoModels[ask.model ?? defaultVideoModel].resolutions.map((value) => ({ value, label: value }))}
+            priced={(resolution) => ({ ...ask, resolution })}
+            onChange={(resolution) =>
+              onChange({
+                ...ask,
+                resolution,
+                ...(tesselCombination({ ...ask, resolution }) && { aspect_ratio: '16:9' }),
+              })
+            }
           />
         </>
       )}
@@ -168,8 +190,16 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
           )}
         </>
       )}
+      <MakeBalance ask={ask} />
     </DropdownMenu>
   );
+}
+
+/** Some shapes are made only small. */
+function withShape<Ask extends Exclude<CreationRequest, { kind: 'music' }>>(ask: Ask, ratio: string): CreationRequest {
+  const shaped = { ...ask, aspect_ratio: ratio };
+  if (shaped.kind !== 'video' || !tesselCombination(shaped)) return shaped;
+  return { ...shaped, resolution: videoModels[shaped.model ?? defaultVideoModel].defaultResolution };
 }
 
 /** What is set, in a few signs. */

@@ -1,12 +1,15 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { signInFor } from '../account/signInFor.ts';
 import { track } from '../frame/reports.ts';
 import { PictureMenu } from '../media/PictureMenu.tsx';
 import { KindMenu, SettingsMenu } from './AskMenus.tsx';
 import { useCreationKinds } from './creationHistory.ts';
+import { MakeNeed, MakePrice } from './MakePrice.tsx';
 import { addPicked, PickedPictures } from './PickedPictures.tsx';
 import type { NotStarted } from './startCreation.ts';
 import { askOf, wordsDraft } from './wordsDraft.ts';
@@ -36,6 +39,9 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
 
   async function make() {
     if (!ready) return;
+    const [issue] = ask.kind === 'video' ? videoIssues(ask) : [];
+    if (issue) return setWhy({ words: issue.message });
+    if (!(await signInFor('make this'))) return;
     setBusy(true);
     setWhy(null);
     const failure = await onMake(ask);
@@ -55,6 +61,7 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
         void make();
       }}
     >
+      <MakeNeed ask={ask} />
       <textarea
         ref={words}
         rows={1}
@@ -96,6 +103,7 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
           />
         )}
         <span className="flex-1" />
+        <MakePrice ask={ask} />
         <Button type="submit" kind="go" size="tool" data-generate-make disabled={!ready && !busy} busy={busy}>
           {busy ? 'Making…' : 'Make'}
         </Button>

@@ -15,7 +15,6 @@ export const shapes: { value: string; label: string; icon: IconName }[] = [
 ];
 export const videoLengths: readonly Seconds[] = [5, 8, 10, 15];
 export const musicLengths: readonly Seconds[] = [30, 60, 120, 180];
-export const resolutions = ['720p', '1080p'];
 
 export type Asks = { [Kind in CreationKind]: Extract<CreationRequest, { kind: Kind }> };
 

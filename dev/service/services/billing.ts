@@ -1,4 +1,5 @@
-import { creditsPerUsd, refused } from '../purses.ts';
+import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
+import { refused } from '../purses.ts';
 import type { House } from '../house.ts';
 
 const dayMs = 24 * 60 * 60_000;
@@ -51,7 +52,7 @@ export function install({ account, app, ledger, purses }: House): void {
       items: charges.slice(from, to).map(({ at, item, key, usd }) => ({
         id: key,
         created_at: new Date(at).toISOString(),
-        credits: Math.round(usd * creditsPerUsd),
+        credits: Math.round(usd * planCreditsPerCost),
         family: familyOf(item),
         model: null,
         requests: null,

@@ -1,4 +1,7 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
+import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { Context } from 'hono';
 import { createHash, randomUUID } from 'node:crypto';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
@@ -55,11 +58,15 @@ const chord = (seconds: number, hz: number) =>
   `aevalsrc='0.12*(sin(2*PI*${hz}*t)+sin(2*PI*${hz * 1.25}*t)+sin(2*PI*${hz * 1.5}*t))*(0.6+0.4*sin(2*PI*t/4))':s=48000:d=${seconds}`;
 const pitchOf = (words: string) => 110 + (createHash('sha256').update(words).digest()[0]! % 24) * 10;
 
+/** The list that people are shown before they buy. */
+const costOf = (wish: Wish & { kind: CreationKind }) =>
+  (wishPrice(wish as CreationRequest)?.exact ?? 0) / planCreditsPerCost;
+
 const kinds: Kind[] = [
   {
     route: '/v3/images',
     ending: 'png',
-    usd: (wish) => 0.04 * numberOf(wish.num_images, 1),
+    usd: (wish) => costOf({ ...wish, kind: 'image' }),
     make: (wish) =>
       Promise.all(
         Array.from({ length: numberOf(wish.num_images, 1) }, (_, take) => drawPrompt(wish.prompt, shapeOf(wish), take)),
@@ -70,7 +77,7 @@ const kinds: Kind[] = [
     route: '/v3/models/videos',
     ending: 'mp4',
     later: true,
-    usd: (wish) => 0.1 * numberOf(wish.duration, 5),
+    usd: (wish) => costOf({ ...wish, kind: 'video' }),
     async make(wish, facts) {
       facts.seed = numberOf(wish.seed, pitchOf(wish.prompt));
       const [width, height] = shapeOf(wish);
@@ -93,7 +100,7 @@ const kinds: Kind[] = [
   {
     route: '/v3/audio/music',
     ending: 'mp3',
-    usd: () => 0.15,
+    usd: (wish) => costOf({ ...wish, kind: 'music' }),
     async make(wish, facts) {
       const seconds = numberOf(wish.duration_seconds, 30);
       facts.duration_seconds = seconds;

@@ -1,5 +1,7 @@
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { defaultAspect, defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/making/videoModels.data.ts';
+import { defaultImageModel } from '@vantora/studio-contracts/making/prices.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { Data } from './postJson.ts';
@@ -34,7 +36,7 @@ export const creationRequest: z.ZodType<CreationRequest> = z.discriminatedUnion(
   z.object({
     kind: z.literal('video'),
     prompt: text,
-    model: word,
+    model: z.enum(videoModelIds).optional(),
     aspect_ratio: word,
     duration: z.number().min(1).max(60).optional(),
     resolution: word,
@@ -62,7 +64,7 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
     async body({ kind: _, prompt, references = [], ...wish }, project) {
       const pictures = await referenceParts(project, references);
       return {
-        ...{ model: 'zentrik-image-1', aspect_ratio: '16:9', num_images: 1, ...wish, prompt },
+        ...{ model: defaultImageModel, aspect_ratio: defaultAspect, num_images: 1, ...wish, prompt },
         ...(pictures.length && { reference_images: pictures }),
       };
     },
@@ -77,7 +79,15 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
       const [first] = await referenceParts(project, image === undefined ? [] : [image]);
       const mode = first ? 'image_to_video' : 'text_to_video';
       return {
-        ...{ model: 'zentrik-tessel-1', mode, duration: 5, aspect_ratio: '16:9', resolution: '1080p', ...wish, prompt },
+        ...{
+          model: defaultVideoModel,
+          mode,
+          duration: 5,
+          aspect_ratio: defaultAspect,
+          resolution: '1080p',
+          ...wish,
+          prompt,
+        },
         ...(first && { image: first }),
       };
     },

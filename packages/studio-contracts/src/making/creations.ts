@@ -1,5 +1,6 @@
 import type { PayNeed } from '../account/accountState.ts';
 import type { Epoch, ProjectPath, Seconds } from '../units.ts';
+import type { VideoModelId } from './videoModels.data.ts';
 
 interface Asked {
   prompt: string;
@@ -16,6 +17,7 @@ export interface ImageRequest extends Asked {
 
 export interface VideoRequest extends Asked {
   kind: 'video';
+  model?: VideoModelId | undefined;
   aspect_ratio?: string | undefined;
   duration?: Seconds | undefined;
   resolution?: string | undefined;

@@ -1,8 +1,10 @@
 /** What the service charges, in API credits. */
 
+export const defaultImageModel = 'zentrik-image-1';
+
 /** For one picture, by shape where that matters, and for each picture that it follows. */
 export const imagePrices: Record<string, { picture: number | Readonly<Record<string, number>>; reference: number }> = {
-  'zentrik-image-1': { picture: 0.04, reference: 0 },
+  'zentrik-image-1': { picture: 0.03, reference: 0 },
   'gpt-image-2': { picture: { '16:9': 0.06, '9:16': 0.06, '1:1': 0.04 }, reference: 0.004 },
 };
 
@@ -10,10 +12,10 @@ export const imagePrices: Record<string, { picture: number | Readonly<Record<str
 type Rates = Readonly<Record<string, number>>;
 
 export const tesselPrices = {
-  usual: { '768p': 0.1, '1080p': 0.15, '2k': 0.25 } as Rates,
-  references: { '768p': 0.12, '1080p': 0.18, '2k': 0.3 } as Rates,
+  usual: { '768p': 0.08, '1080p': 0.1, '2k': 0.2 } as Rates,
+  references: { '768p': 0.1, '1080p': 0.12, '2k': 0.24 } as Rates,
   /** A take over 15 s, on all its seconds. */
-  longTake: { '768p': 0.11, '1080p': 0.165, '2k': 0.275 } as Rates,
+  longTake: { '768p': 0.09, '1080p': 0.11, '2k': 0.22 } as Rates,
   /** For each reference after the first two. */
   moreReferences: 0.02,
   /** A reference video is read, and billed as so many seconds more. */
@@ -38,5 +40,7 @@ export const seedancePrices = {
   /** For a million tokens; with reference videos it is less. */
   perMillion: { usual: { large: 11.7, small: 10.7 }, following: { large: 7, small: 6.4 } },
 };
+
+export const musicPerTrack = 0.15;
 
 export const voicePerCharacter = 15 / 1_000_000;

@@ -6,8 +6,8 @@ test.each<{ why: string; price: PriceLine | null; label?: string; detail?: strin
   {
     why: 'a picture',
     price: imagePrice({ model: 'zentrik-image-1' }),
-    label: 'Estimated 40 credits / image',
-    detail: '40 credits / image. Final',
+    label: 'Estimated 30 credits / image',
+    detail: '30 credits / image. Final',
   },
   {
     why: 'pictures that follow others, at a vendor’s price',
@@ -19,21 +19,21 @@ test.each<{ why: string; price: PriceLine | null; label?: string; detail?: strin
   {
     why: 'a clip',
     price: videoPrice({}),
-    label: 'Estimated 500 credits / video',
-    detail: '100 credits / output second · current',
+    label: 'Estimated 400 credits / video',
+    detail: '80 credits / output second · current',
   },
   {
     why: 'a long take costs more on all its seconds',
     price: videoPrice({ duration: 20 }),
-    label: 'Estimated 2,200 credits / video',
+    label: 'Estimated 1,800 credits / video',
     detail: 'the rate of a take over 15 s',
   },
   {
     why: 'a clip that follows pictures and a video',
     price: videoPrice({ references: ['a', 'b', 'c'], reference_videos: ['d'] }),
-    label: 'Estimated 1,220 credits / video',
+    label: 'Estimated 1,020 credits / video',
     detail:
-      '120 credits / output second, and the same for the guide’s first 5 s + 20 credits for references after the first two',
+      '100 credits / output second, and the same for the guide’s first 5 s + 20 credits for references after the first two',
   },
   {
     why: 'references that are counted at their most',
@@ -79,10 +79,10 @@ test('a character outside the basic plane is one', () => {
 });
 
 test('credits are told in seconds of video, where prices are known', () => {
-  expect(pricePerSecond('zentrik-tessel-1', '768p')).toBe(100);
+  expect(pricePerSecond('zentrik-tessel-1', '768p')).toBe(80);
   expect(pricePerSecond('zentrik-tessel-1', '9k')).toBeNull();
   expect(creditsLeftWords(5000)).toBe(
-    'The person’s plan has 5,000 credits left, about 50 seconds of Tessel 1 (41 with references, and 20 credits a picture past 2) or 21 of Seedance 2.5 and nothing else.',
+    'The person’s plan has 5,000 credits left, about 62 seconds of Tessel 1 (50 with references, and 20 credits a picture past 2) or 21 of Seedance 2.5 and nothing else.',
   );
   expect(creditsLeftWords(0, { tessel: null, withReferences: 1, seedance: 1 })).toBe(
     'The person’s plan has 0 credits left.',

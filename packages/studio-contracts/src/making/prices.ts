@@ -1,6 +1,15 @@
 import type { Seconds } from '../units.ts';
 import { creditNumber, creditsFor, planAmount } from '../account/credits.ts';
-import { h3Prices, imagePrices, seedancePrices, tesselPrices, voicePerCharacter } from './prices.data.ts';
+import {
+  defaultImageModel,
+  h3Prices,
+  imagePrices,
+  musicPerTrack,
+  seedancePrices,
+  tesselPrices,
+  voicePerCharacter,
+} from './prices.data.ts';
+import type { CreationRequest } from './creations.ts';
 import { defaultAspect, defaultVideoModel, type VideoModelId, videoModels } from './videoModels.data.ts';
 import type { VideoWish } from './videoOptions.ts';
 
@@ -148,6 +157,18 @@ export function voicePrice({ prompt, voice_mode: mode }: { prompt: string; voice
     'voiceover',
     '15 credits / 1,000 characters. Minimum billing increments apply.',
   );
+}
+
+/** What a wish for the project will cost. Null where that is not known. */
+export function wishPrice(wish: CreationRequest): PriceLine | null {
+  switch (wish.kind) {
+    case 'image':
+      return imagePrice({ ...wish, model: wish.model ?? defaultImageModel });
+    case 'video':
+      return videoPrice(wish);
+    case 'music':
+      return line(musicPerTrack, 'track', 'The same for every length.');
+  }
 }
 
 /** Plan credits for one more second of a clip, to hundredths. */

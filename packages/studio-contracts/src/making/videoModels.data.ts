@@ -72,6 +72,7 @@ export const videoModels = {
 } as const satisfies Record<string, VideoModel>;
 
 export type VideoModelId = keyof typeof videoModels;
+export const videoModelIds = Object.keys(videoModels) as VideoModelId[];
 export const defaultVideoModel: VideoModelId = 'zentrik-tessel-1';
 export const defaultAspect = '16:9';
 

@@ -10,13 +10,13 @@ import {
 
 /** The fields of a wish for a clip, as the service names them. */
 export interface VideoWish {
-  model?: VideoModelId;
+  model?: VideoModelId | undefined;
   prompt?: string;
-  resolution?: string;
-  aspect_ratio?: string;
-  duration?: Seconds;
+  resolution?: string | undefined;
+  aspect_ratio?: string | undefined;
+  duration?: Seconds | undefined;
   /** Exact first and last frame. */
-  image?: ProjectPath;
+  image?: ProjectPath | undefined;
   end_frame?: ProjectPath;
   references?: readonly ProjectPath[];
   reference_videos?: readonly ProjectPath[];

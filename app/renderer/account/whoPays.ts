@@ -1,0 +1,63 @@
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import type { PaidRoute } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { PlanPays } from '@vantora/studio-contracts/account/planPays.ts';
+import type { SavedKey } from '@vantora/studio-contracts/bridge/areas/zentrikKey.ts';
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { noteError } from '../frame/reports.ts';
+import { useAccount } from './accountStore.ts';
+
+/** `undefined`: not known yet. */
+interface Purses {
+  plan: PlanPays | undefined;
+  key: SavedKey | undefined;
+}
+
+const usePurses = create<Purses>(() => ({ plan: undefined, key: undefined }));
+let readers = 0;
+let stops: (() => void)[] = [];
+let latest = 0;
+
+async function read(): Promise<void> {
+  const mine = ++latest;
+  try {
+    const [plan, key] = await Promise.all([desktop.billing.planPays(), desktop.zentrikKey.peek()]);
+    if (mine === latest) usePurses.setState({ plan, key });
+  } catch (failure) {
+    noteError(failure, 'whoPays');
+  }
+}
+
+/** What is left changes with the account, the key, and with everything that is made. */
+function follow(): () => void {
+  if (++readers === 1) {
+    const again = () => void read();
+    const { account, assetCreation, zentrikKey } = desktop;
+    stops = [account.onEvent(again), zentrikKey.onChanged(again), assetCreation.onChanged(again)];
+    again();
+  }
+  return () => {
+    if (--readers > 0) return;
+    for (const stop of stops) stop();
+    stops = [];
+  };
+}
+
+export type WhoPays =
+  | { payer: 'plan'; /** Credits. */ left: number }
+  | { payer: 'key'; usd: number | null }
+  | { need: PayNeed };
+
+/** Who would pay for it now. Nothing while that is not known, and where nobody is signed in. */
+export function useWhoPays(route: PaidRoute): WhoPays | undefined {
+  const isSignedIn = useAccount(({ account }) => account?.state === 'signed-in');
+  useEffect(() => (isSignedIn ? follow() : undefined), [isSignedIn]);
+  const { key, plan } = usePurses();
+  if (!isSignedIn || !plan || key === undefined) return undefined;
+  const ownKey = key?.at === 'saved' && !key.rejected ? key : undefined;
+  const payer = plan.on ? (ownKey ? plan.withKey : plan.routes)[route] : ownKey ? 'key' : 'need';
+  if (payer === 'plan' && plan.on) return { payer, left: plan.left };
+  if (ownKey) return { payer: 'key', usd: ownKey.usd ?? null };
+  if (key?.at === 'saved') return { need: 'new_key' };
+  return { need: payer === 'plan' || payer === 'need' ? 'key' : payer };
+}

@@ -1,0 +1,81 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { planAmount, planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
+import { useWhoPays, type WhoPays } from '../account/whoPays.ts';
+import { openKeyAsk } from '../frame/keyAsk.ts';
+
+const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
+/** A plan is counted in credits, a key in money. */
+const amountWords = (credits: number, paying: WhoPays | undefined) =>
+  paying && 'payer' in paying && paying.payer === 'key'
+    ? dollars.format(credits / planCreditsPerCost)
+    : planAmount(credits);
+
+/** What the press beside it will cost. */
+export function MakePrice({ ask }: { ask: CreationRequest }) {
+  const paying = useWhoPays(ask.kind);
+  const price = wishPrice(ask);
+  if (!price?.amount) return null;
+  return (
+    <span
+      data-make-price
+      aria-live="polite"
+      title={`${price.label}. ${price.detail}`}
+      className="figures px-2 text-tool whitespace-nowrap text-ink-2"
+    >
+      {amountWords(price.amount, paying)}
+    </span>
+  );
+}
+
+/** In a menu of choices: the price of each. */
+export function ChoicePrice({ ask }: { ask: CreationRequest }) {
+  const { amount } = wishPrice(ask) ?? {};
+  return amount ? <span className="figures ml-auto pl-4 text-ink-3">{amount.toLocaleString('en-US')}</span> : null;
+}
+
+/** What is left to pay it with. */
+export function MakeBalance({ ask }: { ask: CreationRequest }) {
+  const paying = useWhoPays(ask.kind);
+  if (!paying || 'need' in paying) return null;
+  const isPlan = paying.payer === 'plan';
+  if (!isPlan && paying.usd === null) return null;
+  return (
+    <p
+      data-make-balance={isPlan ? 'plan' : 'ok'}
+      title={isPlan ? 'What your plan has left' : 'What your Zentrik API key has left'}
+      className="figures mt-1 border-t border-line px-[9px] pt-2 pb-1 text-ink-2"
+    >
+      {isPlan ? planAmount(paying.left) : dollars.format(paying.usd!)} left
+    </p>
+  );
+}
+
+const needs: Record<PayNeed, { words: string; action: string }> = {
+  key: { words: 'Add a Zentrik API key to make this', action: 'Add key' },
+  new_key: { words: 'Zentrik no longer accepts your API key', action: 'Replace key' },
+  credits: { words: 'Your Zentrik API key has no credits left', action: 'Replace key' },
+  vna_usage: { words: 'This month’s usage is used up. Your own key can pay', action: 'Add key' },
+  vna_plan: { words: 'This needs a plan, or a Zentrik API key', action: 'Add key' },
+};
+
+/** Nobody would pay for it yet. */
+export function MakeNeed({ ask }: { ask: CreationRequest }) {
+  const paying = useWhoPays(ask.kind);
+  if (!paying || 'payer' in paying) return null;
+  const { action, words } = needs[paying.need];
+  return (
+    <p
+      role="status"
+      data-words-bar-need={paying.need}
+      className="flex items-center gap-2 rounded-t-[inherit] bg-waiting-soft py-1.5 pr-2 pl-3.5 text-tool text-waiting"
+    >
+      <span className="min-w-0 flex-1">{words}</span>
+      <Button size="tool" kind="line" onClick={() => openKeyAsk({ from: 'making' })}>
+        {action}
+      </Button>
+    </p>
+  );
+}
