@@ -6,6 +6,7 @@ import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoi
 import { useEffect, useState } from 'react';
 import { signInFor } from '../account/signInFor.ts';
 import { failureSentence } from '../frame/reports.ts';
+import { useOpenedByKey } from '../studio/layout/sideColumn.ts';
 import { ExportFoot } from './ExportFoot.tsx';
 import { ExportLine } from './ExportLine.tsx';
 import { ExportOptions } from './ExportOptions.tsx';
@@ -37,8 +38,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const isEmpty = useNoVideoYet(project.id, works);
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
-  // Opened by the keyboard it takes the focus: with Tab, the whole chat and the stage would lie on the way to it.
-  const [cameByKey] = useState(() => document.querySelector('[data-folds="export"]:focus-visible') !== null);
+  const openedByKey = useOpenedByKey('export');
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
   const { failed, finished, line, unreadable } = exports;
   const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
@@ -66,7 +66,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   return (
     <section aria-label="Export" className="flex min-h-0 flex-1 flex-col text-tool">
       <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
-        <IconButton label="Close export" autoFocus={cameByKey} onClick={onClose}>
+        <IconButton label="Close export" autoFocus={openedByKey} onClick={onClose}>
           <Icon name="chevronLeft" />
         </IconButton>
         <h2 className="cut-wide flex-1 truncate text-title font-title">Export</h2>

@@ -18,7 +18,8 @@ interface SlideRowProps {
   scene: Scene | undefined;
   isLast: boolean;
   refused: string | null;
-  onArrange: (work: (slides: readonly Slide[]) => Slide[]) => void;
+  /** `at`: where the person goes on. */
+  onArrange: (work: (slides: readonly Slide[]) => Slide[], at: number) => void;
 }
 
 /** Screen pixels of the picture, twice for sharp screens. */
@@ -38,7 +39,7 @@ export function SlideRow({ isLast, of, onArrange, refused, scene, slide }: Slide
     onArrange((all) => {
       const others = all.filter((_, index) => index !== at);
       return others.toSpliced(place, 0, all[at]!);
-    });
+    }, place);
 
   return (
     <li className="flex flex-none flex-col gap-1.5">
@@ -83,7 +84,9 @@ export function SlideRow({ isLast, of, onArrange, refused, scene, slide }: Slide
           <MenuItem disabled={isLast} onClick={() => moveTo(at + 1)}>
             Move down
           </MenuItem>
-          <MenuItem onClick={() => onArrange((all) => all.filter((_, index) => index !== at))}>Remove slide</MenuItem>
+          <MenuItem onClick={() => onArrange((all) => all.filter((_, index) => index !== at), at)}>
+            Remove slide
+          </MenuItem>
         </DropdownMenu>
       </div>
       <TextArea

@@ -5,8 +5,9 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { useOpenedByKey } from '../studio/layout/sideColumn.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { SlideRow } from './SlideRow.tsx';
 import { useScenes, useSlideshow } from './useSlides.ts';
@@ -17,11 +18,21 @@ export function SlidesPanel({ onClose }: { onClose: () => void }) {
   const refused = useFilmState(({ locks }) => locks.refused);
   const { path, slideshow } = useSlideshow();
   const scenes = useScenes();
+  const openedByKey = useOpenedByKey('slides');
   const slides = slideshow && 'manifest' in slideshow ? slideshow.manifest?.slides : undefined;
   const left = useStudio(({ elements }) => elements).filter(
     ({ domId, tag }) => domId && tag !== 'audio' && !slides?.some(({ sceneId }) => sceneId === domId),
   );
-  const arrange = (work: (slides: readonly Slide[]) => Slide[]) => void edits.arrange(path, work);
+  const list = useRef<HTMLOListElement>(null);
+
+  /** `at`: the slide that has the focus then, wherever its row was before. */
+  async function arrange(work: (slides: readonly Slide[]) => Slide[], at: number) {
+    await edits.arrange(path, work);
+    requestAnimationFrame(() => {
+      const row = list.current?.children[at] ?? list.current?.lastElementChild;
+      row?.querySelector<HTMLElement>('[aria-haspopup]')?.focus();
+    });
+  }
 
   useEffect(() => {
     const save = () => void edits.saveNotes();
@@ -37,7 +48,7 @@ export function SlidesPanel({ onClose }: { onClose: () => void }) {
   return (
     <section aria-label="Slides" className="flex min-h-0 flex-1 flex-col">
       <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
-        <IconButton label="Close slides" onClick={onClose}>
+        <IconButton label="Close slides" autoFocus={openedByKey} onClick={onClose}>
           <Icon name="chevronLeft" />
         </IconButton>
         <h2 className="cut-wide flex-1 truncate text-title font-title">Slides</h2>
@@ -54,7 +65,7 @@ export function SlidesPanel({ onClose }: { onClose: () => void }) {
       )}
       {slides && (
         <>
-          <ol className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-3.5 pt-1 pb-3">
+          <ol ref={list} className="flex min-h-0 flex-1 flex-col gap-4 overflow-y-auto px-3.5 pt-1 pb-3">
             {slides.map((slide, at) => (
               <SlideRow
                 key={`${at} ${slide.sceneId}`}
@@ -63,7 +74,7 @@ export function SlidesPanel({ onClose }: { onClose: () => void }) {
                 scene={scenes.find(({ id }) => id === slide.sceneId)}
                 isLast={at === slides.length - 1}
                 refused={refused}
-                onArrange={arrange}
+                onArrange={(work, to) => void arrange(work, to)}
               />
             ))}
           </ol>
@@ -79,7 +90,10 @@ export function SlidesPanel({ onClose }: { onClose: () => void }) {
                 }
               >
                 {left.map(({ domId, key, label }) => (
-                  <MenuItem key={key} onClick={() => arrange((now) => [...now, { sceneId: domId! }])}>
+                  <MenuItem
+                    key={key}
+                    onClick={() => void arrange((now) => [...now, { sceneId: domId! }], slides.length)}
+                  >
                     {label}
                   </MenuItem>
                 ))}

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { create } from 'zustand';
 import { track } from '../../frame/reports.ts';
 import { useFilmState } from '../FilmContext.ts';
@@ -16,6 +17,13 @@ export function useShownColumn(): string | null {
   const chosen = useSideColumn(({ open }) => open);
   return useFilmState(({ locks }) => locks.writeLocked) ? null : chosen;
 }
+
+/**
+ * Whether the panel that is being drawn was opened by the keyboard. It then takes the focus: with Tab, the whole chat and the
+ * stage would lie on the way to it.
+ */
+export const useOpenedByKey = (name: string): boolean =>
+  useState(() => document.querySelector(`[data-folds="${name}"]:focus-visible`) !== null)[0];
 
 /** For the button of a panel. `blocked`: why it cannot be opened or closed now. */
 export function useColumnButton(name: string) {
