@@ -22,6 +22,8 @@ interface NewProjectOptions {
   /** The words are safe in the new project. */
   onOpened: () => void;
   guide?: GuideRequest;
+  /** The film is made from recordings, and those of sound belong to it too. */
+  fromRecordings?: boolean;
   /** The id of its brand kit, where that is not the one chosen on Home. */
   kit?: string;
   /** Gets the reference video of a remix, once that is in the project. */
@@ -34,7 +36,7 @@ interface NewProjectOptions {
  * be sent.
  */
 export async function createProjectAndSend(words: string, options: NewProjectOptions): Promise<void> {
-  const { guide, kit, onOpened, withReference } = options;
+  const { fromRecordings = false, guide, kit, onOpened, withReference } = options;
   const { asksAgent, name } = newProjectPlan(words);
   if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
@@ -51,7 +53,7 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     examples = example ? await neighbour('referenceVideos')!.bringExample(path, example.id) : [];
     if (examples[0] !== undefined) await withReference?.(project, examples[0]);
     own = await placeAttachments(project, words);
-    const footage = footageIn(own, asksAgent);
+    const footage = footageIn(own, { sound: fromRecordings || !asksAgent, pictures: !asksAgent });
     if (footage.length > 0 && examples.length === 0) await desktop.projects.beginFilm(path, footage);
     isFilm = footage.length > 0;
     await turnOnSkills(path, words);
@@ -73,10 +75,10 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
 }
 
 /** Recordings are what the film is made of. Pictures and sound are too where nobody is asked to do anything with them. */
-const footageIn = (words: string, asksAgent: boolean): ProjectPath[] =>
+const footageIn = (words: string, { pictures, sound }: { sound: boolean; pictures: boolean }): ProjectPath[] =>
   referencesOf(words, 'file')
-    .filter(({ kind, path }) => path && (kind === 'video' || (!asksAgent && (kind === 'audio' || kind === 'image'))))
-    .map(({ path }) => path);
+    .filter(({ kind }) => kind === 'video' || (sound && kind === 'audio') || (pictures && kind === 'image'))
+    .flatMap(({ path }) => path || []);
 
 const removeFromList = (path: string) => desktop.projects.remove(path);
 

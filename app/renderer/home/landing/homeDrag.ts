@@ -22,6 +22,6 @@ export const homeDrag = {
     if (!carriesFiles(event)) return;
     event.preventDefault();
     const { starting, way } = useStart.getState();
-    if (!starting) (startWays.find(({ id }) => id === way) ?? startWays[0]!).takeFiles([...event.dataTransfer.files]);
+    if (!starting) (startWays.find(({ id }) => id === way) ?? startWays[0]!).takeDrop(event.dataTransfer);
   },
 };

@@ -1,10 +1,11 @@
 import IconBulb from '@tabler/icons-react/icons/IconBulb';
 import IconVideo from '@tabler/icons-react/icons/IconVideo';
 import type { ComponentType, ReactNode } from 'react';
+import { droppedTokens } from '../../composer/prompt/promptDrops.ts';
 import { RecordingPanel } from '../recording/RecordingPanel.tsx';
 import { takeRecordings } from '../recording/recordingStart.ts';
 import { IdeaPanel } from '../start/IdeaPanel.tsx';
-import { addFiles } from '../start/startStore.ts';
+import { addTokens } from '../start/startStore.ts';
 
 interface StartWay {
   id: string;
@@ -14,17 +15,23 @@ interface StartWay {
   /** Fills the column on the left. */
   Panel: ComponentType;
   /** For files that are dropped on Home, beside the panel. */
-  takeFiles: (files: File[]) => void;
+  takeDrop: (data: DataTransfer) => void;
 }
 
 /** The first is where everybody begins. */
 export const startWays: StartWay[] = [
-  { id: 'idea', label: 'an idea', icon: <IconBulb size={16} stroke={1.75} />, Panel: IdeaPanel, takeFiles: addFiles },
+  {
+    id: 'idea',
+    label: 'an idea',
+    icon: <IconBulb size={16} stroke={1.75} />,
+    Panel: IdeaPanel,
+    takeDrop: (data) => addTokens(droppedTokens(data, null)),
+  },
   {
     id: 'recording',
     label: 'a recording',
     icon: <IconVideo size={16} stroke={1.75} />,
     Panel: RecordingPanel,
-    takeFiles: (files) => takeRecordings(files, 'drop'),
+    takeDrop: ({ files }) => takeRecordings([...files], 'drop'),
   },
 ];

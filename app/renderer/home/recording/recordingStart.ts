@@ -23,6 +23,7 @@ export const useRecordingStart = create<RecordingStart>(() => none);
 
 /** Takes the videos and sounds among them, and says how many others there were. */
 export function takeRecordings(files: readonly File[], via: 'drop' | 'picker'): void {
+  if (useRecordingStart.getState().starting) return;
   const kept = files.filter(({ name }) => isRecording(name));
   const skipped = files.length - kept.length;
   useRecordingStart.setState(({ recordings }) => ({
@@ -49,6 +50,7 @@ export async function startFromRecordings(): Promise<void> {
   useRecordingStart.setState({ starting: true, error: null });
   try {
     await createProjectAndSend([...recordings, words].join(' '), {
+      fromRecordings: true,
       onOpened() {
         useRecordingStart.setState(none);
         useSideColumn.setState({ open: 'script' });

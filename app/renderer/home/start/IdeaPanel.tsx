@@ -1,16 +1,17 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
+import { attachFiles } from '../../composer/draft/attachFiles.ts';
 import { hasWords } from '../../composer/references/wordsAndTools.ts';
 import { track } from '../../frame/reports.ts';
 import { AssetsDrop } from './AssetsDrop.tsx';
 import { followStartPrompt } from './startBarActions.ts';
 import { StartBar } from './StartBar.tsx';
 import { startFilm } from './startFilm.ts';
-import { addFiles, useStart } from './startStore.ts';
+import { addTokens, useStart } from './startStore.ts';
 import { useTypedText } from './useTypedText.ts';
 
 function chooseAssets() {
   track('footage:click');
-  void chooseFiles().then(addFiles);
+  void chooseFiles().then((files) => addTokens(attachFiles(null, files)));
 }
 
 export function IdeaPanel() {

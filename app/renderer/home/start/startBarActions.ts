@@ -1,12 +1,12 @@
 import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import type { Prompt } from '../../composer/prompt/usePrompt.tsx';
-import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
+import { writePillToken } from '../../composer/references/promptReference.ts';
 import { track } from '../../frame/reports.ts';
 import type { HomePrompt } from '../../frame/screens/appParts.ts';
 import { drawBoxEdge } from '../motion/drawBoxEdge.ts';
 import { bannerDraft } from './bannerDraft.ts';
-import { useStart } from './startStore.ts';
+import { addTokens, useStart } from './startStore.ts';
 
 /** As it was last drawn; none while another way to begin, or another screen, is shown. */
 let prompt: Prompt | undefined;
@@ -41,11 +41,10 @@ export const startBarActions: HomePrompt = {
 function put(reference: PromptReference) {
   useStart.setState({ way: 'idea', error: null });
   const token = writePillToken(reference);
-  if (prompt?.box) {
-    prompt.box.insertTokens([token]);
-    const sheet = prompt.frame.ref.current;
-    if (sheet) drawBoxEdge(sheet);
-    return;
-  }
-  useStart.setState(({ words }) => ({ words: withTokens(words, [token]) }));
+  if (!prompt?.box) return addTokens([token]);
+  prompt.box.insertTokens([token]);
+  const sheet = prompt.frame.ref.current;
+  if (sheet) drawBoxEdge(sheet);
+  // Its panel may be out of reach until it is drawn.
+  requestAnimationFrame(() => prompt?.focus());
 }

@@ -1,5 +1,4 @@
 import { create } from 'zustand';
-import { attachFiles } from '../../composer/draft/attachFiles.ts';
 import { updateCopies } from '../../composer/draft/fileCopies.ts';
 import { keptText } from '../../composer/draft/keptText.ts';
 import { withTokens } from '../../composer/references/promptReference.ts';
@@ -31,7 +30,7 @@ useStart.subscribe(({ words }, before) => {
 });
 draft.onLater((words) => useStart.setState({ words: updateCopies(words ?? '') }));
 
-/** For files that were not dropped among the words: they stand behind them. */
-export function addFiles(files: readonly File[]): void {
-  useStart.setState(({ words }) => ({ words: withTokens(words, attachFiles(null, files)) }));
+/** For what was not put among the words: it stands behind them. */
+export function addTokens(tokens: readonly string[]): void {
+  useStart.setState(({ words }) => ({ words: withTokens(words, tokens) }));
 }
