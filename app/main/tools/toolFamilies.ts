@@ -2,6 +2,7 @@ import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
 import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
+import { buildMakingTools } from '@vantora/tools/families/makingTools.ts';
 import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
 import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
@@ -33,6 +34,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildScriptTools(parts),
   buildFootageTools(parts),
   buildPictureTools(parts),
+  buildMakingTools(parts),
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
 ];

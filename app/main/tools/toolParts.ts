@@ -1,5 +1,6 @@
 import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
+import { createLinkImports } from '@vantora/making/linkImports.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -15,6 +16,7 @@ import { footageOf } from '../footage/footageService.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
+import { creationsOf } from '../making/creationService.ts';
 import { voicesOf } from '../making/voiceService.ts';
 import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
@@ -59,6 +61,7 @@ export function createToolParts(host: Host) {
   });
   cleanup.add(checks.end);
   const notices = createNotices({ table: runs.table, payer });
+  const voices = voicesOf(host);
   const pictures = picturesOf(host);
   const videoCutOuts = createVideoCutOuts(pictures);
   for (const part of [checks, notices, videoCutOuts]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
@@ -80,7 +83,13 @@ export function createToolParts(host: Host) {
     wordEdits: wordEditsOf(host),
     footage: footageOf(host),
     pictures,
-    voices: voicesOf(host),
+    voices,
+    allowed: voices.allowed,
+    creations: creationsOf(host),
+    linkImports: createLinkImports({
+      access: async (refused) => host.joints.ask('account')?.readAccess(refused),
+      importFile: voices.forAgents.importFile,
+    }),
     canMake: async () => (await host.joints.ask('account')?.signedIn()) ?? false,
     videoCutOuts,
     propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),

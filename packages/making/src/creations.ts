@@ -175,6 +175,8 @@ export function createCreations(parts: CreationParts) {
   };
 }
 
+export type Creations = ReturnType<typeof createCreations>;
+
 const nothingYet = { files: [], message: null, need: null };
 
 /** Of a row whose kind is only known while it runs. */

@@ -1,0 +1,84 @@
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
+import { copyFile, mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openHouse } from '../../../dev/service/house.ts';
+import { createLinkImports } from './linkImports.ts';
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let project: string;
+beforeEach(async () => {
+  house = await openHouse();
+  project = await mkdtemp(join(tmpdir(), 'links-'));
+  await mkdir(join(project, 'assets'));
+});
+afterEach(async () => {
+  await house.close();
+  await rm(project, { recursive: true, force: true });
+});
+
+const order = (wish: object) => fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(wish) });
+const receipts = () => readdir(join(project, '.vantora/media-imports')).catch(() => []);
+
+function launch() {
+  const [address, token] = [house.address, house.token()];
+  return createLinkImports({
+    access: async () => ({
+      token,
+      owner: 'ada',
+      named: null,
+      zentrik: address,
+      zentrikApi: address,
+      snipfoldApi: address,
+    }),
+    async importFile(_project, file, name) {
+      await copyFile(file, join(project, 'assets', name));
+      return `assets/${name}`;
+    },
+    pollMs: 5,
+    quietMs: 20,
+  });
+}
+const patient = () => timeLimit(60_000);
+
+test('a link becomes a file; a call that ran out of time goes on with the same import, also after a restart', async () => {
+  const link = 'https://www.example.com/clips/harbour';
+  const stopped = new AbortController();
+  await order({ path: '/v1/vantora/media-imports/', how: 'delay', seconds: 5 });
+  const asked = launch().bringIn(project, link, stopped.signal);
+  const kept = join(project, '.vantora/media-imports');
+  await vi.waitFor(
+    async () => expect(await readFile(join(kept, (await receipts())[0]!), 'utf8')).toContain('job'),
+    30_000,
+  );
+  stopped.abort();
+  const first = await asked;
+  expect(first).toMatchObject({ status: 'pending' });
+  expect(await receipts()).toHaveLength(1);
+
+  const second = await launch().bringIn(project, link, patient());
+  expect(second).toMatchObject({ job_id: (first as { job_id: string }).job_id, seconds: 2, audio: true, width: 320 });
+  expect(await readdir(join(project, 'assets'))).toEqual([
+    expect.stringMatching(/^Imported example com clips harbour \w{6}\.mp4$/),
+  ]);
+  expect(await receipts()).toEqual([]);
+});
+
+test('a post with two videos brings both; one that is gone says so, and is asked for anew the next time', async () => {
+  const links = launch();
+  expect(await links.bringIn(project, 'https://example.com/two', patient())).toMatchObject({ items: [{}, {}] });
+  expect(await links.bringIn(project, 'https://example.com/missing', patient())).toMatchObject({
+    answer: expect.stringContaining('no video at this link'),
+  });
+  expect(await receipts()).toEqual([]);
+});
+
+test('a service that has had enough is given time, then told of', async () => {
+  await order({ path: '/v1/vantora/media-imports', how: 'busy', times: 1 });
+  expect(await launch().bringIn(project, 'https://example.com/a', patient())).toMatchObject({ seconds: 2 });
+  await order({ path: '/v1/vantora/media-imports', how: 'busy', times: 9 });
+  expect(await launch().bringIn(project, 'https://example.com/b', patient())).toMatchObject({
+    answer: expect.stringContaining('takes no more imports'),
+  });
+});

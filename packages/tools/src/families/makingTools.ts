@@ -1,0 +1,113 @@
+import type { Creations } from '@vantora/making/creations.ts';
+import type { LinkImports } from '@vantora/making/linkImports.ts';
+import type { JobTable } from '@vantora/runs/jobTable.ts';
+import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { checkVideoOptions, describeOption } from '@vantora/studio-contracts/making/videoOptions.ts';
+import { defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/making/videoModels.data.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
+import { createHash } from 'node:crypto';
+import { z } from 'zod';
+import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
+
+interface MakingParts {
+  creations: Pick<Creations, 'generate' | 'list'>;
+  linkImports: LinkImports;
+  /** Somebody is signed in who can pay. */
+  canMake: () => Promise<boolean>;
+  /** The person is asked where somebody else's work may have led to it. */
+  allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
+  runs: { table: Pick<JobTable, 'find'> };
+}
+
+const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
+const again = 'Called again with the same input it goes on with the same order and is not paid twice.';
+const callMs = 590_000;
+const prompt = z.string().trim().min(1).max(5000);
+const file = z.string().min(1).max(1000);
+
+/** As an id of its own: the same wish in the same request is one order. */
+function idOf(call: ToolCall, request: CreationRequest): string {
+  const hash = createHash('sha256')
+    .update(JSON.stringify([call.job ?? 'app', request]))
+    .digest('hex');
+  return [hash.slice(0, 8), hash.slice(8, 12), hash.slice(12, 16), hash.slice(16, 20), hash.slice(20, 32)].join('-');
+}
+
+/** Pictures, clips and music that a service makes from words, and videos that the web has already. */
+export function buildMakingTools({ allowed, canMake, creations, linkImports, runs }: MakingParts): ToolFamily {
+  async function make(call: ToolCall, action: string, request: CreationRequest) {
+    const { project } = call;
+    const id = idOf(call, request);
+    await allowed(project, action, async () => creations.generate(project, request, { id, via: 'tool' }));
+    const row = (await creations.list(project)).find((one) => one.id === id);
+    if (row?.state === 'done') return { files: row.files.map(({ path }) => path) };
+    if (row?.state === 'failed') throw new Refusal(row.message ?? 'This was not made.');
+    return {
+      status: 'working',
+      next: 'Still being made. Call this tool again with the same input to keep waiting; it is not paid twice.',
+    };
+  }
+
+  return {
+    isOffered: async ({ job }) => !(job !== undefined && runs.table.find(job)?.noGeneration) && (await canMake()),
+    tools: [
+      tool({
+        name: 'image.generate',
+        teaches: `Have a picture made from words, into the project's assets. Say what is seen, the light, the lens or the medium, and where there must be room for type; name no artists. For a series keep one sentence about the look the same in all of them, and give the first picture as a reference to the next. ${costs} ${again}`,
+        looksOnly: false,
+        input: {
+          prompt,
+          aspect_ratio: z.enum(['16:9', '9:16', '1:1', '4:3', '3:4']).default('16:9'),
+          references: z.array(file).max(9).default([]).describe('Pictures of the project that it is to follow'),
+          num_images: z.int().min(1).max(4).default(1),
+        },
+        use: (wish, call) => make(call, 'make a picture', { kind: 'image', ...wish }),
+      }),
+      tool({
+        name: 'video.generate',
+        teaches: `Have a clip made that looks filmed: a place, a product, a person doing one thing. One camera, one action, no cuts: cut in the film instead. Titles, charts and interfaces are better made in the film itself, where they stay sharp and can be changed. It takes minutes. ${costs} ${again}`,
+        looksOnly: false,
+        input: {
+          prompt,
+          model: z.enum(videoModelIds).default(defaultVideoModel),
+          duration: z.number().min(0.92).max(60).default(5).describe('Seconds; Tessel 1 takes whole ones from 5 on'),
+          resolution: z.string().max(20).optional().describe(describeOption('resolution').description),
+          aspect_ratio: z.string().max(20).optional().describe(describeOption('aspect_ratio').description),
+          first_frame: file.optional().describe('Picture of the project that the clip begins with'),
+        },
+        async use({ first_frame: image, ...wish }, call) {
+          const refused = checkVideoOptions({ ...wish, ...(image && { image }) } as never);
+          if (refused) throw new Refusal(refused.answer);
+          return make(call, 'make a clip', { kind: 'video', ...wish, ...(image && { image }) });
+        },
+      }),
+      tool({
+        name: 'music.generate',
+        teaches: `Have a piece of music made. Say tempo, instruments, mood and how it begins and ends; ask for the film's length and a few seconds more. ${costs} ${again}`,
+        looksOnly: false,
+        input: {
+          prompt,
+          duration_seconds: z.int().min(5).max(300).optional(),
+          instrumental: z.boolean().default(true),
+        },
+        use: (wish, call) => make(call, 'make music', { kind: 'music', ...wish }),
+      }),
+      tool({
+        name: 'video.downloadFromLink',
+        teaches:
+          "Imports a video from a link into the project's assets: a TikTok video, an Instagram reel or post (a post with several items answers with every item, in order, as `items`), or an X post. Needs the person signed in, costs nothing, and takes from a few seconds to a few minutes. Only when the person gave you the link and may use the video.",
+        looksOnly: false,
+        input: {
+          url: z
+            .url({ protocol: /^https?$/ })
+            .max(2000)
+            .describe('The video’s https link'),
+        },
+        use: async ({ url }, { project, signal }) =>
+          linkImports.bringIn(project, url, AbortSignal.any([signal, timeLimit(callMs)])),
+      }),
+    ],
+  };
+}
