@@ -46,8 +46,11 @@ export interface Account {
   signInFirst: string;
   /** The name of the account that work is paid from, as the person knows it. Nothing while nobody is signed in. */
   payer: () => string | undefined;
-  /** The service, and the proof of who asks; nothing while nobody is signed in. The address ends without a slash. */
-  access: () => Promise<{ address: string; token: string } | undefined>;
+  /**
+   * The service, and the proof of who asks; nothing while nobody is signed in. The address ends without a slash. `fresh`:
+   * for a program of its own, which works for long and cannot renew the proof.
+   */
+  access: (how?: { fresh: boolean }) => Promise<{ address: string; token: string } | undefined>;
   /** For `signedInRequest`, which renews what is refused. */
   readAccess: ReadAccess;
   /** The workspaces that projects lie in; nothing while nobody is signed in. */

@@ -51,8 +51,8 @@ export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.Proc
     signedIn: async () => (await known) && account.now().state === 'signed-in',
     signInFirst,
     payer: () => account.payer() ?? undefined,
-    async access() {
-      const access = await account.access();
+    async access({ fresh } = { fresh: false }) {
+      const access = await account.access(undefined, fresh);
       return access && { address: access.zentrikApi, token: access.token };
     },
     readAccess: account.access,

@@ -70,7 +70,7 @@ function createRenderService(host: ServiceHost, env = process.env) {
     browserReady: (signal) => browser.wait('render', signal),
     browserFacts: (isAwaited) => browser.facts(isAwaited),
     flattenCameras: () => joints.ask('flattenCameras'),
-    cloudAccess: async () => account()?.access(),
+    cloudAccess: async () => account()?.access({ fresh: true }),
     isReceived: async (project) => Boolean((await studio.received.roots(project)).received),
     runsBetween: (project, from, to) =>
       (joints.ask('jobs')?.all() ?? [])

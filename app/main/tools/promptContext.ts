@@ -1,3 +1,4 @@
+import { createCreditsLine } from '@vantora/account/creditsLine.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import { quote } from '@vantora/runs/prompt/quote.ts';
 import { readInspirationPicks } from '@vantora/runs/requests/inspirationPicks.ts';
@@ -10,6 +11,7 @@ import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { readerOf } from '@vantora/tools/preview/askFilm.ts';
 
@@ -32,7 +34,16 @@ function optional(failure: unknown): string {
 }
 
 /** What the app knows about a request beyond what the person has pointed at. */
-export function createPromptContext({ joints, paths }: Pick<Host, 'joints' | 'paths'>) {
+export function createPromptContext(host: Pick<Host, 'emit' | 'joints' | 'paths'>) {
+  const { joints, paths } = host;
+  const credits = createCreditsLine(async () => {
+    const { owner, plans } = payingOf(host);
+    const payer = await owner();
+    const plan = payer ? await plans.plan(payer) : null;
+    return plan && typeof plan === 'object' ? plan.left : null;
+  });
+  joints.hear('account', ({ state }) => credits.account(state === 'signed-in'));
+  void joints.ask('account')?.signedIn().then(credits.account);
   const readVideos = libraryVideosReader({
     access: async () => joints.ask('account')?.access(),
     standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_VIDEOS,
@@ -44,6 +55,7 @@ export function createPromptContext({ joints, paths }: Pick<Host, 'joints' | 'pa
       pickedCodeText([...selectors], readerOf(project)).catch(optional),
       recipeOf && moment !== undefined ? footageAt(project, moment, { recipeOf, probe: framesOf }).catch(optional) : '',
       picksText(project),
+      credits.line().then((line) => line ?? ''),
       Promise.resolve(momentsText(attachments)),
       filmReferences(project, attachments, { readVideos, publicFolder: paths.resources, signal: own.stopping.signal }),
     ]);

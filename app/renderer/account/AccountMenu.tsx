@@ -2,16 +2,19 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { planAmount } from '@vantora/studio-contracts/account/credits.ts';
 import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import IconLogout from '@tabler/icons-react/icons/IconLogout';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
 import { noteError } from '../frame/reports.ts';
 import { PersonFace } from './Face.tsx';
 import { signOut } from './signOut.ts';
+import { usePlanLeft } from './whoPays.ts';
 import { readWorkspaces, switchToWorkspace, useWorkspaces } from './workspaces.ts';
 
 export function AccountMenu({ account }: { account: Extract<AccountState, { state: 'signed-in' }> }) {
   const { email, name } = account;
+  const left = usePlanLeft();
   const title = name ?? email ?? 'Zentrik account';
   return (
     <>
@@ -22,6 +25,7 @@ export function AccountMenu({ account }: { account: Extract<AccountState, { stat
           {email && email !== title && <span className="block truncate text-tool text-ink-3">{email}</span>}
         </span>
       </div>
+      {left !== undefined && <p className="figures px-[9px] pb-1.5">{planAmount(left)} left</p>}
       <MenuSeparator />
       <Workspaces />
       <MenuItem

@@ -61,3 +61,10 @@ export function useWhoPays(route: PaidRoute): WhoPays | undefined {
   if (key?.at === 'saved') return { need: 'new_key' };
   return { need: payer === 'plan' || payer === 'need' ? 'key' : payer };
 }
+
+/** Credits of the signed-in person's plan, while something shows them. */
+export function usePlanLeft(): number | undefined {
+  useEffect(follow, []);
+  const { plan } = usePurses();
+  return plan?.on ? plan.left : undefined;
+}

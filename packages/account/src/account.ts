@@ -90,11 +90,11 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
     return saved;
   }
 
-  async function access(refused?: string): Promise<Access | undefined> {
+  async function access(refused?: string, fresh = false): Promise<Access | undefined> {
     const addresses = { zentrik, zentrikApi, snipfoldApi };
     const named = (name?: string) => accountPrincipal(name, hosts);
     if (testName) return { token: 'test', owner: named(), named: named(), ...addresses };
-    const { account, unreachable } = await session.live(refused);
+    const { account, unreachable } = await session.live(refused, fresh);
     if (unreachable) throw new AccountUnreachable('The sign-in could not be renewed.');
     if (!account) return undefined;
     const { access_token: token, email, username } = account;

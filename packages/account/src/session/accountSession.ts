@@ -160,16 +160,16 @@ export function openAccountSession({
 
     /**
      * The sign-in with a token that should serve. `refused`: the one that a service has just turned down. `unreachable`: it
-     * could not be renewed, and nobody is signed out for that.
+     * could not be renewed, and nobody is signed out for that. `fresh`: the token has its whole time before it.
      */
-    async live(refused?: string): Promise<{ account: AccountRecord | null; unreachable?: boolean }> {
+    async live(refused?: string, fresh = false): Promise<{ account: AccountRecord | null; unreachable?: boolean }> {
       const record = await current();
       if (!record) return { account: null };
       const isRefused = refused !== undefined && record.access_token === refused;
       if (isRefused) refusedToken = refused;
       if (isRefused && !record.refresh_token) return { account: await drop('no_refresh_token') };
       const endsAt = expiryOf(record);
-      const isDue = isRefused || (endsAt > 0 && endsAt - aheadMs < now());
+      const isDue = isRefused || fresh || (endsAt > 0 && endsAt - aheadMs < now());
       if (!isDue || !record.refresh_token) return { account: record };
       if (!renewing && now() < nextRenewalAt) return { account: record, unreachable: isRefused };
       const account = await renewOnce(record);
