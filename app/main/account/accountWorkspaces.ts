@@ -13,7 +13,10 @@ const spaceOf = ({ kind, name, space_id }: Workspace): AccountSpace => ({
 });
 
 /** Projects lie in the folder of a workspace for as long as the person is signed in to it. */
-export function createAccountWorkspaces(account: PersonsAccount, stopWork: () => Promise<void>) {
+export function createAccountWorkspaces(
+  account: PersonsAccount,
+  { isDeveloper, stopWork }: { isDeveloper: boolean; stopWork: () => Promise<void> },
+) {
   let session: { key: string; made: WorkspaceSession & SwitchingAccount } | undefined;
   const keyNow = () => {
     const state = account.now();
@@ -25,7 +28,7 @@ export function createAccountWorkspaces(account: PersonsAccount, stopWork: () =>
     let spaces: Workspace[] = [];
     return {
       foldersOn: () => keyNow() === key && flagNow('vantora-desktop-workspace-folders') === true,
-      dev: false,
+      dev: isDeveloper,
       async spaces(fresh) {
         const { local, space } = account.place();
         const read = await list(fresh);

@@ -14,17 +14,25 @@ import { createAccountWorkspaces } from './accountWorkspaces.ts';
 
 const signInFirst = 'Sign in to Vantora with your Zentrik account first.';
 
-export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.ProcessEnv): void {
+interface ConnectedTo {
+  env: NodeJS.ProcessEnv;
+  /** To the services that are being worked on. */
+  isDeveloper: boolean;
+}
+
+export function connectAccount(host: Host, hosts: AccountHosts, { env, isDeveloper }: ConnectedTo) {
   const { emit, handlers, joints, mainWindow, openExternal, paths, quit, shell } = host;
   let payer: string | null = null;
   const report = trackSignInEvents(track);
+
+  const onBackend = (state: AccountState): AccountState => (isDeveloper ? { ...state, dev: true } : state);
 
   function changed(state: AccountState) {
     report(state);
     joints.tell('account', state);
     if (payer !== account.payer()) emit('projects:changed', null);
     payer = account.payer();
-    emit('account:event', state);
+    emit('account:event', onBackend(state));
   }
 
   openExternal.setDevBackend(() => !paths.packaged);
@@ -47,6 +55,10 @@ export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.Proc
   const stopWork = async () => {
     await Promise.all(work().flatMap(({ count, stop }) => (count > 0 ? [stop()] : [])));
   };
+  async function signOut() {
+    await stopWork();
+    await account.signOut();
+  }
   joints.provide('account', {
     signedIn: async () => (await known) && account.now().state === 'signed-in',
     signInFirst,
@@ -56,20 +68,17 @@ export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.Proc
       return access && { address: access.zentrikApi, token: access.token };
     },
     readAccess: account.access,
-    workspaces: createAccountWorkspaces(account, stopWork),
+    workspaces: createAccountWorkspaces(account, { isDeveloper, stopWork }),
     offersCloudExport: async () => true,
   });
 
   handlers.add({
-    'account:status': (_event, notify) => (notify === true ? account.tell() : known.then(account.now)),
+    'account:status': (_event, notify) => (notify === true ? account.tell() : known.then(account.now)).then(onBackend),
     'account:signIn': async (_event, { chooseAccount, workspace } = {}) => {
       await account.signIn({ chooseAccount: chooseAccount === true, workspace: workspace && String(workspace) });
     },
     'account:cancelSignIn': () => account.cancelSignIn(),
-    async 'account:signOut'() {
-      await stopWork();
-      await account.signOut();
-    },
+    'account:signOut': signOut,
     'account:signOutStops'() {
       const stops = { runs: 0, exports: 0 };
       for (const { count, kind } of work()) stops[kind] += count;
@@ -81,4 +90,5 @@ export function connectAccount(host: Host, hosts: AccountHosts, env: NodeJS.Proc
   void Promise.all([known, mainWindow.opened])
     .then(account.refreshProfile)
     .catch((failure: unknown) => noteError(failure, 'accountProfile'));
+  return { signOut };
 }

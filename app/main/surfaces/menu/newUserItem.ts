@@ -1,11 +1,10 @@
 import type { MenuItem } from '@vantora/shell/types.ts';
-import { startOutliving } from '@vantora/system/process/startChild.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Host } from '../../host.ts';
-import { reopenArguments } from '../../launchArguments.ts';
+import { reopen } from '../../reopen.ts';
 
 /** In a new user's launch: the folders of the real one. */
 const realFolders = 'VANTORA_REAL_FOLDERS';
@@ -36,8 +35,7 @@ export function newUserItem(host: Pick<Host, 'paths' | 'quit' | 'shell' | 'tellF
     if (!real && !(await agrees())) return;
     const next = { ...env, ...(await foldersOfNext()) };
     if (!(await quit.mayQuit({ grace: false }))) return;
-    const args = [...process.execArgv, process.argv[1]!, ...reopenArguments(process.argv.slice(2))];
-    await startOutliving(process.execPath, args, { env: next });
+    await reopen(next);
     await quit.now();
   }
 

@@ -6,12 +6,18 @@ import { useAccount } from '../../account/accountStore.ts';
 import { signInNow } from '../../account/signInFor.ts';
 import { signOut } from '../../account/signOut.ts';
 import { systemWords } from '../../frame/platform.ts';
+import { BackendRow } from './BackendRow.tsx';
 import { SettingRow } from '../rows/SettingRow.tsx';
 
 export function AccountPane() {
   const account = useAccount((state) => state.account);
   if (!account) return null;
-  return account.state === 'signed-in' ? <SignedIn account={account} /> : <SignedOut account={account} />;
+  return (
+    <>
+      {account.state === 'signed-in' ? <SignedIn account={account} /> : <SignedOut account={account} />}
+      <BackendRow />
+    </>
+  );
 }
 
 function SignedIn({ account }: { account: Extract<AccountState, { state: 'signed-in' }> }) {

@@ -11,13 +11,13 @@ export interface AccountHosts extends ServiceHosts {
   testName: string | null;
 }
 
-/** The service that a copy was switched to. */
-export type BackendRun = Pick<AccountHosts, 'site' | 'clientId'>;
-
 const usualClient = 'vantora-desktop';
 
 /** Where the maker's services are; nothing for a copy that works alone. An installed copy passes an empty `env`. */
-export function accountHosts(env: NodeJS.ProcessEnv, backend?: BackendRun): AccountHosts | undefined {
+export function accountHosts(
+  env: NodeJS.ProcessEnv,
+  backend?: Pick<AccountHosts, 'site' | 'clientId'>,
+): AccountHosts | undefined {
   const given = (name: string) => env[name]?.trim().replace(/\/+$/, '') || undefined;
   const site = backend?.site ?? given('VANTORA_SIGNIN_SITE') ?? CHANNEL.signinSite;
   if (!site) return undefined;

@@ -11,5 +11,5 @@ export interface BackendState {
 export const backendBridge = {
   'backend:get': call<() => BackendState | null>(),
   /** Signs out and starts the app again. */
-  'backend:set': call<(backend: Backend) => BackendState>(),
+  'backend:set': call<(backend: Backend) => BackendState | null>(),
 };
