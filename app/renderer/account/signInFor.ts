@@ -1,5 +1,6 @@
 import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import { create } from 'zustand';
+import { isKeyAsked } from '../frame/keyAsk.ts';
 import { noteError } from '../frame/reports.ts';
 import { accountNow, useAccount } from './accountStore.ts';
 
@@ -27,6 +28,9 @@ const openAsk = () => {
 export function signInFor(purpose: string): Promise<boolean> {
   return ask(purpose);
 }
+
+/** A dialog asks on the way to something paid: what the person was doing waits under it, open as it is. */
+export const isAskedFirst = (): boolean => isKeyAsked() || useSignInAsk.getState().isOpen;
 
 /** The person wants to sign in. Fails where that cannot even begin. */
 export async function signInNow(): Promise<boolean> {

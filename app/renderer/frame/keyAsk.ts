@@ -8,6 +8,8 @@ export interface KeyFor {
   /** False: the interrupted action is not taken up again. */
   goOn?: boolean;
   then?: () => void;
+  /** Where the person goes on; without it, where they were. */
+  focus?: () => HTMLElement | null;
 }
 
 const useAsk = create<{ keyFor: KeyFor | null }>(() => ({ keyFor: null }));
@@ -19,6 +21,8 @@ export function openKeyAsk(keyFor: KeyFor = {}): void {
 export function closeKeyAsk(): void {
   useAsk.setState({ keyFor: null });
 }
+
+export const isKeyAsked = (): boolean => useAsk.getState().keyFor !== null;
 
 export function useKeyFor(): KeyFor | null {
   return useAsk(({ keyFor }) => keyFor);

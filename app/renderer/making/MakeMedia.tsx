@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { isAskedFirst } from '../account/signInFor.ts';
 import { useCreationKinds } from './creationHistory.ts';
 import { startCreation } from './startCreation.ts';
 import { WordsBar } from './WordsBar.tsx';
@@ -13,7 +14,7 @@ export function MakeMedia({ project }: { project: { id: string; path: Folder } }
   return (
     <Popover
       open={open}
-      onOpenChange={setOpen}
+      onOpenChange={(wanted) => (wanted || !isAskedFirst()) && setOpen(wanted)}
       align="start"
       aria-label="Make media"
       className="w-[372px] max-w-[calc(100vw-20px)] p-0!"

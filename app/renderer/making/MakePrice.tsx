@@ -3,6 +3,7 @@ import { planAmount, planCreditsPerCost } from '@vantora/studio-contracts/accoun
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
+import type { RefObject } from 'react';
 import { useWhoPays, type WhoPays } from '../account/whoPays.ts';
 import { openKeyAsk } from '../frame/keyAsk.ts';
 
@@ -62,7 +63,7 @@ const needs: Record<PayNeed, { words: string; action: string }> = {
 };
 
 /** Nobody would pay for it yet. */
-export function MakeNeed({ ask }: { ask: CreationRequest }) {
+export function MakeNeed({ ask, words: field }: { ask: CreationRequest; words: RefObject<HTMLElement | null> }) {
   const paying = useWhoPays(ask.kind);
   if (!paying || 'payer' in paying) return null;
   const { action, words } = needs[paying.need];
@@ -70,10 +71,10 @@ export function MakeNeed({ ask }: { ask: CreationRequest }) {
     <p
       role="status"
       data-words-bar-need={paying.need}
-      className="flex items-center gap-2 rounded-t-[inherit] bg-waiting-soft py-1.5 pr-2 pl-3.5 text-tool text-waiting"
+      className="flex items-center gap-2 rounded-t-panel bg-waiting-soft py-1.5 pr-2 pl-3.5 text-tool text-waiting"
     >
       <span className="min-w-0 flex-1">{words}</span>
-      <Button size="tool" kind="line" onClick={() => openKeyAsk({ from: 'making' })}>
+      <Button size="tool" kind="line" onClick={() => openKeyAsk({ from: 'making', focus: () => field.current })}>
         {action}
       </Button>
     </p>

@@ -5,6 +5,7 @@ import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { signInFor } from '../account/signInFor.ts';
+import { useWhoPays } from '../account/whoPays.ts';
 import { track } from '../frame/reports.ts';
 import { PictureMenu } from '../media/PictureMenu.tsx';
 import { KindMenu, SettingsMenu } from './AskMenus.tsx';
@@ -35,7 +36,8 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
   useEffect(() => track('generate_media:shown:words_bar'), []);
   const ask = askOf(now);
   const pictured = now.kind === 'music' ? undefined : now.asks[now.kind];
-  const ready = ask.prompt !== '' && !busy;
+  const paying = useWhoPays(ask.kind);
+  const ready = ask.prompt !== '' && !busy && !(paying && 'need' in paying);
 
   async function make() {
     if (!ready) return;
@@ -61,7 +63,7 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
         void make();
       }}
     >
-      <MakeNeed ask={ask} />
+      <MakeNeed ask={ask} words={words} />
       <textarea
         ref={words}
         rows={1}

@@ -5,6 +5,7 @@ import { useCreationKinds } from '../../making/creationHistory.ts';
 import { makeInSlot } from '../../making/landings.ts';
 import { lengthIn, setLength, wordsDraft } from '../../making/wordsDraft.ts';
 import { WordsBar } from '../../making/WordsBar.tsx';
+import { isAskedFirst } from '../../account/signInFor.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
@@ -78,7 +79,7 @@ function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; 
       {anchor && (
         <Popover
           open
-          onOpenChange={(open) => !open && onClose()}
+          onOpenChange={(open) => !open && !isAskedFirst() && onClose()}
           anchor={{ getBoundingClientRect: () => anchor }}
           side="top"
           sideOffset={8}

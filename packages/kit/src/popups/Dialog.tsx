@@ -14,6 +14,7 @@ interface DialogProps extends Omit<ComponentProps<typeof BaseDialog.Root>, 'chil
   /** Width and the like; 420 px without it. */
   className?: string | undefined;
   initialFocus?: ComponentProps<typeof BaseDialog.Popup>['initialFocus'];
+  finalFocus?: ComponentProps<typeof BaseDialog.Popup>['finalFocus'];
 }
 
 /** A question or a form above the page. Focus stays inside and returns to where it was. */
@@ -25,6 +26,7 @@ export function Dialog({
   actions,
   className = 'w-[420px]',
   initialFocus,
+  finalFocus,
   ...root
 }: DialogProps) {
   const layer = useFloatingLayer();
@@ -38,6 +40,7 @@ export function Dialog({
             aria-modal
             data-kit-popup
             initialFocus={initialFocus}
+            finalFocus={finalFocus}
             className={classNames(dialogSurface, className)}
           >
             <BaseDialog.Title className="cut-wide text-title">{title}</BaseDialog.Title>
