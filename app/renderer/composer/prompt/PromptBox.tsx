@@ -11,6 +11,7 @@ import { promptClipboard } from './promptClipboard.ts';
 import { promptDrops } from './promptDrops.ts';
 import type { PromptPlace } from './promptPlace.ts';
 import { setTools, toolField, toolHistory } from './toolField.ts';
+import { useTypedText } from './useTypedText.ts';
 
 export interface TextRange {
   from: number;
@@ -59,6 +60,8 @@ export interface PromptBoxProps {
   hotKey: string | undefined;
   label: string;
   placeholder: string;
+  /** It comes letter by letter, once. */
+  typesPlaceholder?: boolean | undefined;
   locked?: boolean | undefined;
   autoFocus?: boolean | undefined;
   ref: Ref<PromptHandle>;
@@ -85,7 +88,8 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
   const now = useRef(props);
   /** The text that the editor has told last, or was given. */
   const known = useRef(props.value);
-  const { hotKey, label, locked = false, place, placeholder, value } = props;
+  const { hotKey, label, locked = false, place, typesPlaceholder = false, value } = props;
+  const placeholder = useTypedText(props.placeholder, typesPlaceholder);
 
   useLayoutEffect(() => {
     now.current = props;

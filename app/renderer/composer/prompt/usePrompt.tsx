@@ -39,7 +39,7 @@ import { carriesReference, droppedTokens } from './promptDrops.ts';
 
 interface PromptOptions extends Pick<
   PromptBoxProps,
-  'value' | 'onChange' | 'place' | 'label' | 'placeholder' | 'locked' | 'autoFocus'
+  'value' | 'onChange' | 'place' | 'label' | 'placeholder' | 'typesPlaceholder' | 'locked' | 'autoFocus'
 > {
   /** Home's sheet is tall: its menus hang at the line that is being written, not above the whole. A comment has no brand. */
   surface: DictationProps['surface'];

@@ -15,7 +15,14 @@ export function GoRow({ error, onGo, starting, waiting }: GoRowProps) {
   return (
     <>
       <div className="mt-4 flex flex-none items-center gap-2.5">
-        <Button kind="go" size="go" busy={starting} blocked={waiting} onClick={onGo}>
+        <Button
+          kind="go"
+          size="go"
+          busy={starting}
+          blocked={waiting}
+          title={waiting ? undefined : 'Let’s go (Enter)'}
+          onClick={onGo}
+        >
           {starting ? 'Starting' : 'Let’s go'}
         </Button>
         <AgentPicker project={null} />

@@ -7,7 +7,6 @@ import { followStartPrompt } from './startBarActions.ts';
 import { StartBar } from './StartBar.tsx';
 import { startFilm } from './startFilm.ts';
 import { addTokens, useStart } from './startStore.ts';
-import { useTypedText } from './useTypedText.ts';
 
 function chooseAssets() {
   track('footage:click');
@@ -16,14 +15,14 @@ function chooseAssets() {
 
 export function IdeaPanel() {
   const { error, starting, words } = useStart();
-  const placeholder = useTypedText('Say what the film is about, how long it is, and what it should feel like.');
   return (
     <>
       <AssetsDrop title="Add your own assets," line="footage, or brand" onChoose={chooseAssets} />
       <StartBar
         autoFocus
         label="What is the film about?"
-        placeholder={placeholder}
+        placeholder="Say what the film is about, how long it is, and what it should feel like."
+        typesPlaceholder
         words={words}
         starting={starting}
         error={error}

@@ -20,6 +20,7 @@ interface StartBarProps {
   /** `asWritten`: the person wants no other way of working for these words. */
   onGo: (how?: { asWritten: boolean }) => void;
   autoFocus?: boolean;
+  typesPlaceholder?: boolean;
   /** What the film is made from, above the words. */
   top?: ReactNode;
   files?: Parameters<typeof usePrompt>[0]['files'];
