@@ -32,7 +32,6 @@ import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
 import type { ReadRecipe } from '@vantora/tools/film/footageNotes.ts';
 import type { MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
-import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Launch } from './launchArguments.ts';
 
@@ -161,8 +160,6 @@ interface Provided {
   checkTurn: (job: JobRecord) => Promise<string | undefined>;
   /** What the app knows about a request beyond what the person has pointed at. */
   promptContext: (job: JobRecord) => Promise<string[]>;
-  /** The maker's way to models, paid from the account or with a key of the person's own. */
-  modelGateway: Gateway;
   kitAssistant: KitAssistant;
   /** Whether the app offers its tools to the person's chat apps. */
   sharesTools: () => boolean;

@@ -13,6 +13,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
+import { modelGateway } from '../making/modelGateway.ts';
 import { installRequestFrames } from './installRequestFrames.ts';
 import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
@@ -94,7 +95,7 @@ export function installTools(host: Host): void {
   // The routes ask for the proof themselves.
   server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));
   server.slot('tools', (routes) => {
-    const gateway = () => joints.ask('modelGateway');
+    const gateway = () => modelGateway(host);
     installRunRoutes(routes, { ...parts, gateway, momentBundles, rights, families, uses, warned, onClient });
     installOutsideRoute(routes, { account: () => joints.ask('account'), key, outside, uses }, state);
   });

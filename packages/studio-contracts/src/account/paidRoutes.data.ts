@@ -13,6 +13,7 @@ export const paidRoutes = {
   transcription: { path: '/v3/audio/transcriptions', feature: 'transcription' },
   background: { path: '/v3/background-removals', feature: 'background' },
   brandKit: { path: '/v3/brand-kits', feature: 'brand_kit' },
+  vision: { path: '/v1/messages', feature: 'vision' },
   cloudRender: { path: '/v3/vantora/renders', feature: 'cloud_render' },
   /** Films that are remade after another one: takes, pictures and voices. */
   omniRef: { path: undefined, feature: ['video', 'image', 'speech'] },

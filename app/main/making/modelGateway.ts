@@ -1,0 +1,35 @@
+import { readBody } from '@vantora/system/http/request.ts';
+import type { Gateway } from '@vantora/tools/vision/askModel.ts';
+import { randomUUID } from 'node:crypto';
+import { payingOf } from '../account/paying/payingService.ts';
+import type { Host } from '../host.ts';
+import { voicesOf } from './voiceService.ts';
+
+const longestAnswer = 16 * 2 ** 20;
+
+/** The maker's way to models, for tools that look at pictures. Nothing where nobody could pay. */
+export function modelGateway(host: Host): Gateway | undefined {
+  if (!host.joints.ask('account')) return undefined;
+  return async ({ body, feature, headers, route, run, signal, timeoutMs }) => {
+    const request = {
+      ...{ route, feature, signal, timeoutMs },
+      body: JSON.parse(Buffer.from(body).toString()) as unknown,
+      headers: { ...headers, 'idempotency-key': randomUUID() },
+    };
+    try {
+      const sent = await voicesOf(host).allowed(run.project, 'have pictures read', async () =>
+        payingOf(host).payer.send(request),
+      );
+      if ('need' in sent) return { need: sent.need === 'credits' || sent.need === 'new_key' ? 'key' : sent.need };
+      const { by, response } = sent;
+      const text = String(await readBody(response, longestAnswer, signal));
+      return { payer: by.payer, response: { status: response.status, text } };
+    } catch (failure) {
+      signal.throwIfAborted();
+      const { cause, name } = failure as Error;
+      if (name !== 'Offline' && !(cause instanceof Error)) throw failure;
+      const isLate = cause instanceof Error && (cause as { reason?: string }).reason === 'timeout';
+      return { payer: 'plan', response: isLate ? 'timeout' : 'offline' };
+    }
+  };
+}
