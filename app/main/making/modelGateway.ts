@@ -3,7 +3,7 @@ import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { randomUUID } from 'node:crypto';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
-import { voicesOf } from './voiceService.ts';
+import { agentPays } from './paidWishes.ts';
 
 const longestAnswer = 16 * 2 ** 20;
 
@@ -17,7 +17,7 @@ export function modelGateway(host: Host): Gateway | undefined {
       headers: { ...headers, 'idempotency-key': randomUUID() },
     };
     try {
-      const sent = await voicesOf(host).allowed(run.project, 'have pictures read', async () =>
+      const sent = await agentPays(host)(run.project, 'have pictures read', async () =>
         payingOf(host).payer.send(request),
       );
       if ('need' in sent) return { need: sent.need === 'credits' || sent.need === 'new_key' ? 'key' : sent.need };

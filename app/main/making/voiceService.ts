@@ -1,12 +1,9 @@
 import { createVoicePages } from '@vantora/making/voices/voicePages.ts';
 import type { SpeechParts } from '@vantora/making/voices/speech.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { payingOf } from '../account/paying/payingService.ts';
-import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { oncePerApp } from '../oncePerApp.ts';
-import { studioOf } from '../studio/studioService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
 
 /** Voices of the maker's service, and what they speak for projects. */
@@ -31,16 +28,6 @@ export const voicesOf = oncePerApp((host: Host) => {
     /** What a person has spoken is a step of its own. */
     forPerson: speaking(),
     forAgents: speaking(true),
-    /** What an agent does that costs: the person is asked where somebody else's work may have led to it. */
-    allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) =>
-      payingOf(host).consent.with(
-        {
-          ...{ project, action, fromAgent: true },
-          isReceived: async () => (await studioOf(host).received.roots(project)).received,
-          ask: async (question) => agentsOf(host).ask(question),
-        },
-        work,
-      ),
     wordsOf: async (...recording: Parameters<ReturnType<typeof transcriptsOf>['wordsOf']>) =>
       (await transcriptsOf(host).wordsOf(...recording))?.words,
   };

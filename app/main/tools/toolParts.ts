@@ -17,6 +17,7 @@ import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { creationsOf } from '../making/creationService.ts';
+import { agentPays } from '../making/paidWishes.ts';
 import { voicesOf } from '../making/voiceService.ts';
 import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
@@ -84,7 +85,7 @@ export function createToolParts(host: Host) {
     footage: footageOf(host),
     pictures,
     voices,
-    allowed: voices.allowed,
+    allowed: agentPays(host),
     creations: creationsOf(host),
     linkImports: createLinkImports({
       access: async (refused) => host.joints.ask('account')?.readAccess(refused),

@@ -9,17 +9,15 @@ import { z } from 'zod';
 import { type ToolFamily, tool } from '../tool.ts';
 
 interface VoiceoverParts {
-  voices: {
-    pages: VoicePages;
-    forAgents: SpeechParts;
-    allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
-  };
+  voices: { pages: VoicePages; forAgents: SpeechParts };
+  /** The person is asked where somebody else's work may have led to it. */
+  allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
   /** Somebody is signed in who can pay. */
   canMake: () => Promise<boolean>;
 }
 
 /** Voices that speak what the film needs said. */
-export function buildVoiceoverTools({ canMake, voices }: VoiceoverParts): ToolFamily {
+export function buildVoiceoverTools({ allowed, canMake, voices }: VoiceoverParts): ToolFamily {
   return {
     isOffered: canMake,
     tools: [
@@ -49,7 +47,7 @@ export function buildVoiceoverTools({ canMake, voices }: VoiceoverParts): ToolFa
         },
         async use(wish, { job = 'app', project, signal }) {
           const callKey = JSON.stringify(['voiceover', job, wish]);
-          const made = await voices.allowed(project, 'have a text spoken', async () =>
+          const made = await allowed(project, 'have a text spoken', async () =>
             makeSpeech(project, wish, { callKey, signal }, voices.forAgents),
           );
           if ('answer' in made) throw new Refusal(made.answer);
@@ -71,7 +69,7 @@ export function buildVoiceoverTools({ canMake, voices }: VoiceoverParts): ToolFa
           const payer = voices.forAgents.payer();
           if (!payer) throw new Refusal('Nobody is signed in who could pay for a voice.');
           const callKey = JSON.stringify(['voice', recording, what]);
-          const made = await voices.allowed(project, 'make a voice', async () =>
+          const made = await allowed(project, 'make a voice', async () =>
             cloneVoice(project, { file, ...what, callKey }, payer, signal),
           );
           if (!('voice_id' in made)) throw new Refusal(made.answer);
