@@ -1,9 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { followAccount } from './account/accountStore.ts';
-import { KeyAskDialog } from './account/KeyAskDialog.tsx';
 import { LeaveDialog } from './account/LeaveDialog.tsx';
 import { followSignIns } from './account/signInFor.ts';
+import { KeyAskHost } from './account/paying/KeyAskHost.tsx';
 import { SignInDialog } from './account/SignInDialog.tsx';
 import { frameDraftsByPath } from './boards/frameDraft.ts';
 import { chatByPath } from './chat/chatByPath.ts';
@@ -59,8 +59,8 @@ export const appParts: AppParts = {
     connect: ConnectSheet,
     opening: OpeningSplash,
     signIn: SignInDialog,
+    keyAsk: KeyAskHost,
     leave: LeaveDialog,
-    keyAsk: KeyAskDialog,
   },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {

@@ -31,7 +31,9 @@ export function createLedger() {
       }
       return (await answers.get(id)) as Answer;
     },
-    list: () => [...charges.values()],
+    /** As if it had been bought then. */
+    note: (charge: Omit<Charge, 'asked'>) => void charges.set(idOf(charge), { ...charge, asked: 1 }),
+    list: () => [...charges.values()].toSorted((one, other) => one.at - other.at),
     spentBy: (accountId: string) =>
       [...charges.values()].reduce((sum, charge) => sum + (charge.accountId === accountId ? charge.usd : 0), 0),
     clear() {

@@ -79,6 +79,10 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
     },
     'account:cancelSignIn': () => account.cancelSignIn(),
     'account:signOut': signOut,
+    'account:pages': () => ({
+      apiKeys: `${hosts.site}/settings/api-keys`,
+      credits: `${hosts.site}/settings/billing`,
+    }),
     'account:signOutStops'() {
       const stops = { runs: 0, exports: 0 };
       for (const { count, kind } of work()) stops[kind] += count;

@@ -39,6 +39,7 @@ export async function installAccount(host: Host, env = process.env): Promise<voi
   };
   handlers.add({
     'account:status': () => null,
+    'account:pages': () => null,
     'account:signIn': alone,
     'account:cancelSignIn': alone,
     'account:signOut': alone,

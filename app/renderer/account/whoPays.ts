@@ -11,18 +11,25 @@ import { useAccount } from './accountStore.ts';
 interface Purses {
   plan: PlanPays | undefined;
   key: SavedKey | undefined;
+  /** What is left on the key. */
+  balance: Awaited<ReturnType<typeof desktop.billing.balance>>;
 }
 
-const usePurses = create<Purses>(() => ({ plan: undefined, key: undefined }));
+const usePurses = create<Purses>(() => ({ plan: undefined, key: undefined, balance: null }));
 let readers = 0;
 let stops: (() => void)[] = [];
 let latest = 0;
 
 async function read(): Promise<void> {
   const mine = ++latest;
+  const keep = (change: Partial<Purses>) => mine === latest && usePurses.setState(change);
   try {
     const [plan, key] = await Promise.all([desktop.billing.planPays(), desktop.zentrikKey.peek()]);
-    if (mine === latest) usePurses.setState({ plan, key });
+    keep({ plan, key });
+    if (key?.at !== 'saved') return void keep({ balance: null });
+    // This asks the service, which may not take the key any more.
+    const balance = await desktop.billing.balance();
+    keep({ balance, key: await desktop.zentrikKey.peek() });
   } catch (failure) {
     noteError(failure, 'whoPays');
   }
@@ -62,9 +69,14 @@ export function useWhoPays(route: PaidRoute): WhoPays | undefined {
   return { need: payer === 'plan' || payer === 'need' ? 'key' : payer };
 }
 
-/** Credits of the signed-in person's plan, while something shows them. */
-export function usePlanLeft(): number | undefined {
+/** The signed-in person's plan and key, while something shows them. */
+export function usePursesNow(): Purses {
   useEffect(follow, []);
-  const { plan } = usePurses();
+  return usePurses();
+}
+
+/** Credits of the signed-in person's plan. */
+export function usePlanLeft(): number | undefined {
+  const { plan } = usePursesNow();
   return plan?.on ? plan.left : undefined;
 }

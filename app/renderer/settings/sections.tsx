@@ -1,6 +1,8 @@
 import IconAdjustmentsHorizontal from '@tabler/icons-react/icons/IconAdjustmentsHorizontal';
 import IconContrast from '@tabler/icons-react/icons/IconContrast';
 import IconDatabase from '@tabler/icons-react/icons/IconDatabase';
+import IconGauge from '@tabler/icons-react/icons/IconGauge';
+import IconKey from '@tabler/icons-react/icons/IconKey';
 import IconKeyboard from '@tabler/icons-react/icons/IconKeyboard';
 import IconTerminal2 from '@tabler/icons-react/icons/IconTerminal2';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
@@ -8,11 +10,13 @@ import type { ComponentType, ReactNode } from 'react';
 import { accountNow, useAccount } from '../account/accountStore.ts';
 import { AccountPane } from './account/AccountPane.tsx';
 import { AgentsPane } from './agents/AgentsPane.tsx';
+import { ApiKeyPane } from './apiKey/ApiKeyPane.tsx';
 import { AppearancePane } from './appearance/AppearancePane.tsx';
 import { GeneralPane } from './general/GeneralPane.tsx';
 import { sectionIds, type SectionId } from './sectionIds.ts';
 import { StoragePane } from './storage/StoragePane.tsx';
 import { ShortcutsPane } from './shortcuts/ShortcutsPane.tsx';
+import { UsagePane } from './usage/UsagePane.tsx';
 
 export interface Section {
   id: SectionId;
@@ -37,6 +41,14 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
     ofAccount: true,
     ofServices: true,
     Pane: AccountPane,
+  },
+  usage: { label: 'Usage', icon: <IconGauge size={16} stroke={1.75} />, ofServices: true, Pane: UsagePane },
+  'api-key': {
+    label: 'API key',
+    icon: <IconKey size={16} stroke={1.75} />,
+    ofAccount: true,
+    ofServices: true,
+    Pane: ApiKeyPane,
   },
   shortcuts: { label: 'Shortcuts', icon: <IconKeyboard size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };

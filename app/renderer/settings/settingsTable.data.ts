@@ -64,6 +64,12 @@ export const settingsTable = {
     hint: 'Use your Zentrik account to sign in to Vantora.',
     isOn: () => accountNow() !== null,
   },
+  zentrikKey: {
+    section: 'api-key',
+    label: 'Zentrik API key',
+    hint: 'Pays for clips, pictures, voices and music that Zentrik makes, where your plan does not.',
+    isOn: () => accountNow() !== null,
+  },
   projectsFolder: { section: 'storage', label: 'Projects folder' },
   diskSpace: { section: 'storage', label: 'Disk space used' },
   theme: {

@@ -1,14 +1,27 @@
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { refused } from '../purses.ts';
+import { randomUUID } from 'node:crypto';
 import type { House } from '../house.ts';
 
 const dayMs = 24 * 60 * 60_000;
 const mostItems = 50;
 
+interface PastCharges {
+  account?: string;
+  charges: { item: string; usd: number; minutesAgo: number }[];
+}
+
 /** Plans, API keys, and where the credits went. `POST /dev/purses` changes what people have. */
 export function install({ account, app, ledger, purses }: House): void {
   app.post('/dev/purses', async (context) => {
     purses.change(await context.req.json());
+    return context.body(null, 204);
+  });
+
+  app.post('/dev/charges', async (context) => {
+    const { account: accountId = 'ada', charges } = await context.req.json<PastCharges>();
+    for (const { item, minutesAgo, usd } of charges)
+      ledger.note({ key: randomUUID(), accountId, item, usd, at: Date.now() - minutesAgo * 60_000 });
     return context.body(null, 204);
   });
 

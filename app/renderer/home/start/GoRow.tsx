@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { useEffect } from 'react';
+import { HomeKeyLine } from '../../account/paying/HomeKeyLine.tsx';
 import { AgentPicker } from '../../chat/head/AgentPicker.tsx';
 import { followAgents } from '../../composer/agents/agentChoice.ts';
 
@@ -27,6 +28,7 @@ export function GoRow({ error, onGo, starting, waiting }: GoRowProps) {
         </Button>
         <AgentPicker project={null} />
       </div>
+      <HomeKeyLine />
       {error && (
         <p role="alert" className="mt-3 text-read text-failed select-text">
           {error}

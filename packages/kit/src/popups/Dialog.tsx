@@ -1,5 +1,5 @@
 import { Dialog as BaseDialog } from '@base-ui/react/dialog';
-import type { ComponentProps, ReactElement, ReactNode } from 'react';
+import type { ComponentProps, CSSProperties, ReactElement, ReactNode } from 'react';
 import { classNames } from '../classNames.ts';
 import { useFloatingLayer } from './floatingLayer.ts';
 
@@ -13,6 +13,7 @@ interface DialogProps extends Omit<ComponentProps<typeof BaseDialog.Root>, 'chil
   actions?: ReactNode;
   /** Width and the like; 420 px without it. */
   className?: string | undefined;
+  style?: CSSProperties | undefined;
   initialFocus?: ComponentProps<typeof BaseDialog.Popup>['initialFocus'];
   finalFocus?: ComponentProps<typeof BaseDialog.Popup>['finalFocus'];
 }
@@ -25,6 +26,7 @@ export function Dialog({
   children,
   actions,
   className = 'w-[420px]',
+  style,
   initialFocus,
   finalFocus,
   ...root
@@ -42,6 +44,7 @@ export function Dialog({
             initialFocus={initialFocus}
             finalFocus={finalFocus}
             className={classNames(dialogSurface, className)}
+            style={style}
           >
             <BaseDialog.Title className="cut-wide text-title">{title}</BaseDialog.Title>
             {description && <BaseDialog.Description className="mt-1 text-ink-2">{description}</BaseDialog.Description>}

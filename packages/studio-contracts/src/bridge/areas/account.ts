@@ -11,6 +11,8 @@ export const accountBridge = {
   'account:signOut': call<() => void>({ tab: true }),
   /** What signing out would end. */
   'account:signOutStops': call<() => { runs: number; exports: number }>({ tab: true }),
+  /** Addresses on the maker's site. Null where the app works without its services. */
+  'account:pages': call<() => { apiKeys: string; credits: string } | null>({ tab: true }),
   'account:workspaces': call<(fresh?: boolean) => { id: string; name: string; current: boolean }[] | null>({
     tab: true,
   }),

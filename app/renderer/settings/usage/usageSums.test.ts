@@ -1,0 +1,25 @@
+import type { UsageCharge } from '@vantora/studio-contracts/account/usage.ts';
+import { expect, test } from 'vitest';
+import { addCharges, daysBetween, emptySums } from './usageSums.ts';
+
+test('days are those of the person, and none is left out', () => {
+  const charge = (created_at: string, credits: number, family = 'video') =>
+    ({ id: created_at, created_at, credits, family }) as UsageCharge;
+  const zone = 'Pacific/Auckland';
+  // The evening of one day in London is the morning of the next in Auckland, over the change of the clocks too.
+  const sums = addCharges(
+    addCharges(emptySums(), [charge('2026-04-04T20:00:00Z', 5)], zone),
+    [charge('2026-04-05T10:00:00Z', 7, 'agent'), charge('2026-04-05T20:00:00Z', 1)],
+    zone,
+  );
+  expect([...sums.days].map(([day, { credits }]) => [day, credits])).toEqual([
+    ['2026-04-05', 12],
+    ['2026-04-06', 1],
+  ]);
+  expect([sums.credits, sums.families.get('video')?.count]).toEqual([13, 2]);
+  expect(daysBetween('2026-04-03T20:00:00Z', '2026-04-05T20:00:00Z', zone)).toEqual([
+    '2026-04-04',
+    '2026-04-05',
+    '2026-04-06',
+  ]);
+});

@@ -1,0 +1,65 @@
+import type { UsageCharge } from '@vantora/studio-contracts/account/usage.ts';
+import type { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import type { ComponentProps } from 'react';
+import { dayOf, type Sum } from './usageSums.ts';
+
+interface Family {
+  /** For one, and for all of a period. */
+  one: string;
+  all: string;
+  icon: ComponentProps<typeof Icon>['name'];
+  counts: (sum: Sum) => string;
+}
+
+const made = ({ count }: Sum) => `${count} made`;
+const times = ({ count }: Sum) => (count === 1 ? 'once' : `${count} times`);
+const length = (sum: Sum) => clockDuration(sum.seconds) ?? made(sum);
+
+const families: Record<string, Family> = {
+  video: { one: 'Clip', all: 'Clips', icon: 'film', counts: made },
+  agent: {
+    one: 'Agent on credits',
+    all: 'Agents on credits',
+    icon: 'terminal',
+    counts: ({ requests }) => `${requests} ${requests === 1 ? 'request' : 'requests'}`,
+  },
+  image: { one: 'Picture', all: 'Pictures', icon: 'image', counts: made },
+  avatar: { one: 'Presenter', all: 'Presenters', icon: 'person', counts: made },
+  voice: { one: 'Voice', all: 'Voices', icon: 'microphone', counts: length },
+  music: { one: 'Music', all: 'Music', icon: 'music', counts: made },
+  transcription: { one: 'Transcript', all: 'Transcripts', icon: 'script', counts: times },
+  render: { one: 'Cloud export', all: 'Cloud exports', icon: 'cloud', counts: times },
+};
+
+export const familyOf = (family: string): Family =>
+  families[family] ?? { one: 'Other work', all: 'Other work', icon: 'info', counts: times };
+
+const grouped = new Intl.NumberFormat('en-US');
+export const figure = (credits: number): string => grouped.format(credits);
+
+/** "today", "yesterday", "Wed 17 Dec". `now`: the moment that the list shows. */
+export function dayName(day: string, now: string, timeZone: string): string {
+  if (day === dayOf(now, timeZone)) return 'Today';
+  const yesterday = new Date(Date.parse(now) - 86_400_000).toISOString();
+  if (day === dayOf(yesterday, timeZone)) return 'Yesterday';
+  return shortDay(day);
+}
+
+export function shortDay(day: string): string {
+  const date = new Date(`${day}T12:00:00Z`);
+  return date
+    .toLocaleDateString('en-GB', { weekday: 'short', day: 'numeric', month: 'short', timeZone: 'UTC' })
+    .replace(',', '');
+}
+
+/** What stands under a charge's name. `viewer`: whose own charges say nobody's name; undefined where all are. */
+export function chargeParts(charge: UsageCharge, viewer: string | null | undefined): string {
+  const { actor, duration_s: seconds, family, model, models = [], requests } = charge;
+  const amount =
+    family === 'agent'
+      ? requests && requests > 1 && `${requests} requests`
+      : typeof seconds === 'number' && clockDuration(seconds);
+  const others = viewer !== undefined && actor && actor.display_name !== viewer && actor.display_name;
+  return [models.length > 0 ? models.join(', ') : model, amount, others].filter(Boolean).join(' · ');
+}
