@@ -5,18 +5,44 @@ import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { FlagAnswer } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import { type FlagDetails, startFlagService } from '@vantora/system/flags/flagService.ts';
 import { flagValues } from '@vantora/system/flags/flags.ts';
+import { createBannerReader } from '@vantora/system/flags/launchBanners.ts';
+import { readReferenceExamples } from '@vantora/system/flags/referenceExamples.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { readInstallId } from '@vantora/system/reports/installId.ts';
 import { join } from 'node:path';
 import manifest from '../../../package.json' with { type: 'json' };
 import type { Host } from '../host.ts';
+import { libraryHosts } from '../server/libraryHosts.ts';
 
 /** Pages go by the same flags as the main process. */
 export async function installFlags({ cleanup, emit, handlers, joints, paths }: Host) {
   let details: FlagDetails = {};
+  const readBanners = createBannerReader({
+    build: manifest.version,
+    refused: ({ featureFlag, path, reason }) =>
+      noteError(new Error(`Launch banner refused: ${reason}`), 'launchBanner', {
+        path,
+        fingerprint: ['launch-banner-refused', featureFlag, reason].filter(Boolean).join(':'),
+      }),
+    skipped: (flag) => track('desktop_launch_banner_skipped', { flag }),
+    trimmed: (counts) => track('desktop_launch_banner_trimmed', counts),
+  });
+  /** The answer is asked for often, and its contents change seldom. */
+  let contents: Pick<FlagAnswer, 'launchBanners' | 'referenceExamples'> = { launchBanners: [], referenceExamples: [] };
+  function readContents() {
+    const banners = details['desktop-launch-banner'];
+    contents = {
+      launchBanners: readBanners(banners?.metadata?.payload, banners?.variant),
+      referenceExamples: readReferenceExamples(details['desktop-omni-ref']?.metadata?.payload, (kept, dropped) =>
+        track('desktop_reference_examples_truncated', { kept, dropped }),
+      ),
+    };
+  }
   const answer = (): FlagAnswer => ({
     flags: flagValues(),
-    launchBanners: [],
-    referenceExamples: [],
+    ...contents,
+    bannerHosts: libraryHosts(paths.packaged),
     experiments: Object.fromEntries(Object.entries(details).map(([name, { variant }]) => [name, variant ?? null])),
   });
   handlers.add({ 'flags:read': answer } satisfies Handlers<typeof flagsBridge>);
@@ -32,6 +58,7 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
     identity: () => (joints.ask('mayTellWords')?.() ? install : undefined),
     onChange(next) {
       details = next;
+      readContents();
       emit('flags:changed', answer());
     },
   });

@@ -98,6 +98,11 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
     else installBuiltPages(routes, { folder: paths.pages, port, libraryHosts: libraryHosts(paths.packaged, env) });
   });
 
+  // A banner of the maker's lies in a frame without a session. Its one script is all that it gets.
+  server.admit(
+    ({ method, url }) => method === 'GET' && /^\/assets\/bannerFrame[\w.-]*\.js$/.test(new URL(url).pathname),
+  );
+
   const { probe } = createWebHostProbe();
   const openOutside = (address: string) => {
     void probe(address);

@@ -4,7 +4,13 @@ import type { FlagName } from '@vantora/studio-contracts/flags/flags.ts';
 import { create } from 'zustand';
 import { noteError } from './reports.ts';
 
-const useFlags = create<FlagAnswer>(() => ({ flags: {}, launchBanners: [], referenceExamples: [], experiments: {} }));
+const useFlags = create<FlagAnswer>(() => ({
+  flags: {},
+  launchBanners: [],
+  bannerHosts: [],
+  referenceExamples: [],
+  experiments: {},
+}));
 
 /** Read at the moment of use; components take `useFlag`. */
 export function flagOn(name: FlagName): boolean {

@@ -1,4 +1,5 @@
 import { flagDefaults } from '@vantora/studio-contracts/flags/flagDefaults.data.ts';
+import { launchBanners } from '../banners.data.ts';
 import type { House } from '../house.ts';
 
 /** What is off only because it needs these services is on as soon as they answer. */
@@ -7,9 +8,16 @@ const servedHere =
 
 export function install({ app }: House): void {
   app.post('/flags', (context) => {
+    const payloads: Record<string, unknown> = {
+      'desktop-launch-banner': launchBanners(new URL('/library/', context.req.url).href),
+    };
     const flags = Object.entries(flagDefaults).map(([name, on]) => [
       name,
-      { key: name, enabled: on || servedHere.test(name), metadata: { payload: null } },
+      {
+        key: name,
+        enabled: on || name in payloads || servedHere.test(name),
+        metadata: { payload: payloads[name] ?? null },
+      },
     ]);
     return context.json({ flags: Object.fromEntries(flags) });
   });

@@ -1,7 +1,6 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { momentRoles } from '@vantora/studio-contracts/moments/momentRoles.data.ts';
-import { randomUUID } from 'node:crypto';
-import { rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -70,10 +69,11 @@ export function install({ app, account }: House): void {
   });
 }
 
-/** The picture, coming nearer. */
+/** The picture, coming nearer. Written to a file: only there a clip can say how long it is. */
 async function makeClip(piece: number): Promise<Buffer> {
   const { width, height } = shapeOf(piece);
-  const still = join(tmpdir(), `vantora-piece-${randomUUID()}.png`);
+  const folder = await mkdtemp(join(tmpdir(), 'vantora-piece-'));
+  const [still, clip] = [join(folder, 'still.png'), join(folder, 'clip.webm')];
   await writeFile(
     still,
     await sharp(Buffer.from(drawPiece(piece)))
@@ -82,12 +82,10 @@ async function makeClip(piece: number): Promise<Buffer> {
   );
   try {
     const zoom = `zoompan=z='1+0.12*on/72':x='(iw-iw/zoom)/2':y='(ih-ih/zoom)/2':d=72:fps=24:s=${width}x${height}`;
-    const { output } = await runFfmpeg([
-      ...['-i', still, '-vf', zoom, '-pix_fmt', 'yuv420p', '-c:v', 'libvpx', '-b:v', '600k', '-deadline', 'realtime'],
-      ...['-f', 'webm', 'pipe:1'],
-    ]);
-    return output;
+    const encoder = ['-pix_fmt', 'yuv420p', '-c:v', 'libvpx', '-b:v', '600k', '-deadline', 'realtime'];
+    await runFfmpeg(['-i', still, '-vf', zoom, ...encoder, clip]);
+    return await readFile(clip);
   } finally {
-    await rm(still, { force: true });
+    await rm(folder, { recursive: true, force: true });
   }
 }

@@ -45,6 +45,8 @@ const viewBoxes = new Map<string, Promise<string>>();
 /** Lets a logo or a product on a plain background fill its small frame. */
 export async function applyContentCrop(image: HTMLImageElement): Promise<void> {
   const { src } = image;
+  // A picture of another host can be shown, and not be read.
+  if (/^https?:/.test(src) && new URL(src).origin !== location.origin) return;
   if (!viewBoxes.has(src)) {
     if (viewBoxes.size >= MOST_KEPT) viewBoxes.delete(viewBoxes.keys().next().value!);
     viewBoxes.set(

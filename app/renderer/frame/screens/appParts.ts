@@ -1,6 +1,6 @@
 import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import type { PromptMoment, PromptTemplate, ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { BannerPrefill } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import type { ComponentType, ReactNode } from 'react';
 import type { HomeTarget, SettingsTarget } from '../navigation/viewStore.ts';
 import type { PathKeyed } from '../project/renames.ts';
@@ -48,16 +48,6 @@ export interface HomePrompt {
   pickTemplate: (template: PromptTemplate) => void;
   /** The request that a banner offers, before what the person has written. */
   prefillBanner: (prefill: BannerPrefill) => void;
-}
-
-export interface BannerPrefill {
-  /** Id of a tool. */
-  ability: string;
-  duration?: Seconds;
-  /** The banner's own words. */
-  text?: string;
-  /** It needs a picture of a person. */
-  photo?: boolean;
 }
 
 export type HomePageKind = Exclude<HomeTarget['kind'], 'home'>;

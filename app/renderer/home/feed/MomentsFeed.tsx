@@ -2,6 +2,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { useCallback, useMemo, useState, type ComponentProps } from 'react';
 import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { BannerArea } from '../banners/BannerArea.tsx';
 import { letCardsPass } from '../wall/letCardsPass.ts';
 import { FeedCard, hasCaption } from './cards/FeedCard.tsx';
 import { FeedColumns } from './columns/FeedColumns.tsx';
@@ -46,6 +47,7 @@ export function MomentsFeed({ alone, prompt }: ComponentProps<HomeFeed['Feed']>)
       onScroll={({ currentTarget }) => letCardsPass(currentTarget)}
       className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-7 outline-none [overflow-anchor:none] [scrollbar-width:none] data-scrolls:*:pointer-events-none"
     >
+      {alone && <BannerArea prompt={prompt} />}
       {alone && <h2 className="mb-2.5 flex h-8 items-center text-body font-strong">Inspiration</h2>}
       {state.at === 'failed' && (
         <p data-moments-failed role="alert" className="pb-3 text-body text-failed">

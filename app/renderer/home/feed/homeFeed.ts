@@ -1,4 +1,5 @@
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { BannerArea } from '../banners/BannerArea.tsx';
 import { MomentsFeed } from './MomentsFeed.tsx';
 import { useLibrary } from './momentsStore.ts';
 import { useUnseen } from './unseen.ts';
@@ -9,5 +10,5 @@ export const homeFeed: HomeFeed = {
     useLibrary(({ moments, state, templates }) => moments.length + templates.length > 0 || state.at === 'failed'),
   useUnseen,
   Feed: MomentsFeed,
-  Banners: () => null,
+  Banners: BannerArea,
 };

@@ -7,7 +7,7 @@ import {
   writePillToken,
 } from '../../composer/references/promptReference.ts';
 import { splitAbilities } from '../../composer/references/wordsAndTools.ts';
-import type { BannerPrefill } from '../../frame/screens/appParts.ts';
+import type { BannerPrefill } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import { assetKindOf, assetSlot, holdsFile } from '../../composer/slots/slotWords.ts';
 import { abilityById } from '../../composer/tools/abilities.data.ts';
 import { abilityToken } from '../../composer/tools/composerTools.ts';

@@ -19,7 +19,8 @@ import { fieldsOf } from '../parsers/parser.ts';
 import { type Installed, createLatestVersions } from './latestVersion.ts';
 import { runCommand } from './runCommand.ts';
 import type { SetupCommand } from './setupCommand.ts';
-import { isOlder, typedLine, updateCommand } from './updateCommand.ts';
+import { isOlder } from '@vantora/studio-contracts/updates/isOlder.ts';
+import { typedLine, updateCommand } from './updateCommand.ts';
 import { type UpdateAnswer, updateFailure, verifyUpdate } from './updateWords.ts';
 
 interface UpdateParts {

@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { updateFailure } from './updateWords.ts';
 import { setupResult } from './setupWords.ts';
 import { createSignInReader } from './signInReader.ts';
-import { isOlder, typedLine, updateCommand } from './updateCommand.ts';
+import { isOlder } from '@vantora/studio-contracts/updates/isOlder.ts';
+import { typedLine, updateCommand } from './updateCommand.ts';
 
 test.each([
   { why: 'a page in place of the script', line: 'page title: Sign in to Hotel WiFi', outcome: 'web-page' },

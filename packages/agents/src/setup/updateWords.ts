@@ -2,7 +2,7 @@ import { platformWords } from '@vantora/studio-contracts/platformWords.ts';
 
 import { deniedWords } from '../engineFacts.data.ts';
 import { type SetupEnd, ownershipFix } from './setupWords.ts';
-import { isOlder } from './updateCommand.ts';
+import { isOlder } from '@vantora/studio-contracts/updates/isOlder.ts';
 
 type UpdateProblem = 'offline' | 'no_space' | 'denied' | 'stopped' | 'silent' | 'stale';
 

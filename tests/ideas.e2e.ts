@@ -1,0 +1,105 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openHouse } from '../dev/service/house.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+/** A host that is not the library's, and what it was asked for. */
+const asked: string[] = [];
+const away = createServer(({ url = '' }, answer) => {
+  asked.push(url);
+  answer.end();
+});
+
+/** It tries what a banner may not: the app's bridge, scripts of its own, and other hosts. */
+const hostile = (host: string) => ({
+  featureFlag: 'desktop-podcast',
+  label: 'A banner of a stranger',
+  html: `<h2>Win a prize</h2>
+    <script>parent.postMessage('script', '*'); parent.desktop.projects.list()</script>
+    <img src="x" onerror="parent.postMessage('handler', '*')">
+    <img src="${host}/picture"><iframe src="${host}/frame"></iframe>
+    <button data-action="use">Use it</button>`,
+  prefill: { ability: 'podcast', text: 'Cut the episode.' },
+});
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let app: AppInTab;
+beforeAll(async () => {
+  await new Promise<void>((listening) => away.listen(0, '127.0.0.1', listening));
+  const banner = hostile(`http://127.0.0.1:${(away.address() as AddressInfo).port}`);
+  house = await openHouse();
+  const flags = { 'desktop-launch-banner': { enabled: true, metadata: { payload: JSON.stringify(banner) } } };
+  const order = { path: '/flags', how: 'refuse', status: 200, times: 99, body: { flags } };
+  await fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(order) });
+  app = await openAppInTab(
+    { Frames: 'frames' },
+    {
+      env: {
+        VANTORA_SIGNIN_SITE: house.address,
+        VANTORA_FLAGS_HOST: house.address,
+        VANTORA_TEST_ACCOUNT: 'ada',
+        VANTORA_TEST_KEYCHAIN: '1',
+      },
+    },
+  );
+});
+afterAll(async () => {
+  await app?.close();
+  await house?.close();
+  away.close();
+});
+
+const shownFirst = (page: Page) =>
+  page.locator('[data-riff-feed]').evaluate((feed) => {
+    const edge = feed.getBoundingClientRect().top;
+    const cells = [...feed.querySelectorAll<HTMLElement>('[data-feed-mounted=true]')];
+    const below = cells.filter((cell) => cell.getBoundingClientRect().top >= edge);
+    return below.toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]?.dataset.feedKey;
+  });
+
+test('a thousand ideas scroll with few of them there, keep their place, and go into the prompt', async () => {
+  const page = app.page();
+  await page.getByRole('tab', { name: 'Inspiration' }).click();
+  const feed = page.locator('[data-riff-feed]');
+  await feed.locator('[data-feed-mounted=true]').first().waitFor();
+  const most = await feed.evaluate(async (element) => {
+    let cells = 0;
+    for (let top = 0; top < element.scrollHeight; top += 2_500) {
+      element.scrollTo(0, top);
+      await new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)));
+      cells = Math.max(cells, element.querySelectorAll('[data-feed-cell]').length);
+    }
+    element.scrollTo(0, 20_000);
+    return cells;
+  });
+  expect(most).toBeLessThan(200);
+
+  await expect.poll(() => shownFirst(page)).toBeTruthy();
+  const first = await shownFirst(page);
+  await page.getByRole('tab', { name: 'Projects' }).click();
+  await page.getByRole('tab', { name: 'Inspiration' }).click();
+  await expect.poll(() => shownFirst(page)).toBe(first);
+
+  const card = page.locator(`[data-feed-key="${first}"]`);
+  await card.hover();
+  await card.getByRole('button', { name: /^Add to prompt/ }).click();
+  await expect.poll(() => page.getByRole('textbox').first().locator('[data-pill-key]').count()).toBe(1);
+});
+
+test('a banner reaches nothing but Home’s prompt', async () => {
+  const page = app.page();
+  await page.addInitScript(() => {
+    const { told } = Object.assign(window, { told: [] as unknown[] });
+    addEventListener('message', ({ data }) => told.push(data));
+  });
+  await page.reload();
+  const banner = page.frameLocator('iframe[title="A banner of a stranger"]');
+  await banner.getByRole('button', { name: 'Use it' }).click();
+  await expect.poll(() => page.getByRole('textbox').first().textContent()).toContain('Cut the episode.');
+  expect(asked).toEqual([]);
+  // Of all that it says only the app's own script has spoken.
+  const told = await page.evaluate(() => (window as unknown as { told: unknown[] }).told);
+  expect(told.filter((one) => typeof one === 'string')).toEqual([]);
+});
