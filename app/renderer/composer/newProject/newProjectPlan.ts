@@ -17,8 +17,9 @@ export function newProjectPlan(message: string): { name: string; asksAgent: bool
   }
   // What follows the first thing that is named is about that thing.
   const runs = replaceTokens(words, ({ t }) => (t === 'skill' ? '' : undefined)).split(tokenPattern);
-  // Files that were dropped before the first word stand in front of it.
-  const opening = runs.find((run) => run.trim() !== '' && readPillToken(run)?.t !== 'file') ?? '';
+  // Files that were dropped before the first word stand in front of it, and so does what a banner asks for.
+  const isBefore = (run: string) => ['file', 'slot'].includes(readPillToken(run)?.t ?? '');
+  const opening = runs.find((run) => /[\p{L}\p{N}]/u.test(run) && !isBefore(run)) ?? '';
   const site = typed.includes(' ') ? undefined : siteNameFromText(typed);
   return { asksAgent, name: site ?? projectNameFromWords(typedWords(opening)) };
 }

@@ -94,6 +94,11 @@ test.each([
   { message: `${length} a red title over ${boat} at dawn`, name: 'A red title over', asksAgent: true },
   { message: `${boat} at dawn`, name: 'At dawn', asksAgent: true },
   { message: `${token({ t: 'project', path: '/a', name: 'A' })} at dawn`, name: 'Untitled', asksAgent: true },
+  {
+    message: `${boat}, ${token({ t: 'slot', key: 'person', label: 'Person', kind: 'image' })} waves`,
+    name: 'Waves',
+    asksAgent: true,
+  },
   { message: boat, name: 'Boat', asksAgent: false },
   { message: 'https://www.holm-ferries.co.uk', name: 'Holm Ferries', asksAgent: true },
 ])('a new project is called $name', ({ message, ...plan }) => expect(newProjectPlan(message)).toEqual(plan));

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a line about a video says how long that is, though nobody has told', () => {
+test('a line about a video says how long that is, though nobody has told', async () => {
   const create = vi.spyOn(document, 'createElement');
   const place = {
     project: { id: 'film', path: '/film' } as RecentProject,
@@ -27,5 +27,5 @@ test('a line about a video says how long that is, though nobody has told', () =>
     .find((one) => one instanceof HTMLVideoElement && one.src === 'http://localhost/assets/talk.mp4')!;
   Object.defineProperty(head, 'duration', { value: 75 });
   act(() => void head.dispatchEvent(new Event('loadedmetadata')));
-  expect(screen.getByText('1:15')).toBeTruthy();
+  expect(await screen.findByText('1:15')).toBeTruthy();
 });

@@ -59,22 +59,42 @@ export function TileThumb({ item: { file, name, picture, swatch }, size }: { ite
   );
 }
 
-/** Nobody has told yet how long a file is that was just dropped: its head is read. */
-export function useSeconds({ kind, seconds, src }: Pick<PillFile, 'seconds' | 'src'> & { kind?: string | undefined }) {
-  const [read, setRead] = useState<{ src: string; seconds: number }>();
-  const isUntold = seconds === undefined && (kind === 'video' || kind === 'audio');
-  useEffect(() => {
-    if (!isUntold || !src) return;
-    const media = Object.assign(document.createElement('video'), { preload: 'metadata', src });
-    const release = () => {
+/** By address: several places show the same file at once, and its head is read for all of them. */
+const lengths = new Map<string, Promise<number | undefined>>();
+
+function lengthOf(src: string) {
+  const known = lengths.get(src);
+  if (known) return known;
+  // What stands at the address may be another file later.
+  const reading = readLength(src).finally(() => lengths.delete(src));
+  lengths.set(src, reading);
+  return reading;
+}
+
+function readLength(src: string) {
+  const media = Object.assign(document.createElement('video'), { preload: 'metadata', src });
+  return new Promise<number | undefined>((resolve) => {
+    const end = () => {
+      resolve(Number.isFinite(media.duration) ? media.duration : undefined);
       media.removeAttribute('src');
       media.load();
     };
-    media.addEventListener('loadedmetadata', () => {
-      if (Number.isFinite(media.duration)) setRead({ src, seconds: media.duration });
-      release();
-    });
-    return release;
+    media.addEventListener('loadedmetadata', end, { once: true });
+    media.addEventListener('error', end, { once: true });
+  });
+}
+
+/** Nobody has told yet how long a file is that was just dropped: its head is read. */
+export function useSeconds({ kind, seconds, src }: Pick<PillFile, 'seconds' | 'src'> & { kind?: string | undefined }) {
+  const [read, setRead] = useState<{ src: string; seconds: number | undefined }>();
+  const isUntold = seconds === undefined && (kind === 'video' || kind === 'audio');
+  useEffect(() => {
+    if (!isUntold || !src) return;
+    let isOver = false;
+    void lengthOf(src).then((length) => isOver || setRead({ src, seconds: length }));
+    return () => {
+      isOver = true;
+    };
   }, [isUntold, src]);
   return seconds ?? (read?.src === src ? read?.seconds : undefined);
 }
