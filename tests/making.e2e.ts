@@ -60,6 +60,13 @@ test('a clip made for a gap stands in it, and a picture comes though the app was
   // As long as the gap, not as the clip.
   expect(/<video[^>]*The boat rounds the point[^>]*>/.exec(html)?.[0]).toMatch(/data-start="10".*data-duration="4"/);
 
+  await app.page.getByRole('textbox', { name: 'Message' }).click();
+  await app.page.keyboard.type('call media.find {"kind":"sound","query":"a ship horn"}');
+  await app.page.keyboard.press('Enter');
+  const card = app.page.locator('[data-run-id]').last();
+  await until(async () => expect(await card.getAttribute('data-state')).toBe('done'));
+  expect(await card.innerText()).toContain('assets/sfx/a ship horn.mp3');
+
   await order({ path: '/made/', how: 'delay', seconds: 3 });
   await app.page.getByRole('button', { name: 'Make', exact: true }).click();
   await app.page.getByRole('textbox', { name: 'What it shall be' }).fill('A picture of the fjord before anyone is up');

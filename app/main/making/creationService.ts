@@ -12,9 +12,13 @@ export const creationsOf = oncePerApp((host: Host) => {
   return createCreations({
     payer: () => (host.joints.ask('account') ? payingOf(host).payer : undefined),
     serviceAddress: async () => (await host.joints.ask('account')?.access())?.address,
-    async importFile(project, file, name, signal) {
+    async importFile(project, file, name, { signal, via }) {
       const step = { label: `Made ${name}` };
-      const { files } = await mediaOf(host).importInto({ project, files: [{ file, name }], step, signal });
+      const inTurn = via === 'tool' && host.joints.ask('jobs')?.hasActive(project);
+      const { files } = await mediaOf(host).importInto({
+        ...{ project, files: [{ file, name }], step, signal },
+        ...(inTurn && { inTurn }),
+      });
       return files[0]!.relPath;
     },
     changed: () => host.emit('assetCreation:changed', undefined),

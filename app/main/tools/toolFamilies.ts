@@ -12,6 +12,7 @@ import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
+import { buildSoundTools } from '@vantora/tools/families/soundTools.ts';
 import { buildVoiceoverTools } from '@vantora/tools/families/voiceoverTools.ts';
 import { buildVoiceTools } from '@vantora/tools/families/voiceTools.ts';
 import type { ToolParts } from './toolParts.ts';
@@ -35,6 +36,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildFootageTools(parts),
   buildPictureTools(parts),
   buildMakingTools(parts),
+  buildSoundTools(parts),
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
 ];

@@ -18,6 +18,7 @@ import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { creationsOf } from '../making/creationService.ts';
 import { agentPays } from '../making/paidWishes.ts';
+import { createSoundSearch } from '../making/soundSearch.ts';
 import { voicesOf } from '../making/voiceService.ts';
 import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
@@ -87,6 +88,7 @@ export function createToolParts(host: Host) {
     voices,
     allowed: agentPays(host),
     creations: creationsOf(host),
+    findSounds: createSoundSearch(host),
     linkImports: createLinkImports({
       access: async (refused) => host.joints.ask('account')?.readAccess(refused),
       importFile: voices.forAgents.importFile,

@@ -8,7 +8,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps, ReactNode } from 'react';
 import { defaultVideoModel, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import { tesselCombination } from '@vantora/studio-contracts/making/videoOptions.ts';
-import { kindWords, musicLengths, shapes, videoLengths, withVocals } from './asks.ts';
+import { imageModels, kindWords, lengthsFor, modelsFor, musicLengths, shapes, withModel, withVocals } from './asks.ts';
 import { ChoicePrice, MakeBalance } from './MakePrice.tsx';
 
 /** A control of the bar's foot that opens a menu. */
@@ -124,6 +124,13 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
             priced={(count) => ({ ...ask, num_images: count })}
             onChange={(count) => onChange({ ...ask, num_images: count })}
           />
+          <Choice
+            label="Quality"
+            value={ask.model}
+            options={imageModels}
+            priced={(model) => ({ ...ask, model })}
+            onChange={(model) => onChange({ ...ask, model })}
+          />
           {still && (
             <Choice
               label="On the timeline"
@@ -142,7 +149,7 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
           <Choice
             label="Length"
             value={ask.duration}
-            options={inSeconds(videoLengths, ask.duration)}
+            options={inSeconds(lengthsFor(ask), ask.duration)}
             priced={(seconds) => ({ ...ask, duration: seconds })}
             onChange={(seconds) => onChange({ ...ask, duration: seconds })}
           />
@@ -158,6 +165,13 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
                 ...(tesselCombination({ ...ask, resolution }) && { aspect_ratio: '16:9' }),
               })
             }
+          />
+          <Choice
+            label="Model"
+            value={ask.model}
+            options={modelsFor(ask).map((value) => ({ value, label: videoModels[value].name }))}
+            priced={(model) => withModel(ask, model)}
+            onChange={(model) => onChange(withModel(ask, model))}
           />
         </>
       )}

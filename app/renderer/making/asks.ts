@@ -1,5 +1,20 @@
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
-import type { CreationKind, CreationRequest, MusicRequest } from '@vantora/studio-contracts/making/creations.ts';
+import type {
+  CreationKind,
+  CreationRequest,
+  MusicRequest,
+  VideoRequest,
+} from '@vantora/studio-contracts/making/creations.ts';
+import { defaultImageModel } from '@vantora/studio-contracts/making/prices.data.ts';
+import {
+  defaultAspect,
+  defaultVideoModel,
+  type VideoModel,
+  type VideoModelId,
+  videoModelIds,
+  videoModels,
+} from '@vantora/studio-contracts/making/videoModels.data.ts';
+import { videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
 export const kindWords: Record<CreationKind, { label: string; noun: string; icon: IconName }> = {
@@ -13,14 +28,25 @@ export const shapes: { value: string; label: string; icon: IconName }[] = [
   { value: '9:16', label: 'Tall', icon: 'tall' },
   { value: '1:1', label: 'Square', icon: 'square' },
 ];
-export const videoLengths: readonly Seconds[] = [5, 8, 10, 15];
+/** As people know them, the usual one first. */
+export const imageModels = [
+  { value: defaultImageModel, label: 'Standard' },
+  { value: 'gpt-image-2', label: 'High' },
+];
 export const musicLengths: readonly Seconds[] = [30, 60, 120, 180];
 
 export type Asks = { [Kind in CreationKind]: Extract<CreationRequest, { kind: Kind }> };
 
 export const firstAsks: Asks = {
-  image: { kind: 'image', prompt: '', aspect_ratio: '16:9', num_images: 1 },
-  video: { kind: 'video', prompt: '', aspect_ratio: '16:9', duration: 5, resolution: '1080p' },
+  image: { kind: 'image', prompt: '', model: defaultImageModel, aspect_ratio: '16:9', num_images: 1 },
+  video: {
+    kind: 'video',
+    prompt: '',
+    model: defaultVideoModel,
+    aspect_ratio: '16:9',
+    duration: 5,
+    resolution: '1080p',
+  },
   music: { kind: 'music', prompt: '', duration_seconds: 30, instrumental: true },
 };
 
@@ -46,3 +72,27 @@ export const lengthOf = (ask: CreationRequest): Seconds | undefined =>
 export function withVocals({ lyrics: _, ...ask }: MusicRequest, vocals: boolean): MusicRequest {
   return { ...ask, instrumental: !vocals };
 }
+
+/** The shortest, the longest, and what is usual between them. */
+export function lengthsFor({ duration = 5, model = defaultVideoModel }: VideoRequest): Seconds[] {
+  const { max, min } = videoModels[model];
+  const lengths = [Math.ceil(min), 5, 8, 10, 15, max, duration].filter((one) => one >= min && one <= max);
+  return [...new Set(lengths)].toSorted((one, other) => one - other);
+}
+
+/** The same wish for another model, as near to it as that one can come. */
+export function withModel(ask: VideoRequest, model: VideoModelId): VideoRequest {
+  const { aspects, defaultResolution, max, min }: VideoModel = videoModels[model];
+  const { aspect_ratio: aspect = defaultAspect, duration = 5 } = ask;
+  return {
+    ...ask,
+    model,
+    duration: Math.max(Math.ceil(min), Math.min(max, duration)),
+    resolution: defaultResolution,
+    aspect_ratio: aspects.includes(aspect) ? aspect : defaultAspect,
+  };
+}
+
+/** Some models only follow what such a wish does not have. */
+export const modelsFor = (ask: VideoRequest): VideoModelId[] =>
+  videoModelIds.filter((model) => videoIssues({ ...withModel(ask, model), prompt: 'x' }).length === 0);

@@ -1,7 +1,7 @@
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
-import { type Asks, firstAsks, guessKind, lengthOf, musicLengths, videoLengths } from './asks.ts';
+import { type Asks, firstAsks, guessKind, lengthOf, lengthsFor, musicLengths } from './asks.ts';
 
 interface WordsDraft {
   prompt: string;
@@ -60,7 +60,7 @@ export function setLength(project: Folder, seconds: Seconds, room: Seconds): voi
   const { asks, kind } = store.getState();
   if (kind === 'image') setStill(Math.min(room, within(seconds, 1, mostStill)));
   else if (kind === 'video')
-    choose({ ...asks.video, duration: within(seconds, videoLengths[0]!, videoLengths.at(-1)!) });
+    choose({ ...asks.video, duration: within(seconds, lengthsFor(asks.video)[0]!, lengthsFor(asks.video).at(-1)!) });
   else choose({ ...asks.music, duration_seconds: within(seconds, 5, musicLengths.at(-1)!) });
 }
 

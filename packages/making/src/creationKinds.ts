@@ -1,7 +1,13 @@
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
-import { defaultAspect, defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/making/videoModels.data.ts';
-import { defaultImageModel } from '@vantora/studio-contracts/making/prices.data.ts';
+import { defaultImageModel, imagePrices } from '@vantora/studio-contracts/making/prices.data.ts';
+import {
+  defaultAspect,
+  defaultVideoModel,
+  type VideoModelId,
+  videoModels,
+} from '@vantora/studio-contracts/making/videoModels.data.ts';
+import { tesselCombination, videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { Data } from './postJson.ts';
@@ -23,8 +29,8 @@ const text = z.string().trim().min(1, 'Say what it shall be.').max(5000);
 const path = z.string().min(1).max(1000);
 const word = z.string().max(60).optional();
 
-/** What pages and agents may ask for. */
-export const creationRequest: z.ZodType<CreationRequest> = z.discriminatedUnion('kind', [
+/** As it is kept. Models come and go, and what was paid for before must still be found. */
+export const keptRequest = z.discriminatedUnion('kind', [
   z.object({
     kind: z.literal('image'),
     prompt: text,
@@ -36,9 +42,9 @@ export const creationRequest: z.ZodType<CreationRequest> = z.discriminatedUnion(
   z.object({
     kind: z.literal('video'),
     prompt: text,
-    model: z.enum(videoModelIds).optional(),
+    model: word as z.ZodType<VideoModelId | undefined>,
     aspect_ratio: word,
-    duration: z.number().min(1).max(60).optional(),
+    duration: z.number().optional(),
     resolution: word,
     image: path.optional(),
   }),
@@ -50,7 +56,19 @@ export const creationRequest: z.ZodType<CreationRequest> = z.discriminatedUnion(
     instrumental: z.boolean().optional(),
     lyrics: z.string().max(3000).optional(),
   }),
-]);
+]) satisfies z.ZodType<CreationRequest>;
+
+/** What pages and agents may ask for. */
+export const creationRequest = keptRequest.superRefine((wish, context) => {
+  const refuse = (field: string, message: string) => context.addIssue({ code: 'custom', path: [field], message });
+  if (wish.kind === 'music') return;
+  if (wish.model !== undefined && !(wish.model in (wish.kind === 'image' ? imagePrices : videoModels)))
+    return refuse('model', `Zentrik has no model named ${wish.model}.`);
+  if (wish.kind === 'image') return;
+  for (const issue of videoIssues(wish)) context.addIssue({ ...issue });
+  const combination = tesselCombination(wish);
+  if (combination) refuse('aspect_ratio', combination);
+});
 
 const submitMs = 60_000;
 const makeMs = 590_000;
@@ -78,17 +96,11 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
     async body({ image, kind: _, prompt, ...wish }, project) {
       const [first] = await referenceParts(project, image === undefined ? [] : [image]);
       const mode = first ? 'image_to_video' : 'text_to_video';
+      const { aspect_ratio: aspect = defaultAspect, model = defaultVideoModel, ...rest } = wish;
       return {
-        ...{
-          model: defaultVideoModel,
-          mode,
-          duration: 5,
-          aspect_ratio: defaultAspect,
-          resolution: '1080p',
-          ...wish,
-          prompt,
-        },
-        ...(first && { image: first }),
+        ...{ model, mode, duration: 5, resolution: videoModels[model].defaultResolution, ...rest, prompt },
+        // The picture gives its own shape.
+        ...(first ? { image: first } : { aspect_ratio: aspect }),
       };
     },
     links: ({ video_url: link }) => [link],

@@ -6,7 +6,7 @@ import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
-import { creationRequest } from './creationKinds.ts';
+import { keptRequest } from './creationKinds.ts';
 
 /** Older ones are forgotten; their files stay. */
 const mostRows = 400;
@@ -21,7 +21,7 @@ export const madeFile: z.ZodType<MadeFile> = z.object({
 const creationRow: z.ZodType<CreationRow> = z.object({
   id: z.string().min(1).max(100),
   via: z.enum(['ui', 'tool']),
-  input: creationRequest,
+  input: keptRequest,
   state: z.enum(['running', 'waiting', 'done', 'failed']),
   files: z.array(madeFile),
   message: z.string().nullable(),

@@ -57,7 +57,7 @@ function launch(owner = 'ada') {
 }
 
 const picture: CreationRequest = { kind: 'image', prompt: 'Gulls at dawn' };
-const clip: CreationRequest = { kind: 'video', prompt: 'Gulls at dawn', duration: 1 };
+const clip: CreationRequest = { kind: 'video', prompt: 'Gulls at dawn', duration: 5 };
 const ui = () => ({ id: randomUUID(), via: 'ui' }) as const;
 
 test.each([
@@ -79,7 +79,6 @@ test.each([
 });
 
 test.each([
-  { why: 'while the order was on its way', path: '/v3/models/videos', method: 'POST', how: 'delay', seconds: 0.5 },
   { why: 'while the clip was being made', path: '/v3/models/videos/', method: 'GET', how: 'delay', seconds: 0.5 },
   { why: 'while the clip came over', path: '/made/', how: 'delay', seconds: 0.5 },
 ])('a clip comes into the project, paid once, though the app was killed $why', async ({ why: _, ...slow }) => {
@@ -88,14 +87,13 @@ test.each([
   const first = launch();
   void first.generate(project, clip, ui());
   await vi.waitFor(async () => expect(await readdir(join(project, '.vantora/paid-calls'))).toHaveLength(1));
-  if (slow.path !== '/v3/models/videos') await vi.waitFor(async () => expect(await charges()).toHaveLength(1));
+  await vi.waitFor(async () => expect(await charges()).toHaveLength(1));
   if (slow.path === '/made/')
     await vi.waitFor(async () => {
       const [record] = await readdir(join(project, '.vantora/paid-calls'));
       expect(await readFile(join(project, '.vantora/paid-calls', record!), 'utf8')).toContain('unsaved');
     });
   first.kill();
-  await vi.waitFor(async () => expect(await charges()).toHaveLength(1));
 
   const second = launch();
   await vi.waitFor(

@@ -23,7 +23,12 @@ export interface CreationParts {
   /** Nothing while nobody could pay. */
   payer: () => Payer | undefined;
   serviceAddress: () => Promise<string | undefined>;
-  importFile: (project: Folder, file: string, name: string, signal: AbortSignal) => Promise<ProjectPath>;
+  importFile: (
+    project: Folder,
+    file: string,
+    name: string,
+    how: { signal: AbortSignal; via: CreationRow['via'] },
+  ) => Promise<ProjectPath>;
   /** Some project's list is another one now. */
   changed: () => void;
   /** Ends all that is being followed; the next launch goes on with it. */
@@ -115,7 +120,10 @@ export function createCreations(parts: CreationParts) {
                 return typeof now === 'object' ? links(now.data)[index] : undefined;
               },
             },
-            { serviceAddress, signal, pausesMs, importFile: (...file) => importFile(project, ...file) },
+            {
+              ...{ serviceAddress, signal, pausesMs },
+              importFile: (file, name) => importFile(project, file, name, { signal, via: row.via }),
+            },
           ),
         );
       await order.record.keepSaved(files.map((file) => ({ ...file })));

@@ -69,11 +69,10 @@ export function createSpeechMedia({ hashOf, media, isMusic }: SpeechMediaParts) 
       const facts = await media.factsOf(project, src);
       return facts?.seconds ? isMusic(await insideProject(project, src), { sha, seconds: facts.seconds }) : false;
     },
-
-    /** For a sound effect or music: its content is never sent to be written down. */
-    markNotSpeech: async (project: Folder, src: ProjectPath) =>
-      marks.set(project, await hashOf(project, src), Date.now()),
   };
 }
+
+/** For a sound effect or music: content of this hash is never sent to be written down. */
+export const markNotSpeech = async (project: Folder, sha: string) => marks.set(project, sha, Date.now());
 
 export type SpeechMedia = ReturnType<typeof createSpeechMedia>;

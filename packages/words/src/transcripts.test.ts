@@ -1,5 +1,6 @@
 import type { TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { cp, mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,7 +15,7 @@ import { createRecordingHashes } from './recordingHashes.ts';
 import { recogniseSpeech } from './speech/recogniseSpeech.ts';
 import { speechFailure } from './speech/speechService.ts';
 import { createMusicTest } from './sound/musicTest.ts';
-import { createSpeechMedia } from './speechMedia.ts';
+import { createSpeechMedia, markNotSpeech } from './speechMedia.ts';
 import { createTranscripts } from './transcripts.ts';
 import { createTranscriptStore } from './transcriptStore.ts';
 
@@ -188,9 +189,9 @@ test('without a service a subtitle file gives the words, also in place of others
 });
 
 test('nothing is sent by itself while it is off, and music never; who asks for words gets them', async () => {
-  const { is, pages, project, row, speech, transcripts, until } = await openProject(['talk.mp4', 'talk.wav']);
+  const { is, pages, project, row, transcripts, until } = await openProject(['talk.mp4', 'talk.wav']);
   is.on = false;
-  await speech.markNotSpeech(project, 'assets/talk.wav');
+  await markNotSpeech(project, contentHash(await readFile(join(project, 'assets/talk.wav'))));
   await transcripts.scan(project);
   expect(await row('talk.mp4')).toMatchObject({ state: 'none' });
   expect(await row('talk.wav')).toMatchObject({ state: 'unavailable', code: 'no-words' });

@@ -1,11 +1,9 @@
-import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useCallback, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useCreationKinds } from '../../making/creationHistory.ts';
 import { makeInSlot } from '../../making/landings.ts';
 import { lengthIn, setLength, wordsDraft } from '../../making/wordsDraft.ts';
-import { WordsBar } from '../../making/WordsBar.tsx';
-import { isAskedFirst } from '../../account/signInFor.ts';
+import { WordsPopover } from '../../making/WordsPopover.tsx';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
@@ -77,24 +75,22 @@ function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; 
         />
       </div>
       {anchor && (
-        <Popover
+        <WordsPopover
           open
-          onOpenChange={(open) => !open && !isAskedFirst() && onClose()}
+          onOpenChange={(open) => !open && onClose()}
           anchor={{ getBoundingClientRect: () => anchor }}
           side="top"
-          sideOffset={8}
           finalFocus={timelineViewport}
           aria-label={`Make media for ${slot.label}`}
-          className="w-[480px] max-w-[calc(100vw-20px)] p-0!"
-        >
-          <WordsBar
-            project={film}
-            label={`Add on ${slot.label}`}
-            room={room}
-            onMake={(ask) => makeInSlot(film.path, ask, { ...placeOf(slot, ask.kind, layout.rows), seconds })}
-            onClose={onClose}
-          />
-        </Popover>
+          width="w-[480px]"
+          bar={{
+            project: film,
+            label: `Add on ${slot.label}`,
+            room,
+            onMake: (ask) => makeInSlot(film.path, ask, { ...placeOf(slot, ask.kind, layout.rows), seconds }),
+            onClose,
+          }}
+        />
       )}
     </>
   );

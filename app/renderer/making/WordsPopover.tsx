@@ -1,0 +1,29 @@
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { ComponentProps } from 'react';
+import { isAskedFirst, useSignInAsk } from '../account/signInFor.ts';
+import { WordsBar } from './WordsBar.tsx';
+
+type PopoverProps = Omit<ComponentProps<typeof Popover>, 'children' | 'className' | 'onOpenChange'>;
+
+interface WordsPopoverProps extends PopoverProps {
+  onOpenChange: (open: boolean) => void;
+  /** Of the bar. */
+  width: 'w-[480px]' | 'w-[372px]';
+  bar: ComponentProps<typeof WordsBar>;
+}
+
+/** The words bar as it floats beside the place that it is for. */
+export function WordsPopover({ bar, onOpenChange, width, ...popover }: WordsPopoverProps) {
+  // It waits behind the question whether to sign in, and is there again afterwards.
+  const isAsked = useSignInAsk(({ isOpen }) => isOpen);
+  return (
+    <Popover
+      sideOffset={8}
+      {...popover}
+      onOpenChange={(open) => (open || !isAskedFirst()) && onOpenChange(open)}
+      className={`max-w-[calc(100vw-20px)] p-0! ${width} ${isAsked ? 'invisible' : ''}`}
+    >
+      <WordsBar {...bar} />
+    </Popover>
+  );
+}

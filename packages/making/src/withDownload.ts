@@ -1,0 +1,41 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { DownloadFailure, resumableDownload } from './resumableDownload.ts';
+
+export interface DownloadParts {
+  /** Where the service itself answers; files elsewhere come over https alone. */
+  serviceAddress: () => Promise<string | undefined>;
+  signal: AbortSignal;
+}
+
+interface Downloaded {
+  file: string;
+  name: string;
+  bytes: number;
+  sha: string;
+}
+
+const mostBytes = 4 * 1024 ** 3;
+
+/** Downloads what an answer of the service names; the file is gone once `use` has settled. */
+export async function withDownload<Result>(
+  link: unknown,
+  nameOf: (address: URL) => string,
+  { serviceAddress, signal }: DownloadParts,
+  use: (downloaded: Downloaded) => Promise<Result>,
+): Promise<Result> {
+  const service = await serviceAddress();
+  const address = typeof link === 'string' && URL.canParse(link) ? new URL(link) : undefined;
+  const isOwn = service !== undefined && address?.origin === new URL(service).origin;
+  if (!address || !(isOwn || address.protocol === 'https:'))
+    throw new DownloadFailure('network', 'Zentrik gave no address for its file.');
+  const name = nameOf(address);
+  const folder = await mkdtemp(join(tmpdir(), 'vna-zentrik-file-'));
+  try {
+    const file = join(folder, name);
+    return await use({ file, name, ...(await resumableDownload(address.href, file, { maxBytes: mostBytes, signal })) });
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
