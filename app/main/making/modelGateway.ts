@@ -1,3 +1,4 @@
+import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { readBody } from '@vantora/system/http/request.ts';
 import type { Gateway } from '@vantora/tools/vision/askModel.ts';
 import { randomUUID } from 'node:crypto';
@@ -8,7 +9,7 @@ import { agentPays } from './paidWishes.ts';
 const longestAnswer = 16 * 2 ** 20;
 
 /** The maker's way to models, for tools that look at pictures. Nothing where nobody could pay. */
-export function modelGateway(host: Host): Gateway | undefined {
+export function modelGateway(host: Host, keyCards: KeyCards): Gateway | undefined {
   if (!host.joints.ask('account')) return undefined;
   return async ({ body, feature, headers, route, run, signal, timeoutMs }) => {
     const request = {
@@ -20,7 +21,10 @@ export function modelGateway(host: Host): Gateway | undefined {
       const sent = await agentPays(host)(run.project, 'have pictures read', async () =>
         payingOf(host).payer.send(request),
       );
-      if ('need' in sent) return { need: sent.need === 'credits' || sent.need === 'new_key' ? 'key' : sent.need };
+      if ('need' in sent) {
+        keyCards.show(run.jobId, sent.need);
+        return { need: sent.need === 'credits' || sent.need === 'new_key' ? 'key' : sent.need };
+      }
       const { by, response } = sent;
       const text = String(await readBody(response, longestAnswer, signal));
       return { payer: by.payer, response: { status: response.status, text } };

@@ -95,7 +95,7 @@ export function installTools(host: Host): void {
   // The routes ask for the proof themselves.
   server.admit((request) => /^\/mcp(?:\/|$)/.test(new URL(request.url).pathname));
   server.slot('tools', (routes) => {
-    const gateway = () => modelGateway(host);
+    const gateway = () => modelGateway(host, parts.keyCards);
     installRunRoutes(routes, { ...parts, gateway, momentBundles, rights, families, uses, warned, onClient });
     installOutsideRoute(routes, { account: () => joints.ask('account'), key, outside, uses }, state);
   });

@@ -1,6 +1,7 @@
 import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { createLinkImports } from '@vantora/making/linkImports.ts';
+import { createKeyCards } from '@vantora/runs/keyCards.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -10,6 +11,7 @@ import { pointBeforeTurn } from '@vantora/tools/check/beforeTurn.ts';
 import { createCommandRuns } from '@vantora/tools/check/commandRuns.ts';
 import { createTurnChecks } from '@vantora/tools/check/turnChecks.ts';
 import { join } from 'node:path';
+import { payingOf } from '../account/paying/payingService.ts';
 import { agentsOf } from '../agents/agentService.ts';
 import { rendersOf } from '../exports/renderService.ts';
 import { footageOf } from '../footage/footageService.ts';
@@ -67,8 +69,11 @@ export function createToolParts(host: Host) {
   const pictures = picturesOf(host);
   const videoCutOuts = createVideoCutOuts(pictures);
   for (const part of [checks, notices, videoCutOuts]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
+  const keyCards = createKeyCards(runs.table);
+  payingOf(host).onPayerChanged(keyCards.forget);
   return {
     runs,
+    keyCards,
     payer,
     films: studio,
     lint,

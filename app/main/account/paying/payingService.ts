@@ -63,9 +63,11 @@ export const payingOf = oncePerApp(({ emit, joints, paths }: Pick<Host, 'emit' |
   });
 
   const consent = createConsent(() => account()?.payer());
+  const hearers: (() => void)[] = [];
   function payerChanged() {
     plans.forget();
     consent.payerChanged();
+    for (const hear of hearers) hear();
   }
   joints.hear('account', payerChanged);
   const key = createOwnKey({
@@ -80,6 +82,8 @@ export const payingOf = oncePerApp(({ emit, joints, paths }: Pick<Host, 'emit' |
   });
 
   return {
+    /** Another account is signed in, or another key is saved. */
+    onPayerChanged: (hear: () => void) => void hearers.push(hear),
     key,
     consent,
     plans,

@@ -8,6 +8,7 @@ import { Offline, SignedOut, signedInRequest } from '../signedInRequest.ts';
 import { choosePayer, type PlanAnswer, PlanUnconfirmed } from './choosePayer.ts';
 import { hashOf, isSamePayer, type PaidBy, type PaidRequest, type Payer, PayerChanged } from './payer.ts';
 import { readErrorBody } from './readErrorBody.ts';
+import { stickyPayers } from './stickyPayers.ts';
 
 interface PayerParts {
   access: ReadAccess;
@@ -37,6 +38,9 @@ const refusals: Record<string, PayNeed> = {
   vna_not_covered: 'key',
 };
 
+/** Says nothing on whether the request was taken. */
+const busy = new Set([408, 409, 425, 429]);
+
 /** Everything that costs goes through here: from the plan of the signed-in person, or with a key of their own. */
 export function openPayer({
   access,
@@ -48,6 +52,7 @@ export function openPayer({
   ownKey,
   plan,
 }: PayerParts): Payer {
+  const sent = stickyPayers();
   /** The account may be another one at any moment, also after the renewal of a token. */
   const accessOf =
     (owner: string): ReadAccess =>
@@ -82,20 +87,33 @@ export function openPayer({
     return { by: { payer: 'plan', owner: owner! }, ...(choice.free && { free: true }) };
   }
 
-  async function sendByKey(
-    { body, headers, route, signal, switched, timeoutMs = sendMs }: PaidRequest,
-    by: PaidBy & { payer: 'key' },
+  /** Once it has left, whoever sends it again asks the same payer, unless the service has turned it away. */
+  async function leave(
+    { headers, route, switched }: PaidRequest,
+    by: PaidBy,
+    wire: string,
+    send: () => Promise<Response>,
   ) {
+    await switched?.(wire, by);
+    const takeBack = sent.remember(route, headers['idempotency-key'] ?? '', by, wire);
+    const response = await send();
+    if (response.status >= 400 && response.status < 500 && !busy.has(response.status)) takeBack();
+    return response;
+  }
+
+  async function sendByKey(asked: PaidRequest, by: PaidBy & { payer: 'key' }, wire = asked.headers['idempotency-key']) {
     const key = await ownKey();
     if (!key || hashOf(key) !== by.keyHash) throw new PayerChanged();
-    await switched?.(headers['idempotency-key'] ?? '', by);
-    const response = await byKey(key, route, {
-      method: 'POST',
-      headers: { ...headers, 'content-type': 'application/json' },
-      body: JSON.stringify(body),
-      signal,
-      timeoutMs,
-    });
+    const { body, headers, route, signal, timeoutMs = sendMs } = asked;
+    const response = await leave(asked, by, wire ?? '', async () =>
+      byKey(key, route, {
+        method: 'POST',
+        headers: { ...headers, ...(wire && { 'idempotency-key': wire }), 'content-type': 'application/json' },
+        body: JSON.stringify(body),
+        signal,
+        timeoutMs,
+      }),
+    );
     return { response, by };
   }
 
@@ -118,17 +136,26 @@ export function openPayer({
   }
 
   return {
-    async send(asked) {
+    async send(request) {
+      const before = request.by ? undefined : sent.held(request.route, request.headers['idempotency-key'] ?? '');
+      const asked = before
+        ? { ...request, by: before.by, headers: { ...request.headers, 'idempotency-key': before.wire } }
+        : request;
       const chosen = await choose(asked);
       if ('need' in chosen) return chosen;
       const { by } = chosen;
       if (!chosen.free && !(await confirmed(by))) throw new NotConfirmed();
       if (by.payer === 'key') return sendByKey(asked, by);
 
-      const { body, headers, route, signal, switched, timeoutMs = sendMs } = asked;
-      await switched?.(headers['idempotency-key'] ?? '', by);
+      const { body, headers, route, signal, timeoutMs = sendMs } = asked;
+      const wire = headers['idempotency-key'] ?? '';
       const call = signedInRequest({ access: accessOf(by.owner), host: 'zentrikApi', timeoutMs, tag: 'payer', fetch });
-      const { response } = await call('POST', route, body, { headers, signal });
+      const response = await leave(
+        asked,
+        by,
+        wire,
+        async () => (await call('POST', route, body, { headers, signal })).response,
+      );
       const refusal = response.ok ? undefined : await readErrorBody(response);
       const need = refusals[refusal?.code ?? ''];
       if (!need) return { response, by };
@@ -139,8 +166,7 @@ export function openPayer({
       if (!key || asked.by) return { need, why: refusal?.message };
       // Another payer is another charge to the service, so it gets a key of its own: the same for all who send this.
       const keyHash = hashOf(key);
-      const again = { ...headers, 'idempotency-key': hashOf(`${headers['idempotency-key']} ${keyHash}`) };
-      return sendByKey({ ...asked, headers: again }, { payer: 'key', keyHash, skip: 'refused' });
+      return sendByKey(asked, { payer: 'key', keyHash, skip: 'refused' }, hashOf(`${wire} ${keyHash}`));
     },
 
     async read({ by, method = 'GET', path, signal, timeoutMs = readMs }) {

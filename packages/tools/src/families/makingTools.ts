@@ -1,5 +1,6 @@
 import type { Creations } from '@vantora/making/creations.ts';
 import type { LinkImports } from '@vantora/making/linkImports.ts';
+import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { checkVideoOptions, describeOption } from '@vantora/studio-contracts/making/videoOptions.ts';
@@ -18,8 +19,12 @@ interface MakingParts {
   canMake: () => Promise<boolean>;
   /** The person is asked where somebody else's work may have led to it. */
   allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
+  /** Tell the person what lacks. */
+  keyCards: KeyCards;
   runs: { table: Pick<JobTable, 'find'> };
 }
+
+const nouns = { image: 'picture', video: 'clip', music: 'music' };
 
 const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
 const again = 'Called again with the same input it goes on with the same order and is not paid twice.';
@@ -36,13 +41,21 @@ function idOf(call: ToolCall, request: CreationRequest): string {
 }
 
 /** Pictures, clips and music that a service makes from words, and videos that the web has already. */
-export function buildMakingTools({ allowed, canMake, creations, linkImports, runs }: MakingParts): ToolFamily {
+export function buildMakingTools({
+  allowed,
+  canMake,
+  creations,
+  keyCards,
+  linkImports,
+  runs,
+}: MakingParts): ToolFamily {
   async function make(call: ToolCall, action: string, request: CreationRequest) {
     const { project } = call;
     const id = idOf(call, request);
     await allowed(project, action, async () => creations.generate(project, request, { id, via: 'tool' }));
     const row = (await creations.list(project)).find((one) => one.id === id);
     if (row?.state === 'done') return { files: row.files.map(({ path }) => path) };
+    if (row?.need) keyCards.show(call.job, row.need, { makes: nouns[request.kind], prompt: request.prompt });
     if (row?.state === 'failed') throw new Refusal(row.message ?? 'This was not made.');
     return {
       status: 'working',
