@@ -55,7 +55,7 @@ test('a restart keeps the sign-in, one that has run out is renewed, and signing 
   await page.getByRole('menuitemradio', { name: 'Studio Holm' }).waitFor();
   await page.getByRole('menuitem', { name: 'Sign out' }).click();
   await page.getByRole('navigation', { name: 'Projects' }).getByRole('button', { name: 'Sign in' }).waitFor();
-  await expect.poll(() => house.accounts.tokensOut()).toBe(0);
+  await expect.poll(() => house.accounts.signIns()).toBe(0);
 });
 
 test('without services nothing speaks of an account', async () => {

@@ -169,7 +169,13 @@ interface Heard {
   /** Each change of who is signed in, and of a sign-in under way. */
   account: (state: AccountState) => void;
   /** What goes on for the person who is signed in, and ends when they sign out or change the workspace. */
-  accountWork: () => { kind: 'runs' | 'exports'; count: number; stop: () => Promise<unknown> };
+  accountWork: () => {
+    kind: 'runs' | 'exports';
+    count: number;
+    /** The only one, in words that follow "this stops". */
+    only?: () => Promise<string | undefined>;
+    stop: () => Promise<unknown>;
+  };
   /**
    * This launch, or a later one that found the app running, was given folders, films or links. Answers the page that
    * shall show them, as "/?project=1"; a `Refusal` reaches the person.

@@ -67,7 +67,8 @@ export function createAccounts() {
       access.delete(refresh.get(token)?.accessToken ?? token);
       refresh.delete(token);
     },
-    tokensOut: () => access.size + refresh.size,
+    /** How many sign-ins go on. */
+    signIns: () => refresh.size,
     /** All access tokens that are out; those that renew them still serve. */
     expire: () => access.clear(),
     /** By the "authorization" header. The token "test" is the first person's: an app can name it instead of signing in. */

@@ -3,7 +3,7 @@ import { keychainFor } from '@vantora/account/secrets/keychain.ts';
 import { handBackFolder } from '@vantora/account/signIn/handBack.ts';
 import { trackSignInEvents } from '@vantora/account/signIn/signInEvents.ts';
 import type { AccountHosts } from '@vantora/account/wire/accountHosts.ts';
-import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
+import type { AccountState, SignOutStops } from '@vantora/studio-contracts/account/accountState.ts';
 import type { accountBridge } from '@vantora/studio-contracts/bridge/areas/account.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -83,9 +83,13 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
       apiKeys: `${hosts.site}/settings/api-keys`,
       credits: `${hosts.site}/settings/billing`,
     }),
-    'account:signOutStops'() {
-      const stops = { runs: 0, exports: 0 };
-      for (const { count, kind } of work()) stops[kind] += count;
+    async 'account:signOutStops'() {
+      const stops: SignOutStops = { runs: 0, exports: 0 };
+      for (const { count, kind, only } of work()) {
+        stops[kind] += count;
+        const words = await only?.();
+        if (words) stops.run = words;
+      }
       return stops;
     },
   } satisfies Partial<Handlers<typeof accountBridge>>);

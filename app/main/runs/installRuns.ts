@@ -16,7 +16,7 @@ import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setGuardOrigin } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
-import { factsOf } from '@vantora/agents/engines.ts';
+import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
 import { dirname, join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -56,7 +56,12 @@ export function installRuns(host: Host): void {
       for (const { id } of live) table.cancel(id, { by: 'sign-out' });
       return table.quiet();
     };
-    return { kind: 'runs', count: live.length, stop };
+    async function only() {
+      const { engine, projectPath } = live[0]!;
+      const name = await joints.ask('projects')?.nameOf(projectPath);
+      return name && `what ${engineLabel(engine)} is doing in “${name}”`;
+    }
+    return { kind: 'runs', count: live.length, stop, ...(live.length === 1 && { only }) };
   });
   joints.hear('work', () => (table.hasLive() ? "the agent's work" : undefined));
   joints.hear('agentUpdate', async (engine) => {

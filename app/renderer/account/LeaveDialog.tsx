@@ -10,8 +10,11 @@ const counted = (count: number, one: string, many: string) =>
 export function LeaveDialog() {
   const { ask, isOpen } = useLeaveAsk();
   if (!ask) return null;
-  const { exports, runs } = ask.stops;
-  const stopped = [...counted(exports, 'export', 'exports'), ...counted(runs, 'agent at work', 'agents at work')];
+  const { exports, run, runs } = ask.stops;
+  const stopped = [
+    ...counted(exports, 'export', 'exports'),
+    ...(run ? [run] : counted(runs, 'agent at work', 'agents at work')),
+  ];
   return (
     <Dialog
       open={isOpen}

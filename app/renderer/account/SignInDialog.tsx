@@ -60,7 +60,7 @@ function CopyLink({ link }: { link: string }) {
 }
 
 const whyFailed: Record<string, string> = {
-  access_denied: 'Nothing was connected. You can sign in again whenever you like.',
+  access_denied: 'Nothing was connected. Try again any time.',
   expired_code: 'It took too long to come back from your browser. Try again.',
   timed_out: 'It took too long to come back from your browser. Try again.',
 };

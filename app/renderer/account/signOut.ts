@@ -1,10 +1,11 @@
+import type { SignOutStops } from '@vantora/studio-contracts/account/accountState.ts';
 import { create } from 'zustand';
 import { noteError } from '../frame/reports.ts';
 
 interface LeaveAsk {
   /** The workspace that the person changes to; without one they sign out. */
   to?: string | undefined;
-  stops: { runs: number; exports: number };
+  stops: SignOutStops;
   answer: (yes: boolean) => void;
 }
 

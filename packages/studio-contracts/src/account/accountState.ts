@@ -32,6 +32,14 @@ export type AccountState = { dev?: boolean } & (
   | { state: 'error'; reason: string; detail?: { code?: string; host?: string } }
 );
 
+/** What signing out would end, by its number. */
+export interface SignOutStops {
+  runs: number;
+  exports: number;
+  /** The only run, in words that follow "this stops". */
+  run?: string;
+}
+
 export type WorkspaceSwitch = { to: string; failed?: boolean } | null;
 
 /** What a paid call lacks. */

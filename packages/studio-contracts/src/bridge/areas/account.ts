@@ -1,4 +1,4 @@
-import type { AccountState, WorkspaceSwitch } from '../../account/accountState.ts';
+import type { AccountState, SignOutStops, WorkspaceSwitch } from '../../account/accountState.ts';
 import { call, event } from '../entry.ts';
 
 export const accountBridge = {
@@ -9,10 +9,9 @@ export const accountBridge = {
   'account:signIn': call<(options?: { workspace?: string; chooseAccount?: boolean }) => void>({ tab: true }),
   'account:cancelSignIn': call<() => AccountState>({ tab: true }),
   'account:signOut': call<() => void>({ tab: true }),
-  /** What signing out would end. */
-  'account:signOutStops': call<() => { runs: number; exports: number }>({ tab: true }),
   /** Addresses on the maker's site. Null where the app works without its services. */
   'account:pages': call<() => { apiKeys: string; credits: string } | null>({ tab: true }),
+  'account:signOutStops': call<() => SignOutStops>({ tab: true }),
   'account:workspaces': call<(fresh?: boolean) => { id: string; name: string; current: boolean }[] | null>({
     tab: true,
   }),
