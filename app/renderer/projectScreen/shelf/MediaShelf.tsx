@@ -4,8 +4,10 @@ import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState, type DragEvent } from 'react';
+import { homeFeed } from '../../home/feed/homeFeed.ts';
 import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { CaptionShelf } from './CaptionShelf.tsx';
+import { IdeaShelf } from './IdeaShelf.tsx';
 import { ShelfBody } from './ShelfBody.tsx';
 import { useShelf } from './useShelf.ts';
 
@@ -13,7 +15,9 @@ import { useShelf } from './useShelf.ts';
 export function MediaShelf({ project, onFold }: { project: RecentProject; onFold: () => void }) {
   const shelf = useShelf(project);
   const [over, setOver] = useState(false);
-  const section = useShelfSection((state) => state.section);
+  const hasIdeas = homeFeed.useIsThere();
+  const chosen = useShelfSection((state) => state.section);
+  const section = chosen === 'inspirations' && !hasIdeas ? 'media' : chosen;
   const carriesFiles = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes('Files');
 
   return (
@@ -46,6 +50,7 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         >
           <Tab value="media">Media</Tab>
           <Tab value="captions">Captions</Tab>
+          {hasIdeas && <Tab value="inspirations">Ideas</Tab>}
         </TabList>
         <IconButton size="tool" data-folds="media" label="Hide media" onClick={onFold}>
           <Icon name="sidebar" className="flex-none -scale-x-100" />
@@ -53,6 +58,8 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
       </div>
       {section === 'captions' ? (
         <CaptionShelf project={project} media={shelf.items ?? []} />
+      ) : section === 'inspirations' ? (
+        <IdeaShelf key={project.path} project={project.path} />
       ) : (
         <ShelfBody key={project.path} project={project} shelf={shelf} />
       )}

@@ -10,8 +10,8 @@ interface FeedColumnsProps {
   items: readonly FeedItem[];
   /** What scrolls them; other things may stand above them there. */
   scroller: HTMLElement;
-  /** Where the person was in this list is kept under this name, for as long as the page lives. */
-  place: ScrollPlace;
+  /** Where the person was is kept under this name, for as long as the page lives. */
+  place?: ScrollPlace;
   hasCaption: (item: FeedItem) => boolean;
   /** Draws a card that fills its cell. The same function until something about the cards changes. */
   children: (item: FeedItem) => ReactNode;

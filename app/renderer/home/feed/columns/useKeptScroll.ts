@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { cellsBetween, type FeedLayout } from './layOutColumns.ts';
 
-/** Home's feed, the library's wall, the shelf beside a film. */
-export type ScrollPlace = 'riff' | 'wall' | 'shelf';
+/** The lists that a person comes back to: Home's feed. */
+export type ScrollPlace = 'riff';
 
 interface Place {
   top: number;
@@ -10,11 +10,11 @@ interface Place {
   anchor?: { key: string; offset: number } | undefined;
 }
 
-const places = new Map<ScrollPlace, Place>();
+const places = new Map<ScrollPlace | undefined, Place>();
 
 interface KeptScrollParts {
   layout: FeedLayout | undefined;
-  place: ScrollPlace;
+  place: ScrollPlace | undefined;
   scroller: HTMLElement;
   wall: RefObject<HTMLElement | null>;
 }
@@ -32,11 +32,13 @@ export interface View {
  */
 export function useKeptScroll({ layout, place, scroller, wall }: KeptScrollParts): View {
   const [view, setView] = useState<View>({ top: 0, bottom: innerHeight, height: innerHeight });
+  const [own] = useState(() => new Map<undefined, Place>());
   const wallTop = useRef(0);
   const shownLayout = useRef<FeedLayout>(undefined);
 
   useLayoutEffect(() => {
     if (!layout) return;
+    const kept: Map<ScrollPlace | undefined, Place> = place ? places : own;
     const height = scroller.clientHeight || 900;
     const step = height / 4;
 
@@ -48,19 +50,19 @@ export function useKeptScroll({ layout, place, scroller, wall }: KeptScrollParts
     function record() {
       const scrolled = scroller.scrollTop - wallTop.current;
       const focused = document.activeElement?.closest<HTMLElement>('[data-feed-key]')?.dataset.feedKey;
-      places.set(place, { top: scroller.scrollTop, anchor: anchorIn(layout!, scrolled, height, focused) });
+      kept.set(place, { top: scroller.scrollTop, anchor: anchorIn(layout!, scrolled, height, focused) });
       look();
     }
     /** Also when the wall itself lies lower or higher than before. */
     function restore() {
       const top = wall.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop;
-      const kept = places.get(place);
+      const before = kept.get(place);
       const isSame = shownLayout.current === layout && Math.abs(top - wallTop.current) < 1;
       wallTop.current = top;
       shownLayout.current = layout;
-      if (!isSame && kept) {
-        const cell = kept.anchor && topOf(layout!, kept.anchor.key);
-        const next = cell === undefined ? kept.top : top + cell - kept.anchor!.offset;
+      if (!isSame && before) {
+        const cell = before.anchor && topOf(layout!, before.anchor.key);
+        const next = cell === undefined ? before.top : top + cell - before.anchor!.offset;
         scroller.scrollTo({ top: next, behavior: 'instant' });
       }
       look();
@@ -75,7 +77,7 @@ export function useKeptScroll({ layout, place, scroller, wall }: KeptScrollParts
       observer.disconnect();
       scroller.removeEventListener('scroll', record);
     };
-  }, [layout, place, scroller, wall]);
+  }, [layout, own, place, scroller, wall]);
   return view;
 }
 
