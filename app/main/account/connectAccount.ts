@@ -10,9 +10,14 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Host } from '../host.ts';
+import { isPersonsPage } from '../server/isPersonsPage.ts';
 import { createAccountWorkspaces } from './accountWorkspaces.ts';
 
 const signInFirst = 'Sign in to Vantora with your Zentrik account first.';
+
+/** For a link that may be in an agent's hands: whether somebody is signed in, not who, nor where they are about to. */
+const withoutPerson = ({ state }: AccountState): AccountState =>
+  state === 'signed-in' ? { state, email: null, name: null } : { state: 'signed-out' };
 
 interface ConnectedTo {
   env: NodeJS.ProcessEnv;
@@ -73,7 +78,10 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
   });
 
   handlers.add({
-    'account:status': (_event, notify) => (notify === true ? account.tell() : known.then(account.now)).then(onBackend),
+    async 'account:status'(event, notify) {
+      const state = onBackend(await (notify === true ? account.tell() : known.then(account.now)));
+      return isPersonsPage(event) ? state : withoutPerson(state);
+    },
     'account:signIn': async (_event, { chooseAccount, workspace } = {}) => {
       await account.signIn({ chooseAccount: chooseAccount === true, workspace: workspace && String(workspace) });
     },

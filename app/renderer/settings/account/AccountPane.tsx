@@ -71,7 +71,7 @@ function SignedOut({ account }: { account: AccountState }) {
   const hint = hasFailed
     ? 'Couldn’t open sign-in. Try again.'
     : account.state === 'unreadable'
-      ? 'Your sign-in is kept here, and this computer doesn’t open it. Unlock its keychain and start Vantora again, or sign in anew.'
+      ? 'Your last sign-in can’t be read. Unlock this computer’s keychain and start Vantora again, or sign in anew.'
       : undefined;
   return (
     <SettingRow setting="account" label="Not signed in" hint={hint}>
