@@ -56,6 +56,7 @@ export function toolFailure({ code, signal, errors }: ToolEnd, disk: DiskFacts):
         facts,
       );
     case 'cloud_failed':
+    case 'cloud_lost':
     case 'cloud_not_stopped':
       return new RenderFailed(sentence, facts);
     case 'page_crashed':

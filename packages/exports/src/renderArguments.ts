@@ -19,22 +19,26 @@ export function buildRenderArgs(options: RenderOptions, workers: string): string
   return args;
 }
 
+/** What the service is asked for. */
+export const cloudSettings = ({
+  composition,
+  format,
+  fps,
+  outputResolution,
+  quality,
+}: Pick<RenderOptions, 'composition' | 'format' | 'fps' | 'outputResolution' | 'quality'>) => ({
+  format,
+  resolution: outputResolution?.endsWith('-4k') ? '4k' : '1080p',
+  quality,
+  fps: fps.num / fps.den,
+  ...(composition && { composition }),
+});
+
 /** `key` names the render at the service. */
-export function cloudRenderArgs(
-  { project, composition, format, quality, fps, outputPath, outputResolution }: RenderOptions,
-  key: string,
-): string[] {
-  const resolution = outputResolution?.endsWith('-4k') ? '4k' : '1080p';
-  const settings = [
-    '--format',
-    format,
-    '--resolution',
-    resolution,
-    '--quality',
-    quality,
-    '--fps',
-    String(fps.num / fps.den),
-  ];
+export function cloudRenderArgs(options: RenderOptions, key: string): string[] {
+  const { project, outputPath } = options;
+  const { composition, format, fps, quality, resolution } = cloudSettings(options);
+  const settings = ['--format', format, '--resolution', resolution, '--quality', quality, '--fps', String(fps)];
   return [
     'cloud',
     'render',

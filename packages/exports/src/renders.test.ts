@@ -29,6 +29,8 @@ else if (how === 'killed') process.kill(process.pid, 'SIGKILL');
 else if (how === 'tight' && args[args.indexOf('--workers') + 1] !== '1')
   fail('[disk_full] Not enough disk space to export. This render needs about 0.6 GB of temporary space; 0.1 GB is free. Free up space and try again.');
 else if (how === 'leaks') fail(process.env.VANTORA_CLOUD_TOKEN + ' in ' + process.cwd() + ' ' + args.at(-1));
+else if (how === 'lost') fail('[cloud_lost] No answer to ' + args[args.indexOf('--idempotency-key') + 1] + '.');
+else if (how === 'declined') fail('[cloud_failed] Declined ' + args[args.indexOf('--idempotency-key') + 1] + '.');
 else if (how === 'pulled') require('node:fs').rmSync(require('node:path').dirname(output), { recursive: true }), fail('[media_failed] Input/output error');
 else writeFileSync(output, args.find((arg) => arg.startsWith('--composition')) ?? 'film');
 `;
@@ -217,6 +219,23 @@ test('an export in the cloud waits for none, and its log holds neither the token
   const { job } = await ended(renders.start({ ...order(), cloud: true }));
   expect(await readFile(await renders.saveLog(job.id, root), 'utf8')).toContain('{secret} in {project} --received');
   expect(renders.stateOf(local)?.status).toBe('rendering');
+});
+
+test('a cloud render whose answer was lost is asked for under the same key, until there is an end to it', async () => {
+  const render = async (way: string, format?: RenderFormat) => {
+    how = way;
+    const { failed, job, status } = await ended(renders.start({ ...order(format), cloud: true }));
+    return { id: job.id, said: failed?.error ?? status };
+  };
+  const first = await render('lost');
+  expect((await render('lost')).said).toBe(`No answer to ${first.id}.`);
+  expect((await render('works', 'webm')).said).toContain('Render it again at 1080p, MP4, standard quality, 30 frames');
+  expect((await render('declined')).said).toBe(`Declined ${first.id}.`);
+  const next = await render('lost', 'webm');
+  expect(next.said).toBe(`No answer to ${next.id}.`);
+  expect((await render('works', 'webm')).said).toBe('complete');
+  const last = await render('lost');
+  expect(last.said).toBe(`No answer to ${last.id}.`);
 });
 
 test('the latest export stays the latest when an older one is dismissed, and no older one is handed on for it', async () => {

@@ -8,12 +8,13 @@ import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { cloudOrder, cloudOrderIsOver } from './cloudOrder.ts';
 import { type Copies, copyExport } from './copyExport.ts';
 import { recordMeta, type RenderMeta } from './exportMeta.ts';
 import { isTemporaryRoom, toolFailure } from './failureWords.ts';
 import { placeExport } from './placeExport.ts';
 import { addNote, withNote } from './readProgress.ts';
-import { buildRenderArgs, cloudRenderArgs } from './renderArguments.ts';
+import { buildRenderArgs, cloudRenderArgs, cloudSettings } from './renderArguments.ts';
 import { RenderFailed } from './renderFailed.ts';
 import type { RenderJob, RenderParts } from './renderJob.ts';
 import { findShortage, freeBytesAt, outputBytes, TEMPORARY_BYTES, volumeKind } from './room.ts';
@@ -43,10 +44,11 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<Sav
     await parts.preparePages(project.dir, signal);
     if (!job.options.composition) await parts.checkScenes(project.dir);
     const fingerprint = await parts.signatureOf(project.dir);
-    await (job.cloud ? renderInCloud(film, job, parts) : renderHere(film, fingerprint, job, parts));
+    await (job.cloud ? renderInCloud(film, fingerprint, job, parts) : renderHere(film, fingerprint, job, parts));
     enterStage(job, 'save');
     const saveBegan = Date.now();
     const path = await save(film, exportFolder, job, parts);
+    if (job.cloud) await cloudOrderIsOver(project.dir).catch((failure: unknown) => noteError(failure, 'cloudOrder'));
     const meta: RenderMeta = {
       status: 'complete',
       exportedTo: path,
@@ -108,7 +110,7 @@ async function renderHere(outputPath: string, fingerprint: string, job: RenderJo
   });
 }
 
-async function renderInCloud(outputPath: string, job: RenderJob, parts: RenderParts) {
+async function renderInCloud(outputPath: string, fingerprint: string, job: RenderJob, parts: RenderParts) {
   const { signal } = job.stop;
   const folder = job.exportFolder!;
   // Nothing is paid for that could not be saved.
@@ -122,13 +124,18 @@ async function renderInCloud(outputPath: string, job: RenderJob, parts: RenderPa
     throw new Refusal('Cloud export uses your Zentrik sign-in. Sign in to Zentrik, or export on this computer.');
   job.log.secrets.push(access.token);
   job.step = 'cli';
-  const args = cloudRenderArgs({ ...job.options, jobId: job.id, outputPath }, job.id);
+  const { dir } = job.options.project;
+  const settings = cloudSettings(job.options);
+  const key = await cloudOrder(dir, { film: fingerprint, settings }, job.id);
+  const args = cloudRenderArgs({ ...job.options, jobId: job.id, outputPath }, key);
   // What the person agreed to leave out would otherwise count as missing.
-  if (await parts.isReceived(job.options.project.dir)) args.push('--received');
+  if (await parts.isReceived(dir)) args.push('--received');
   const env = { VANTORA_CLOUD_URL: access.address, VANTORA_CLOUD_TOKEN: access.token };
   const end = await runTool(job, { args, env, folder: dirname(outputPath) }, parts);
+  const failure = readFailure(end.errors);
+  if (failure?.code === 'cloud_failed' || (!failure && signal.aborted)) await cloudOrderIsOver(dir);
   // The person has to know of a render that goes on there.
-  if (!readFailure(end.errors)) signal.throwIfAborted();
+  if (!failure) signal.throwIfAborted();
   await refuseNoFilm(outputPath, job, end);
 }
 

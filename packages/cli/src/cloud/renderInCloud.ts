@@ -125,7 +125,7 @@ function ask(
   const sent = body && { method: 'POST', body: JSON.stringify(body) };
   const lost =
     key &&
-    'The answer of the cloud was lost, so it may be rendering this film and charge for it. Export on this computer, or try again later.';
+    'The answer of the cloud was lost, so it may be rendering this film and charge for it. Export it again the same way later: it is charged once.';
   return again(
     signal,
     async () => {
@@ -162,13 +162,15 @@ async function again<Result>(
       signal?.throwIfAborted();
       if (cause instanceof RenderFailure || (cause as NodeJS.ErrnoException).code === 'ENOSPC') throw cause;
       if (attempt === TRIES)
-        throw failed(
+        throw new RenderFailure(
+          'cloud_lost',
           otherwise ?? 'The cloud could not be reached. Check your internet connection, or export on this computer.',
-          cause,
+          { cause },
         );
       await wait(250 * 3 ** attempt, undefined, { signal }).catch(() => signal?.throwIfAborted());
     }
   }
 }
 
-const failed = (sentence: string, cause?: unknown) => new RenderFailure('cloud_failed', sentence, { cause });
+/** There will be no film, and nothing more is charged. */
+const failed = (sentence: string) => new RenderFailure('cloud_failed', sentence);

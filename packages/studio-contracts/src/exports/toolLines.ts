@@ -37,6 +37,7 @@ export const RENDER_FAILURES = [
   'browser_failed',
   'media_failed',
   'cloud_failed',
+  'cloud_lost',
   'cloud_not_stopped',
 ] as const;
 export type RenderFailureCode = (typeof RENDER_FAILURES)[number];
