@@ -10,6 +10,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
+import { withEvidence } from '../evidence/withEvidence.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 
 interface MakingParts {
@@ -54,7 +55,13 @@ export function buildMakingTools({
     const id = idOf(call, request);
     await allowed(project, action, async () => creations.generate(project, request, { id, via: 'tool' }));
     const row = (await creations.list(project)).find((one) => one.id === id);
-    if (row?.state === 'done') return { files: row.files.map(({ path }) => path) };
+    if (row?.state === 'done') {
+      const [first] = row.files;
+      return {
+        files: row.files.map(({ path }) => path),
+        ...(await withEvidence(project, { path: first?.path }, call)),
+      };
+    }
     if (row?.need) keyCards.show(call.job, row.need, { makes: nouns[request.kind], prompt: request.prompt });
     if (row?.state === 'failed') throw new Refusal(row.message ?? 'This was not made.');
     return {
@@ -118,8 +125,10 @@ export function buildMakingTools({
             .max(2000)
             .describe('The video’s https link'),
         },
-        use: async ({ url }, { project, signal }) =>
-          linkImports.bringIn(project, url, AbortSignal.any([signal, timeLimit(callMs)])),
+        async use({ url }, { project, signal }) {
+          const brought = await linkImports.bringIn(project, url, AbortSignal.any([signal, timeLimit(callMs)]));
+          return 'path' in brought ? withEvidence(project, brought, { signal, edited: true }) : brought;
+        },
       }),
     ],
   };

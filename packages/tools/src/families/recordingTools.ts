@@ -1,5 +1,6 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { checkVideo, videoChecks } from '@vantora/footage/evidence/checkVideo.ts';
 import { showSeconds } from '@vantora/runs/prompt/numbers.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
@@ -63,6 +64,20 @@ export function buildRecordingTools({ factsOf, saidIn }: RecordingParts): ToolFa
               await makeStrip(pictures, { width, height }),
             ],
           };
+        },
+      }),
+      tool({
+        name: 'video.check',
+        teaches:
+          'Measure a video file of the project instead of guessing: jumps and flickers in the picture, sound that is early or late, how loud it is, where shots change. Take it for a clip that was made or cut before you place it, and when something in a recording looks or sounds wrong. Seconds are those of the file; at most two minutes at a time.',
+        input: {
+          file: z.string().min(1).describe('Video file of the project'),
+          checks: z.array(z.enum(videoChecks)).min(1).default(['continuity', 'av_offset', 'loudness']),
+          start: second.optional(),
+          end: second.optional(),
+        },
+        async use({ file, ...what }, { project, signal }) {
+          return checkVideo(await insideProject(project, file), { ...what, signal });
         },
       }),
     ],

@@ -14,6 +14,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { withEvidence } from '../evidence/withEvidence.ts';
 import type { ToolCall } from '../tool.ts';
 import type { PictureTarget } from './pictureTarget.ts';
 
@@ -94,7 +95,11 @@ export function createVideoCutOuts({
         const late = wait(patience, undefined, { signal: AbortSignal.any([call.signal, waiting.signal]) });
         const made = await Promise.race([cut.made, late]);
         cut.path = made?.path;
-        if (made) return { status: 'done', ...made, check: 'Look at it with preview.frame before you go on.' };
+        if (made) {
+          const { project, signal } = call;
+          const measured = await withEvidence(project, made, { edited: true, signal });
+          return { status: 'done', ...measured, check: 'Look at it with preview.frame before you go on.' };
+        }
         return {
           status: 'working',
           percent: Math.floor(cut.share * 100),
