@@ -15,6 +15,10 @@ test('a second banner takes the place of the first, and leaves what the person w
   const again = bannerDraft(typed, { ...one, duration: 9 }, [one.text]);
   expect([words(again.draft), lengths(again.draft)]).toEqual(['A launch film. about boats, at night', [40]]);
 
+  // A tool that this build does not have leaves the words alone.
+  const unknown = bannerDraft(typed, { ability: 'later', text: one.text }, [one.text]);
+  expect(words(unknown.draft)).toBe('A launch film. about boats, at night');
+
   const other = bannerDraft(typed, { ability: 'length', text: 'A timetable.' }, [one.text]);
   expect(words(other.draft)).toBe('A timetable. about boats, at night');
 });

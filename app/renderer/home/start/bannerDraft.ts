@@ -23,8 +23,7 @@ export function bannerDraft(now: string, prefill: BannerPrefill, earlier: Iterab
   let { words } = splitAbilities(now);
   const person = photo ? referencesOf(words, 'slot').find((slot) => assetKindOf(slot) === 'person') : undefined;
   if (person) words = withoutPill(words, pillKeyOf(person));
-  if (held) words = withoutFirst(words, earlier);
-  words = words.trim();
+  words = withoutFirst(words, earlier).trim();
   const slot: Slot | undefined = photo ? (person ?? assetSlot('person', referencesOf(words, 'slot'))) : undefined;
   const tool =
     ability && abilityToken(ability, ability.length && (held?.seconds ?? duration ?? ability.length.seconds));

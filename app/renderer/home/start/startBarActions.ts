@@ -30,8 +30,9 @@ export const startBarActions: HomePrompt = {
     put({ t: 'template', ...template });
   },
   prefillBanner(prefill) {
-    const { draft, photo } = bannerDraft(useStart.getState().words, prefill, bannerWords);
+    // Its own words may be there from before a reload.
     if (prefill.text) bannerWords.add(prefill.text);
+    const { draft, photo } = bannerDraft(useStart.getState().words, prefill, bannerWords);
     useStart.setState({ way: 'idea', words: draft, error: null });
     if (photo) void prompt?.pickForSlot(photo, () => prompt?.focus());
     else requestAnimationFrame(() => prompt?.focus());
