@@ -1,4 +1,5 @@
 import { createCreditsLine } from '@vantora/account/creditsLine.ts';
+import { clipRecipeOf } from '@vantora/making/clipRecipe.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import { quote } from '@vantora/runs/prompt/quote.ts';
 import { readInspirationPicks } from '@vantora/runs/requests/inspirationPicks.ts';
@@ -49,11 +50,12 @@ export function createPromptContext(host: Pick<Host, 'emit' | 'joints' | 'paths'
     standInFile: paths.packaged ? undefined : process.env.VNA_DESKTOP_LIBRARY_VIDEOS,
   });
   return ({ attachments = [], gestures = [], moment, projectPath: project, target, own }: JobRecord) => {
-    const recipeOf = joints.ask('recipeOf');
     const selectors = new Set([target, ...gestures.map((gesture) => gesture.target)].flatMap(selectorsOf));
     return Promise.all([
       pickedCodeText([...selectors], readerOf(project)).catch(optional),
-      recipeOf && moment !== undefined ? footageAt(project, moment, { recipeOf, probe: framesOf }).catch(optional) : '',
+      moment === undefined
+        ? ''
+        : footageAt(project, moment, { recipeOf: clipRecipeOf, probe: framesOf }).catch(optional),
       picksText(project),
       credits.line().then((line) => line ?? ''),
       Promise.resolve(momentsText(attachments)),

@@ -1,12 +1,13 @@
 import type { Access } from '@vantora/account/access.ts';
 import { openPayer } from '@vantora/account/paying/openPayer.ts';
-import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import type { CreationRequest, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import { randomUUID } from 'node:crypto';
 import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
+import { clipRecipeOf } from './clipRecipe.ts';
 import { createCreations } from './creations.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
@@ -104,6 +105,15 @@ test.each([
     10_000,
   );
   expect(await charges()).toHaveLength(1);
+
+  // Under another name it is still known how it was made.
+  const [{ files }] = (await second.list(project)) as [CreationRow];
+  await rename(join(project, files[0]!.path), join(project, 'assets/gulls.mp4'));
+  const recipe = await clipRecipeOf(project, 'assets/gulls.mp4');
+  expect(JSON.parse(await readFile(join(project, recipe!.path), 'utf8'))).toMatchObject({
+    request: clip,
+    seed: expect.any(Number),
+  });
 });
 
 test('what another account has paid for waits for that account', async () => {

@@ -10,6 +10,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setTimeout as wait } from 'node:timers/promises';
+import { keepClipRecipe } from './clipRecipe.ts';
 import { creationKinds, creationRequest } from './creationKinds.ts';
 import { forgetFailed, keepCreation, madeFile, readCreations } from './creationStore.ts';
 import { followJob, readJob } from './followJob.ts';
@@ -126,6 +127,9 @@ export function createCreations(parts: CreationParts) {
             },
           ),
         );
+      const recipe = { request: row.input, video_id: order.id, seed: data.seed };
+      if (row.input.kind === 'video')
+        await keepClipRecipe(project, files[0]!, recipe).catch((failure: unknown) => noteError(failure, 'clipRecipe'));
       await order.record.keepSaved(files.map((file) => ({ ...file })));
       return { state: 'done', files };
     }

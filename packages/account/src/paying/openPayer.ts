@@ -169,16 +169,16 @@ export function openPayer({
       return sendByKey(asked, { payer: 'key', keyHash, skip: 'refused' }, hashOf(`${wire} ${keyHash}`));
     },
 
-    async read({ by, method = 'GET', path, signal, timeoutMs = readMs }) {
+    async read({ by, headers = {}, method = 'GET', path, signal, timeoutMs = readMs }) {
       const key = await ownKey();
       const now = by?.payer === 'key' ? undefined : await access();
       const owner = now && ownerIdOf(now);
       if (owner && (!by || isSamePayer(by, { payer: 'plan', owner }))) {
         const call = signedInRequest({ access: accessOf(owner), host: 'zentrikApi', timeoutMs, tag: 'payer', fetch });
-        return (await call(method, path, undefined, { signal })).response;
+        return (await call(method, path, undefined, { headers, signal })).response;
       }
       const isHere = key && (!by || isSamePayer(by, { payer: 'key', keyHash: hashOf(key) }));
-      return isHere ? byKey(key, path, { method, signal, timeoutMs }) : undefined;
+      return isHere ? byKey(key, path, { method, headers, signal, timeoutMs }) : undefined;
     },
   };
 }

@@ -56,6 +56,7 @@ export interface Payer {
     path: string;
     by?: PaidBy;
     method?: string;
+    headers?: Record<string, string>;
     signal?: AbortSignal;
     timeoutMs?: number;
   }): Promise<Response | undefined>;
