@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { buildCloneHandler } from './cloneHandler.ts';
 import { buildVoiceHandlers } from './voiceHandlers.ts';
 import { creationsOf } from './creationService.ts';
 import { paidWishes } from './paidWishes.ts';
@@ -25,4 +26,5 @@ export function installMaking(host: Host): void {
     'assetCreation:dismiss': async (_event, project, ids) => creations.dismiss(await open.check(project), ids),
   } satisfies Handlers<typeof assetCreationBridge>);
   host.handlers.add(buildVoiceHandlers(host));
+  host.handlers.add(buildCloneHandler(host));
 }

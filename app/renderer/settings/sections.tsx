@@ -17,6 +17,7 @@ import { sectionIds, type SectionId } from './sectionIds.ts';
 import { StoragePane } from './storage/StoragePane.tsx';
 import { ShortcutsPane } from './shortcuts/ShortcutsPane.tsx';
 import { UsagePane } from './usage/UsagePane.tsx';
+import { VoicesPane } from './voices/VoicesPane.tsx';
 
 export interface Section {
   id: SectionId;
@@ -42,6 +43,7 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
     ofServices: true,
     Pane: AccountPane,
   },
+  voices: { label: 'Voices', icon: <Icon name="microphone" />, ofServices: true, Pane: VoicesPane },
   usage: { label: 'Usage', icon: <IconGauge size={16} stroke={1.75} />, ofServices: true, Pane: UsagePane },
   'api-key': {
     label: 'API key',
