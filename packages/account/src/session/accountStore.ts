@@ -37,19 +37,23 @@ export function createAccountStore({ file, keychain }: AccountStoreParts) {
   }
 
   async function write(record: AccountRecord): Promise<void> {
+    const isStored =
+      !sessionOnly && known?.access_token === record.access_token && known.refresh_token === record.refresh_token;
     known = record;
-    sessionOnly = undefined;
+    let noKeyring = false;
     try {
       if (await keychain.isAvailable()) {
         await writeWhole(file, await keychain.seal(JSON.stringify(record)), { mode: 0o600 });
+        sessionOnly = undefined;
         return;
       }
-      sessionOnly = { noKeyring: true };
+      noKeyring = true;
     } catch (failure) {
       noteError(failure, 'accountStore');
-      sessionOnly = { noKeyring: false };
     }
-    // Tokens serve once: what lies there from before would only be refused after the next start.
+    if (isStored) return; // only what is known beside the tokens is older there
+    sessionOnly = { noKeyring };
+    // Tokens serve once: those that lie there from before would only be refused after the next start.
     await rm(file, { force: true }).catch(() => undefined);
   }
 
