@@ -1,3 +1,4 @@
+import { createAvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
 import { createVoicePages } from '@vantora/making/voices/voicePages.ts';
 import type { SpeechParts } from '@vantora/making/voices/speech.ts';
 import { payingOf } from '../account/paying/payingService.ts';
@@ -22,9 +23,11 @@ export const voicesOf = oncePerApp((host: Host) => {
     },
     keepWords: (project, path, words) => transcriptsOf(host).known.keep(project, path, words),
   });
+  const asking = { payer, who: () => account()?.payer() };
   return {
     payer,
-    pages: createVoicePages({ payer, who: () => account()?.payer() }),
+    pages: createVoicePages(asking),
+    avatars: { library: createAvatarLibrary(asking) },
     /** What a person has spoken is a step of its own. */
     forPerson: speaking(),
     forAgents: speaking(true),

@@ -91,6 +91,7 @@ export function createToolParts(host: Host) {
     footage: footageOf(host),
     pictures,
     voices,
+    avatars: voices.avatars,
     allowed: agentPays(host),
     creations: creationsOf(host),
     findSounds: createSoundSearch(host),

@@ -109,6 +109,31 @@ const kinds: Kind[] = [
     told: ([audio_url]) => ({ audio_url }),
   },
   {
+    route: '/v3/videos',
+    ending: 'mp4',
+    later: true,
+    usd: (wish) => 0.05 * wish.prompt.split(/\s+/).length,
+    async make(wish, facts) {
+      const [speech] = await speakWords(wish, facts);
+      const [width, height] = shapeOf(wish);
+      const head = `drawbox=x=${width / 2 - 90}:y=${height / 2 - 130}:w=180:h=220:c=0xE8B894:t=fill`;
+      const body = `drawbox=x=${width / 2 - 190}:y=${height / 2 + 90}:w=380:h=${height}:c=0x2F6F5E:t=fill`;
+      const mouth = `drawbox=x=${width / 2 - 30}:y=${height / 2 + 30}:w=60:h=16:c=0x5B2333:t=fill:enable='lt(mod(t,0.4),0.3)'`;
+      return [
+        await inFolder(async (folder) => {
+          const sound = join(folder, 'speech.mp3');
+          await writeFile(sound, speech!);
+          return [
+            ...['-f', 'lavfi', '-i', `color=0xD9E2EA:s=${width}x${height}:r=25`, '-i', sound],
+            ...['-vf', [body, head, mouth, 'format=yuv420p'].join(), '-c:v', 'libx264', '-preset', 'veryfast'],
+            ...['-c:a', 'aac', '-shortest', '-movflags', '+faststart'],
+          ];
+        }, 'presenter.mp4'),
+      ];
+    },
+    told: ([video_url]) => ({ video_url }),
+  },
+  {
     route: '/v3/voices/speech',
     ending: 'mp3',
     usd: (wish) => 0.0002 * wish.prompt.length,
@@ -161,7 +186,7 @@ export function install(house: House): void {
 
   for (const kind of kinds) {
     app.post(kind.route, async (context) => {
-      const { text, ...asked } = await context.req.json<Wish & { text?: string }>();
+      const { script, text = script, ...asked } = await context.req.json<Wish & { script?: string; text?: string }>();
       const wish: Wish = { ...asked, prompt: asked.prompt ?? text };
       if (typeof wish.prompt !== 'string' || !wish.prompt.trim())
         return context.json(

@@ -1,3 +1,5 @@
+import type { AvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
+import { makeAvatarVideo } from '@vantora/making/avatars/avatarVideo.ts';
 import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
 import { findVoices } from '@vantora/making/voices/findVoices.ts';
 import { makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
@@ -6,33 +8,54 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
+import { withEvidence } from '../evidence/withEvidence.ts';
+import { makeStrip } from '../preview/filmStrip.ts';
 import { type ToolFamily, tool } from '../tool.ts';
 
 interface VoiceoverParts {
   voices: { pages: VoicePages; forAgents: SpeechParts };
+  avatars: { library: AvatarLibrary };
   /** The person is asked where somebody else's work may have led to it. */
   allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
   /** Somebody is signed in who can pay. */
   canMake: () => Promise<boolean>;
 }
 
-/** Voices that speak what the film needs said. */
-export function buildVoiceoverTools({ allowed, canMake, voices }: VoiceoverParts): ToolFamily {
+/** Shorter than an agent’s patience with a tool. */
+const waitMs = 590_000;
+
+/** Voices and presenters that speak what the film needs said. */
+export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: VoiceoverParts): ToolFamily {
   return {
     isOffered: canMake,
     tools: [
       tool({
         name: 'media.find',
         teaches:
-          'Find a voice that can speak for the film. `words` search names; the person’s own voices come under your_clones. Pick one by language and by how the film should feel, and stay with it: two narrators in one film need a reason.',
+          'Find a voice that can speak for the film, or an avatar: a presenter who speaks a script to the camera. `words` search names; the person’s own come first. Pick a voice by language and by how the film should feel, an avatar by its picture, and stay with them: two narrators in one film need a reason.',
         input: {
-          kind: z.literal('voice'),
+          kind: z.enum(['voice', 'avatar']),
           words: z.string().max(200).optional(),
-          language: z.string().max(32).optional().describe('A code such as "en", or a name'),
+          language: z.string().max(32).optional().describe('For voices: a code such as "en", or a name'),
           gender: z.enum(['female', 'male']).optional(),
           limit: z.int().min(1).max(50).default(20),
+          offset: z.int().min(0).default(0).describe('For avatars: how many to pass over'),
         },
-        use: ({ kind: _, ...wish }, { signal }) => findVoices(voices.pages, wish, signal),
+        async use({ kind, language, offset, ...wish }, { signal }) {
+          if (kind === 'voice') return findVoices(voices.pages, { ...wish, language }, signal);
+          const found = await avatars.library.find({ ...wish, offset }, signal);
+          if ('answer' in found) throw new Refusal(found.answer);
+          const { page, ...more } = found;
+          const pictures = await Promise.all(page.map(async (one) => avatars.library.pictureOf(one, signal)));
+          const seen = pictures.flatMap((picture, at) => (picture ? [{ label: String(at + 1), picture }] : []));
+          const rows = page.map(({ default_voice_id, gender, id, name }, at) => ({
+            n: at + 1,
+            avatar_group_id: id,
+            ...{ name, gender: gender ?? null, default_voice_id: default_voice_id ?? null },
+          }));
+          const text = { type: 'text' as const, text: JSON.stringify({ avatars: rows, ...more }) };
+          return { parts: [...(seen.length ? [await makeStrip(seen, { width: 4, height: 3 })] : []), text] };
+        },
       }),
       tool({
         name: 'voice.generateVoiceover',
@@ -52,6 +75,27 @@ export function buildVoiceoverTools({ allowed, canMake, voices }: VoiceoverParts
           );
           if ('answer' in made) throw new Refusal(made.answer);
           return made;
+        },
+      }),
+      tool({
+        name: 'avatar.generateVideo',
+        teaches:
+          'Have an avatar speak a script to the camera; this costs the person credits and takes minutes. For a person who explains or greets: a few sentences, then pictures of what they speak of, with their voice going on. Write as people talk. `remove_background` leaves them free, to stand before the film’s own ground. The same input again goes on with the same order and is not paid twice.',
+        looksOnly: false,
+        input: {
+          script: z.string().trim().min(1).max(5000),
+          avatar_group_id: z.string().min(1).max(200).describe('From media.find'),
+          voice_id: z.string().min(1).max(200).optional().describe('From media.find; the avatar’s own without it'),
+          aspect_ratio: z.enum(['16:9', '9:16', '1:1']).default('16:9'),
+          remove_background: z.boolean().optional(),
+        },
+        async use(wish, { job = 'app', project, signal }) {
+          const callKey = JSON.stringify(['avatar', job, wish]);
+          const made = await allowed(project, 'make a video with a presenter', async () =>
+            makeAvatarVideo(project, wish, { callKey, signal, waitMs }, { ...voices.forAgents, ...avatars }),
+          );
+          if ('answer' in made && !('video_id' in made)) throw new Refusal(made.answer);
+          return 'path' in made ? withEvidence(project, made, { signal }) : made;
         },
       }),
       tool({
