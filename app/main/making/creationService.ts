@@ -21,6 +21,7 @@ export const creationsOf = oncePerApp((host: Host) => {
       });
       return files[0]!.relPath;
     },
+    keepAwake: () => host.shell.desktop.keepAwake('Making media'),
     changed: () => host.emit('assetCreation:changed', undefined),
     signal: stop.signal,
   });

@@ -225,6 +225,17 @@ export function install(house: House): void {
       if (jobs.get(id)?.accountId !== house.buyer(context)) return context.json({ error: { code: 'not_found' } }, 404);
       return told(context, kind, id);
     });
+    /** The same files for networks that block the links, in pieces. */
+    app.get(`${kind.route}/:id/files/:index`, (context) => {
+      const { id, index } = context.req.param();
+      const job = jobs.get(id);
+      const bytes = job?.accountId === house.buyer(context) ? job.files[Number(index)] : undefined;
+      if (!bytes) return context.json({ error: { code: 'not_found' } }, 404);
+      const [, from = '0', to] = /^bytes=(\d+)-(\d*)$/.exec(context.req.header('range') ?? '') ?? [];
+      const end = Math.min(bytes.length, Number(from) + 50_000, to ? Number(to) + 1 : Infinity);
+      const range = `bytes ${from}-${end - 1}/${bytes.length}`;
+      return context.body(new Uint8Array(bytes.subarray(Number(from), end)), 206, { 'content-range': range });
+    });
   }
 
   /** Signed links: whoever has one may read, until it expires. A range is answered as one. */

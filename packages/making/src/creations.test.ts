@@ -66,6 +66,7 @@ test.each([
   { why: 'half an answer comes', path: '/v3/images', how: 'cut' },
   { why: 'the service is busy', path: '/v3/images', how: 'busy', seconds: 0 },
   { why: 'the file breaks off, three times', path: '/made/', how: 'cut', times: 3 },
+  { why: 'the network lets no file pass', path: '/made/', how: 'refuse', status: 403, times: 99 },
   { why: 'the link has expired', path: '/made/', how: 'refuse', status: 403 },
 ])('a picture is in the project, and paid once, though $why', async ({ why: _, ...trouble }) => {
   const project = await newProject();

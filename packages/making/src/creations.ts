@@ -13,7 +13,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { keepClipRecipe } from './clipRecipe.ts';
 import { creationKinds, creationRequest } from './creationKinds.ts';
 import { forgetFailed, keepCreation, madeFile, readCreations } from './creationStore.ts';
-import { followJob, readJob } from './followJob.ts';
+import { followJob, readJob, readJobFile } from './followJob.ts';
 import type { Data } from './postJson.ts';
 import { declinedPrompt } from './refusalWords.ts';
 import { relocateFiles } from './relocateFiles.ts';
@@ -32,6 +32,8 @@ export interface CreationParts {
   ) => Promise<ProjectPath>;
   /** Some project's list is another one now. */
   changed: () => void;
+  /** The computer does not fall asleep until the answer is called. */
+  keepAwake?: () => () => void;
   /** Ends all that is being followed; the next launch goes on with it. */
   signal: AbortSignal;
   /** The first pause between two looks at a job, and those before a failed exchange is tried again. */
@@ -56,7 +58,7 @@ const words = {
 
 /** Media that the maker's service makes for projects. What is paid for comes into its project, also after a restart. */
 export function createCreations(parts: CreationParts) {
-  const { changed, importFile, pausesMs, payer, pollMs = 5000, serviceAddress, signal } = parts;
+  const { changed, importFile, keepAwake, pausesMs, payer, pollMs = 5000, serviceAddress, signal } = parts;
   /** By project and id. */
   const followed = new Map<string, Promise<void>>();
 
@@ -116,6 +118,7 @@ export function createCreations(parts: CreationParts) {
             {
               name: `Zentrik ${row.input.kind} ${order.id.slice(-8)}${row.input.kind === 'image' ? ` ${index + 1}` : ''}`,
               ...{ ending, endings },
+              askService: (from) => readJobFile(paying, job, index, { from, signal }),
               async link() {
                 const now = await readJob(paying, job, signal);
                 return typeof now === 'object' ? links(now.data)[index] : undefined;
@@ -177,7 +180,8 @@ export function createCreations(parts: CreationParts) {
       const known = (await readCreations(project)).find((row) => row.id === id);
       const row: CreationRow = { createdAt: Date.now(), ...known, id, via, input, state: 'running', ...nothingYet };
       await keep(project, row, {});
-      await answerWithin(follow(project, row, paying, true), callMs);
+      const rest = keepAwake?.();
+      await answerWithin(follow(project, row, paying, true), callMs).finally(rest);
     },
 
     async dismiss(project: Folder, ids: readonly string[]): Promise<void> {

@@ -1,6 +1,8 @@
 import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Response } from 'undici';
 import { type Data, readAnswer } from './postJson.ts';
+import { DownloadFailure } from './resumableDownload.ts';
 
 /** `elsewhere`: the account or key that paid for it is not here. `silent`: the service does not answer just now. */
 export type JobAnswer = { data: Data } | 'gone' | 'elsewhere' | 'silent';
@@ -42,4 +44,21 @@ export async function followJob(
     if (pause.done) return 'working';
     await wait(pause.value, undefined, { signal });
   }
+}
+
+const pieceBytes = 8 * 1024 * 1024;
+const pieceMs = 60_000;
+
+/** A piece of one of its finished files. */
+export async function readJobFile(
+  payer: Payer,
+  { by, id, route }: PaidJob,
+  index: number,
+  { from, signal }: { from: number; signal: AbortSignal },
+): Promise<Response> {
+  const path = `${route}/${encodeURIComponent(id)}/files/${index}`;
+  const headers = { range: `bytes=${from}-${from + pieceBytes - 1}` };
+  const response = await payer.read({ path, headers, signal, timeoutMs: pieceMs, ...(by && { by }) });
+  if (!response) throw new DownloadFailure('network', 'Who has paid for this file is not here.');
+  return response;
 }

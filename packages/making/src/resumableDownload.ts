@@ -1,6 +1,7 @@
-import { bodyOf, request } from '@vantora/system/http/request.ts';
+import { bodyOf } from '@vantora/system/http/request.ts';
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
+import type { Response } from 'undici';
 
 /** `code`: "network", "timeout", "too-large" or "http_403". */
 export class DownloadFailure extends Error {
@@ -13,33 +14,37 @@ export class DownloadFailure extends Error {
   }
 }
 
-const mostResumes = 20;
+/** Asks for a file from this byte on, to its end or as much as is given at once. */
+export type AskFrom = (from: number) => Promise<Response>;
 
-/** Writes an address to a new file. A body that breaks off goes on where it ended, as long as each try brings some more. */
+const mostResumes = 20;
+const rangeOf = (response: Response) => /^bytes (\d+)-\d+\/(\d+)$/.exec(response.headers.get('content-range') ?? '');
+
+/** Writes what is answered to a new file. What breaks off goes on where it ended, as long as each try brings some more. */
 export async function resumableDownload(
-  address: string,
+  ask: AskFrom,
   file: string,
   { maxBytes, signal }: { maxBytes: number; signal: AbortSignal },
 ): Promise<{ bytes: number; sha: string }> {
   const place = await open(file, 'wx');
   let bytes = 0;
+  let total: number | undefined;
   let hash = createHash('sha256');
 
-  async function attempt(): Promise<void> {
-    const headers = bytes ? { range: `bytes=${bytes}-` } : {};
-    const response = await request(address, { headers, redirect: 'error', signal });
+  async function readOn(): Promise<void> {
+    const response = await ask(bytes);
     if (!response.ok || !response.body) {
       await response.body?.cancel();
       throw new DownloadFailure(`http_${response.status}`, `Zentrik’s file answered ${response.status}.`);
     }
-    if (bytes && response.status !== 206) {
+    const range = response.status === 206 ? rangeOf(response) : null;
+    if (response.status !== 206) {
       await place.truncate();
-      bytes = 0;
-      hash = createHash('sha256');
-    } else if (bytes && !response.headers.get('content-range')?.startsWith(`bytes ${bytes}-`)) {
+      [bytes, total, hash] = [0, undefined, createHash('sha256')];
+    } else if (Number(range?.[1]) !== bytes || Number(range?.[2]) !== (total ?? Number(range?.[2]))) {
       await response.body.cancel();
       throw new DownloadFailure('network', 'Zentrik’s file resumed at the wrong place.');
-    }
+    } else total = Number(range![2]);
     for await (const chunk of bodyOf(response, maxBytes - bytes, signal)) {
       await place.write(chunk, 0, chunk.length, bytes);
       hash.update(chunk);
@@ -51,7 +56,8 @@ export async function resumableDownload(
     for (let tries = 1; ; tries++) {
       const before = bytes;
       try {
-        await attempt();
+        do await readOn();
+        while (total !== undefined && bytes < total);
         return { bytes, sha: hash.digest('hex') };
       } catch (failure) {
         signal.throwIfAborted();

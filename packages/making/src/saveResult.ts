@@ -4,8 +4,8 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { extname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { DownloadFailure } from './resumableDownload.ts';
-import { type DownloadParts, withDownload } from './withDownload.ts';
+import { type AskFrom, DownloadFailure } from './resumableDownload.ts';
+import { type DownloadParts, withAnswers, withDownload } from './withDownload.ts';
 
 interface ResultPlace {
   /** Its address as it is now: signed links expire. */
@@ -14,6 +14,8 @@ interface ResultPlace {
   name: string;
   endings: readonly string[];
   ending: string;
+  /** The same file through the service itself, for networks that let nothing else pass. */
+  askService?: AskFrom | undefined;
 }
 
 interface SavingParts extends DownloadParts {
@@ -31,18 +33,30 @@ export async function saveResult(place: ResultPlace, parts: SavingParts): Promis
     const found = extname(pathname).toLowerCase();
     return `${place.name}${place.endings.includes(found) ? found : place.ending}`;
   };
+  const keep = async ({ bytes, file, name, sha }: { bytes: number; file: string; name: string; sha: string }) => ({
+    path: await importFile(file, name, signal),
+    sha,
+    bytes,
+  });
+  const isBlocked = (failure: unknown) => {
+    signal.throwIfAborted();
+    if (!(failure instanceof DownloadFailure)) throw failure;
+  };
   for (let tries = 0; ; tries++) {
     try {
-      return await withDownload(await place.link(), nameOf, parts, async ({ bytes, file, name, sha }) => ({
-        path: await importFile(file, name, signal),
-        sha,
-        bytes,
-      }));
+      return await withDownload(await place.link(), nameOf, parts, keep);
     } catch (failure) {
       signal.throwIfAborted();
       if (!(failure instanceof DownloadFailure)) throw failure;
       const pause = pausesMs[tries];
       if (pause === undefined || failure.code === 'too-large') {
+        const { askService, ending, name } = place;
+        const tried = failure.code !== 'too-large' && askService;
+        const recovered = tried && (await withAnswers(tried, name + ending, signal, keep).catch(isBlocked));
+        if (recovered) {
+          track('desktop_paid_download_recovered', { tries: tries + 1, via: 'api' });
+          return recovered;
+        }
         track('desktop_paid_download_failed', { code: failure.code, tries: tries + 1 });
         throw new Refusal(words[failure.code] ?? blocked, { cause: failure });
       }

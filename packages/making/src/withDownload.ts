@@ -1,7 +1,8 @@
+import { request } from '@vantora/system/http/request.ts';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { DownloadFailure, resumableDownload } from './resumableDownload.ts';
+import { type AskFrom, DownloadFailure, resumableDownload } from './resumableDownload.ts';
 
 export interface DownloadParts {
   /** Where the service itself answers; files elsewhere come over https alone. */
@@ -30,11 +31,22 @@ export async function withDownload<Result>(
   const isOwn = service !== undefined && address?.origin === new URL(service).origin;
   if (!address || !(isOwn || address.protocol === 'https:'))
     throw new DownloadFailure('network', 'Zentrik gave no address for its file.');
-  const name = nameOf(address);
+  const ask: AskFrom = (from) =>
+    request(address, { headers: from ? { range: `bytes=${from}-` } : {}, redirect: 'error', signal });
+  return withAnswers(ask, nameOf(address), signal, use);
+}
+
+/** The same for whoever asks in a way of their own. */
+export async function withAnswers<Result>(
+  ask: AskFrom,
+  name: string,
+  signal: AbortSignal,
+  use: (downloaded: Downloaded) => Promise<Result>,
+): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), 'vna-zentrik-file-'));
   try {
     const file = join(folder, name);
-    return await use({ file, name, ...(await resumableDownload(address.href, file, { maxBytes: mostBytes, signal })) });
+    return await use({ file, name, ...(await resumableDownload(ask, file, { maxBytes: mostBytes, signal })) });
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
