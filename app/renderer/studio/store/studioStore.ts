@@ -12,7 +12,13 @@ import { createToolsSlice, toolsAtRest, type ToolsSlice } from './toolsSlice.ts'
 type StudioState = ClipsSlice & SelectionSlice & ToolsSlice & AnimationSlice & LanesSlice;
 
 /** The person's own, for all films and launches. */
-const PREFERENCES = ['snapping', 'rippleEditEnabled', 'linkedSelection', 'autoKeyframeEnabled'] as const;
+const PREFERENCES = [
+  'snapping',
+  'rippleEditEnabled',
+  'linkedSelection',
+  'syncIndicatorsVisible',
+  'autoKeyframeEnabled',
+] as const;
 const PLACE = 'vna-studio-preferences';
 
 /**

@@ -17,6 +17,8 @@ export interface ToolsSlice {
   rippleEditEnabled: boolean;
   /** A press on a clip chooses those that are linked to it as well. */
   linkedSelection: boolean;
+  /** A sound that has come away from its picture says by how much. */
+  syncIndicatorsVisible: boolean;
   setTool: (tool: ToolsSlice['activeTool']) => void;
   /** Taken over the timeline, a tool is in hand only there; but a comment may be about anything. */
   takeTool: (tool: PreviewTool, over?: 'picture' | 'timeline') => void;
@@ -34,6 +36,7 @@ export const createToolsSlice = (set: SetSlice<ToolsSlice>): ToolsSlice => ({
   snapping: true,
   rippleEditEnabled: false,
   linkedSelection: true,
+  syncIndicatorsVisible: true,
   setTool: (activeTool) => set({ activeTool, ...(activeTool === 'razor' && { timelineTool: 'select' }) }),
   takeTool: (tool, over = 'picture') =>
     set((now) => {

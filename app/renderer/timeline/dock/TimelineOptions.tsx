@@ -27,15 +27,7 @@ export function TimelineOptions({ open, onOpen }: TimelineOptionsProps) {
   const keyLabel = useKeyLabel();
   const button = useRef<HTMLButtonElement>(null);
   const { meters, thumbnails } = useTimelineDock();
-  const {
-    activeTool,
-    setTool,
-    rippleEditEnabled,
-    setRippleEdit,
-    linkedSelection,
-    autoKeyframeEnabled,
-    setAutoKeyframe,
-  } = useStudio();
+  const { activeTool, setTool, rippleEditEnabled, setRippleEdit, autoKeyframeEnabled, setAutoKeyframe } = useStudio();
   const show = (option: 'meters' | 'thumbnails') => (on: boolean) => {
     track(`timeline_option:${option}`);
     useTimelineDock.setState({ [option]: on });
@@ -69,12 +61,6 @@ export function TimelineOptions({ open, onOpen }: TimelineOptionsProps) {
         </CheckboxMenuItem>
         <CheckboxMenuItem checked={rippleEditEnabled} onCheckedChange={setRippleEdit}>
           Close gaps after a trim
-        </CheckboxMenuItem>
-        <CheckboxMenuItem
-          checked={linkedSelection}
-          onCheckedChange={(on) => useStudio.setState({ linkedSelection: on })}
-        >
-          Choose linked clips together
         </CheckboxMenuItem>
         <CheckboxMenuItem checked={autoKeyframeEnabled} onCheckedChange={setAutoKeyframe}>
           Keyframes on drag

@@ -41,8 +41,8 @@ export function LoudMarks({ clip, path }: { clip: TimelineElement; path: Project
 
 /** How far a sound has come away from its picture. Pressed, the clip's menu says how they meet again. */
 export function SyncBadge({ clip }: { clip: TimelineElement }) {
-  const offset = useStudio(({ elements }) => {
-    const partner = clip.syncOrigin ? findLinkedPartner(clip, elements) : null;
+  const offset = useStudio(({ elements, syncIndicatorsVisible }) => {
+    const partner = syncIndicatorsVisible && clip.syncOrigin ? findLinkedPartner(clip, elements) : null;
     return partner ? (proposeSync(clip, partner)?.offset ?? 0) : 0;
   });
   if (clip.tag !== 'audio' || offset === 0) return null;

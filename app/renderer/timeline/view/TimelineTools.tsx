@@ -10,6 +10,7 @@ import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
 import { ClipVolume } from '../dock/ClipVolume.tsx';
+import { LinkedSelection } from '../dock/LinkedSelection.tsx';
 import { TimelineOptions } from '../dock/TimelineOptions.tsx';
 import { UpdatingBadge } from '../dock/UpdatingBadge.tsx';
 import { useDragPreview } from './dragPreview.ts';
@@ -76,6 +77,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
       >
         <Icon name="magnet" />
       </IconButton>
+      <LinkedSelection />
       <Zoom />
       <TimelineOptions open={open} onOpen={onOpen} />
     </div>
