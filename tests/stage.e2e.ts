@@ -183,6 +183,19 @@ test('a video of the shelf plays in a tab of its own, and the film is back as it
   await page.getByRole('tab', { name: 'Film', selected: true }).waitFor();
 });
 
+test('what is on the picture is chosen from the list of layers, which follows the moment', async () => {
+  const shelf = page.getByRole('region', { name: 'Media' });
+  await seekTo(0.3);
+  await shelf.getByRole('tab', { name: 'Layers' }).click();
+  const title = shelf.getByRole('treeitem', { name: 'Title' });
+  await title.click();
+  await expect.poll(() => title.getAttribute('aria-selected')).toBe('true');
+  await seekTo(0.97);
+  await shelf.getByText('Nothing is on the picture now').waitFor();
+  await page.keyboard.press('Escape');
+  await shelf.getByRole('tab', { name: 'Media' }).click();
+});
+
 test('a film that was left for a look at Home is the same one again, unless it has changed meanwhile', async () => {
   const film = () => page.frameLocator('[data-film-box] iframe').last();
   const home = async () => {

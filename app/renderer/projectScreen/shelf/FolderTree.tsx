@@ -24,11 +24,13 @@ interface FolderTreeProps {
   over: ProjectPath | null;
   setOpen: (folder: ProjectPath, open: boolean) => void;
   waits: ReadonlyMap<ProjectPath, TranscriptWait>;
+  likest: ReadonlyMap<string, string>;
 }
 
 /** Media as they lie in the project's folders. */
 export function FolderTree(props: FolderTreeProps) {
-  const { actions, arrived, chosen, focusAfter, over, project, renaming, rows, scroller, setOpen, waits } = props;
+  const { actions, arrived, chosen, focusAfter, likest, over, project, renaming, rows, scroller, setOpen, waits } =
+    props;
   const tree = useRef<HTMLDivElement>(null);
   const [focus, setFocus] = useState<{ id: string | undefined; taken: boolean }>({ id: undefined, taken: true });
   const stop = Math.max(
@@ -128,6 +130,7 @@ export function FolderTree(props: FolderTreeProps) {
               project={project}
               arrived={arrived.includes(row.id)}
               wait={waits.get(row.id)}
+              beside={likest.get(row.item.name)}
             />
           );
         }}

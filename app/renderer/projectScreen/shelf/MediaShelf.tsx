@@ -8,8 +8,17 @@ import { homeFeed } from '../../home/feed/homeFeed.ts';
 import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { CaptionShelf } from './CaptionShelf.tsx';
 import { IdeaShelf } from './IdeaShelf.tsx';
+import { LayerShelf } from './LayerShelf.tsx';
 import { ShelfBody } from './ShelfBody.tsx';
 import { useShelf } from './useShelf.ts';
+
+/** With all four there is room for the name of one. */
+const sections = [
+  { id: 'media', label: 'Media', icon: 'image' },
+  { id: 'captions', label: 'Captions', icon: 'captions' },
+  { id: 'inspirations', label: 'Ideas', icon: 'bookmark' },
+  { id: 'layers', label: 'Layers', icon: 'layers' },
+] as const;
 
 /** The project's own files, as pictures. Files dropped anywhere on it come into the project. */
 export function MediaShelf({ project, onFold }: { project: RecentProject; onFold: () => void }) {
@@ -48,9 +57,13 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           onChange={(next) => useShelfSection.setState({ section: next })}
           className="flex-1"
         >
-          <Tab value="media">Media</Tab>
-          <Tab value="captions">Captions</Tab>
-          {hasIdeas && <Tab value="inspirations">Ideas</Tab>}
+          {sections
+            .filter(({ id }) => id !== 'inspirations' || hasIdeas)
+            .map(({ icon, id, label }) => (
+              <Tab key={id} value={id} {...(hasIdeas && section !== id && { 'aria-label': label, title: label })}>
+                {hasIdeas && section !== id ? <Icon name={icon} size={15} /> : label}
+              </Tab>
+            ))}
         </TabList>
         <IconButton size="tool" data-folds="media" label="Hide media" onClick={onFold}>
           <Icon name="sidebar" className="flex-none -scale-x-100" />
@@ -60,6 +73,8 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         <CaptionShelf project={project} media={shelf.items ?? []} />
       ) : section === 'inspirations' ? (
         <IdeaShelf key={project.path} project={project.path} />
+      ) : section === 'layers' ? (
+        <LayerShelf />
       ) : (
         <ShelfBody key={project.path} project={project} shelf={shelf} />
       )}

@@ -3,6 +3,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useStableHandlers } from '@vantora/kit/inspector/useStableHandlers.ts';
+import { likestNames } from '@vantora/kit/marks/sharedName.ts';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
@@ -66,6 +67,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
   const waits = useTranscriptWaits(project.path);
   const { arrived, folders } = shelf;
   const all = shelf.items ?? nothing;
+  const likest = useMemo(() => likestNames(all.map(({ name }) => name)), [all]);
   const wanted = search?.trim().toLowerCase() ?? '';
   const inFolders = view === 'folders' && wanted === '';
   const items = useMemo(() => arrangeMedia(all, arrangement, wanted), [all, arrangement, wanted]);
@@ -251,6 +253,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
           focusAfter={focusAfter}
           over={drop.over}
           waits={waits}
+          likest={likest}
           setOpen={(folder, isOpen) => {
             if (isOpen) openFolders([folder]);
             else setOpen((before) => new Set([...before].filter((path) => path !== folder)));
@@ -274,6 +277,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
               renaming={renaming === item.path}
               takesFocus={focusAfter === item.path}
               wait={waits.get(item.path)}
+              beside={likest.get(item.name)}
             />
           )}
         </VirtualList>

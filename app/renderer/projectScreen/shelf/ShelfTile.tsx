@@ -23,6 +23,8 @@ export interface ShelfItemProps {
   renaming: boolean;
   /** It takes the focus once it is drawn. */
   takesFocus: boolean;
+  /** The name in the project that is most like its own. */
+  beside: string | undefined;
   /** Its words are on their way. */
   wait: TranscriptWait | undefined;
 }
@@ -36,7 +38,7 @@ export const removalOf = ({ path, usedCount }: ListedMedia, { remove }: ShelfAct
 });
 
 export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
-  const { actions, arrived, chosen, item, project, renaming, takesFocus, wait } = props;
+  const { actions, arrived, beside, chosen, item, project, renaming, takesFocus, wait } = props;
   const { kind, missing, name, path } = item;
   const { hover, rests } = useRestingPointer();
   const picture = (
@@ -75,7 +77,7 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
           {kind === 'audio' && <SoundButton item={item} projectId={project.id} />}
         </div>
       )}
-      {!renaming && <CutName name={name} className="leading-[15px]" />}
+      {!renaming && <CutName name={name} beside={beside} className="leading-[15px]" />}
     </div>
   );
   return (

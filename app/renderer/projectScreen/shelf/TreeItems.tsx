@@ -33,7 +33,7 @@ const takeFocus = (wanted: boolean) => (row: HTMLElement | null) => {
 };
 
 export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
-  const { actions, arrived, chosen, depth, isStop, item, project, renaming, takesFocus, wait } = props;
+  const { actions, arrived, beside, chosen, depth, isStop, item, project, renaming, takesFocus, wait } = props;
   const { missing, name, path } = item;
   if (renaming) {
     return (
@@ -62,7 +62,7 @@ export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
     >
       <RowPicture item={item} projectId={project.id} />
       <span className="min-w-0">
-        <CutName name={name} className={wait && 'leading-[15px]'} />
+        <CutName name={name} beside={beside} className={wait && 'leading-[15px]'} />
         {wait && (
           <span className="block text-micro text-ink-3">
             <TranscriptStatus wait={wait} />

@@ -32,3 +32,19 @@ const readable = (name = '') =>
     .replaceAll(/[-_]+/g, ' ')
     .trim()
     .replace(/^./, (letter) => letter.toUpperCase());
+
+const KINDS: Partial<Record<string, string>> = {
+  audio: 'Sound',
+  canvas: 'Drawing',
+  div: 'Box',
+  img: 'Picture',
+  p: 'Text',
+  span: 'Text',
+  svg: 'Drawing',
+};
+
+/** For a person to read: an element that nobody has named is called by its kind. */
+export function readableLabel({ label, tagName }: { label: string; tagName: string }): string {
+  if (label !== tagName) return label;
+  return /^h[1-6]$/.test(tagName) ? 'Heading' : (KINDS[tagName] ?? readable(tagName));
+}

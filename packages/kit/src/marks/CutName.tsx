@@ -1,4 +1,5 @@
 import { classNames } from '../classNames.ts';
+import { splitSharedName } from './sharedName.ts';
 
 /** Characters at a name's end that are never cut off. */
 const tailLimit = 9;
@@ -16,9 +17,17 @@ export function cutName(name: string): { head: string; tail: string; spaced: boo
   return cutAt(name.length - stem.length <= tailLimit ? stem.length : name.length);
 }
 
+interface CutNameProps {
+  name: string;
+  /** A name near it that may begin alike: what tells the two apart stays in sight. */
+  beside?: string | undefined;
+  className?: string | undefined;
+}
+
 /** A name on one line that loses its middle, never its end. The text stays whole for those who hear or copy it. */
-export function CutName({ className, name }: { name: string; className?: string | undefined }) {
-  const { head, spaced, tail } = cutName(name);
+export function CutName({ beside, className, name }: CutNameProps) {
+  const differing = beside ? splitSharedName(name, beside, { maxTail: 12 }) : null;
+  const { head, spaced, tail } = differing ? { ...differing, spaced: false } : cutName(name);
   return (
     <span className={classNames('flex overflow-hidden whitespace-pre', className)}>
       <span data-cut-head className="overflow-hidden text-ellipsis">
