@@ -1,6 +1,7 @@
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { ComponentProps } from 'react';
 import { isAskedFirst, useSignInAsk } from '../account/signInFor.ts';
+import { useKeyFor } from '../frame/keyAsk.ts';
 import { WordsBar } from './WordsBar.tsx';
 
 type PopoverProps = Omit<ComponentProps<typeof Popover>, 'children' | 'className' | 'onOpenChange'>;
@@ -14,8 +15,9 @@ interface WordsPopoverProps extends PopoverProps {
 
 /** The words bar as it floats beside the place that it is for. */
 export function WordsPopover({ bar, onOpenChange, width, ...popover }: WordsPopoverProps) {
-  // It waits behind the question whether to sign in, and is there again afterwards.
-  const isAsked = useSignInAsk(({ isOpen }) => isOpen);
+  // It waits behind the question for an account or a key, and is there again afterwards.
+  const isSignInAsked = useSignInAsk(({ isOpen }) => isOpen);
+  const isAsked = useKeyFor() !== null || isSignInAsked;
   return (
     <Popover
       sideOffset={8}
