@@ -39,6 +39,8 @@ export interface HomeFeed {
   Feed: ComponentType<{ live: boolean; alone: boolean; prompt: HomePrompt }>;
   /** Stand above the column where there are projects; they draw nothing when there is none. */
   Banners: ComponentType<{ prompt: HomePrompt }>;
+  /** Stand beside the tabs while the feed is shown. */
+  Tools: ComponentType;
 }
 
 /** Puts things into the prompt on Home. */

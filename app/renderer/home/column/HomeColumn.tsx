@@ -20,6 +20,7 @@ const noFeed: HomeFeed = {
   useUnseen: () => ({ count: 0, markSeen() {} }),
   Feed: () => null,
   Banners: () => null,
+  Tools: () => null,
 };
 
 const tabLook = 'h-[30px]! px-3! text-body!';
@@ -27,7 +28,7 @@ const tabLook = 'h-[30px]! px-3! text-body!';
 /** The films there are: the person's own, and beside them what others have made. `live`: the person sees the column. */
 export function HomeColumn({ live }: { live: boolean }) {
   const { homeFeed = noFeed } = useAppParts();
-  const { Banners, Feed, useIsThere, useUnseen } = homeFeed;
+  const { Banners, Feed, Tools, useIsThere, useUnseen } = homeFeed;
   const isThere = useIsThere();
   const { count, markSeen } = useUnseen();
   const { at, projects } = useRecentProjects();
@@ -70,10 +71,15 @@ export function HomeColumn({ live }: { live: boolean }) {
           ) : (
             <h2 className="text-body font-strong">Projects</h2>
           )}
-          {live && tab === 'inspiration' && count > 0 && (
-            <TextButton className="text-tool" onClick={markSeen}>
-              Mark {count} as seen
-            </TextButton>
+          {live && tab === 'inspiration' && (
+            <span className="flex items-center gap-3">
+              {count > 0 && (
+                <TextButton className="text-tool" onClick={markSeen}>
+                  Mark {count} as seen
+                </TextButton>
+              )}
+              <Tools />
+            </span>
           )}
         </div>
         <Tabs.Panel

@@ -6,16 +6,24 @@ import { BannerArea } from '../banners/BannerArea.tsx';
 import { letCardsPass } from '../wall/letCardsPass.ts';
 import { FeedCard, hasCaption } from './cards/FeedCard.tsx';
 import { FeedColumns } from './columns/FeedColumns.tsx';
+import { clearFeedFilter, useFeedFilter } from './feedFilter.ts';
 import { ideaOf, itemKey, type FeedItem } from './feedItem.ts';
+import { everything, findItems, itemsOf } from './feedSections.ts';
+import { FilterBar, FilterButton } from './FilterBar.tsx';
 import { readLibrary, useLibrary } from './momentsStore.ts';
 import { newMoments } from './order/feedForMode.ts';
 import { promptMomentOf } from './promptMomentOf.ts';
+import { useExposure } from './useExposure.ts';
 import { useFeed } from './useFeed.ts';
 
 /** Ideas to begin from: a wall of pieces of films. A press puts one into the prompt. */
-export function MomentsFeed({ alone, prompt }: ComponentProps<HomeFeed['Feed']>) {
+export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Feed']>) {
   const { moments, state } = useLibrary();
-  const { items } = useFeed();
+  const { items: all, owner, personalized } = useFeed();
+  useExposure(live && all.length > 0, owner, personalized);
+  const { isOpen, kind, part, words } = useFeedFilter();
+  const isNarrowed = kind !== everything.kind || words.trim() !== '';
+  const items = useMemo(() => findItems(itemsOf(all, { kind, part }), words), [all, kind, part, words]);
   const fresh = useMemo(() => new Set(newMoments(moments)), [moments]);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
 
@@ -48,14 +56,32 @@ export function MomentsFeed({ alone, prompt }: ComponentProps<HomeFeed['Feed']>)
       className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-7 outline-none [overflow-anchor:none] [scrollbar-width:none] data-scrolls:*:pointer-events-none"
     >
       {alone && <BannerArea prompt={prompt} />}
-      {alone && <h2 className="mb-2.5 flex h-8 items-center text-body font-strong">Inspiration</h2>}
+      {alone && (
+        <div className="mb-2.5 flex h-8 items-center justify-between">
+          <h2 className="text-body font-strong">Inspiration</h2>
+          <FilterButton />
+        </div>
+      )}
       {state.at === 'failed' && (
         <p data-moments-failed role="alert" className="pb-3 text-body text-failed">
           {state.sentence} <TextButton onClick={() => void readLibrary()}>Try again</TextButton>
         </p>
       )}
+      {isOpen && <FilterBar items={all} found={items.length} />}
+      {isNarrowed && items.length === 0 && (
+        <p role="status" className="text-body text-ink-2">
+          Nothing matches these words and filters. <TextButton onClick={clearFeedFilter}>Show all ideas</TextButton>
+        </p>
+      )}
       {scroller && (
-        <FeedColumns items={items} scroller={scroller} place="riff" hasCaption={hasCaption}>
+        <FeedColumns
+          // What is found begins at its top; everything is where it was left.
+          key={isNarrowed ? `${kind} ${part} ${words}` : 'everything'}
+          items={items}
+          scroller={scroller}
+          {...(!isNarrowed && { place: 'riff' })}
+          hasCaption={hasCaption}
+        >
           {card}
         </FeedColumns>
       )}

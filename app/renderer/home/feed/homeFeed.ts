@@ -1,5 +1,6 @@
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { BannerArea } from '../banners/BannerArea.tsx';
+import { FilterButton } from './FilterBar.tsx';
 import { MomentsFeed } from './MomentsFeed.tsx';
 import { useLibrary } from './momentsStore.ts';
 import { useUnseen } from './unseen.ts';
@@ -11,4 +12,5 @@ export const homeFeed: HomeFeed = {
   useUnseen,
   Feed: MomentsFeed,
   Banners: BannerArea,
+  Tools: FilterButton,
 };

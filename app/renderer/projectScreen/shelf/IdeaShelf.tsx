@@ -14,22 +14,22 @@ import { reducedMotion } from '../../frame/motionPreference.ts';
 import { FeedCard, hasCaption } from '../../home/feed/cards/FeedCard.tsx';
 import { FeedColumns } from '../../home/feed/columns/FeedColumns.tsx';
 import { ideaOf, itemKey, type FeedItem } from '../../home/feed/feedItem.ts';
+import { everything, feedSections, itemsOf, type FeedPick } from '../../home/feed/feedSections.ts';
 import { readLibrary, useLibrary } from '../../home/feed/momentsStore.ts';
 import { promptMomentOf } from '../../home/feed/promptMomentOf.ts';
 import { noteTaken } from '../../home/feed/taste.ts';
 import { useFeed } from '../../home/feed/useFeed.ts';
-import { everything, ideaSections, itemsOf, type IdeaPick } from './ideaSections.ts';
 
 /** Ideas for this film: they go into the request that the person writes. */
 export function IdeaShelf({ project }: { project: Folder }) {
   const { items } = useFeed();
   const state = useLibrary((library) => library.state);
-  const sections = useMemo(() => ideaSections(items), [items]);
-  const [wanted, setPick] = useState<IdeaPick>(everything);
+  const sections = useMemo(() => feedSections(items), [items]);
+  const [wanted, setPick] = useState<FeedPick>(everything);
   // The library may have changed since: what is gone cannot be chosen.
   const section = sections.find(({ id }) => id === wanted.kind);
   const part = section?.parts.find(({ id }) => id === wanted.part);
-  const pick: IdeaPick = section ? { kind: section.id, part: part?.id } : everything;
+  const pick: FeedPick = section ? { kind: section.id, part: part?.id } : everything;
   const shown = useMemo(() => itemsOf(items, { kind: pick.kind, part: pick.part }), [items, pick.kind, pick.part]);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const [hasMore, setMore] = useState(true);

@@ -21,6 +21,7 @@ interface ClipCardProps {
 
 /** A picture that moves while it is pointed at. */
 export function ClipCard({ action, badge, children, clip, id, label, onPress, shape, still }: ClipCardProps) {
+  const isLit = useHoveredTile(({ tile }) => tile === id);
   useEffect(() => () => leaveTile(id), [id]);
   return (
     <article
@@ -43,11 +44,7 @@ export function ClipCard({ action, badge, children, clip, id, label, onPress, sh
           className="absolute inset-0 rounded-[inherit] -outline-offset-2!"
         />
         {badge && <span className="pointer-events-none absolute top-2 left-2 flex">{badge}</span>}
-        {action && (
-          <span className="absolute right-2 bottom-2 flex opacity-0 transition-opacity group-focus-within/clip:opacity-100 group-hover/clip:opacity-100">
-            {action}
-          </span>
-        )}
+        {isLit && <span className="absolute right-2 bottom-2 flex">{action}</span>}
       </div>
       {children}
     </article>

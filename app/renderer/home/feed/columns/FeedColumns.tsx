@@ -140,7 +140,7 @@ function Column({ card, column: { cells, height }, held, mounted, near, onEnter 
                 'aria-label': ideaOf(item).name,
                 onFocus: (event) => onEnter(key, comesFromBelow(event) ? 'last' : 'first'),
               })}
-              className="absolute inset-x-0 outline-none contain-layout"
+              className="absolute inset-x-0 outline-none contain-strict"
               style={{ top, height: tall }}
             >
               {isMounted && <Card item={item} draw={card} />}

@@ -4,10 +4,12 @@ import { cellsBetween, type FeedLayout } from './layOutColumns.ts';
 /** The lists that a person comes back to: Home's feed. */
 export type ScrollPlace = 'riff';
 
+/** How it was when the person scrolled last. Which card was at the edge is looked up once it is asked for. */
 interface Place {
   top: number;
-  /** The card at the upper edge, and how far from it. */
-  anchor?: { key: string; offset: number } | undefined;
+  wallTop: number;
+  height: number;
+  layout: FeedLayout;
 }
 
 const places = new Map<ScrollPlace | undefined, Place>();
@@ -48,9 +50,7 @@ export function useKeptScroll({ layout, place, scroller, wall }: KeptScrollParts
       setView((was) => (was.top === next.top && was.height === next.height ? was : next));
     }
     function record() {
-      const scrolled = scroller.scrollTop - wallTop.current;
-      const focused = document.activeElement?.closest<HTMLElement>('[data-feed-key]')?.dataset.feedKey;
-      kept.set(place, { top: scroller.scrollTop, anchor: anchorIn(layout!, scrolled, height, focused) });
+      kept.set(place, { top: scroller.scrollTop, wallTop: wallTop.current, height, layout: layout! });
       look();
     }
     /** Also when the wall itself lies lower or higher than before. */
@@ -61,10 +61,13 @@ export function useKeptScroll({ layout, place, scroller, wall }: KeptScrollParts
       wallTop.current = top;
       shownLayout.current = layout;
       if (!isSame && before) {
-        const cell = before.anchor && topOf(layout!, before.anchor.key);
-        const next = cell === undefined ? before.top : top + cell - before.anchor!.offset;
+        const anchor = anchorOf(before);
+        const cell = anchor && topOf(layout!, anchor.key);
+        const next = cell === undefined ? before.top : top + cell - anchor!.offset;
         scroller.scrollTo({ top: next, behavior: 'instant' });
       }
+      // Another list begins at its own top.
+      if (!before && scroller.scrollTop > 0) scroller.scrollTo({ top: 0, behavior: 'instant' });
       look();
     }
 
@@ -89,9 +92,11 @@ function topOf({ columns }: FeedLayout, key: string): number | undefined {
   return undefined;
 }
 
-/** `scrolled`: how far the wall's top lies above the edge. A card with the focus counts before the others in view. */
-function anchorIn(layout: FeedLayout, scrolled: number, height: number, focused: string | undefined): Place['anchor'] {
+/** The card at the upper edge, and how far from it. One with the focus counts before the others in view. */
+function anchorOf({ height, layout, top, wallTop }: Place): { key: string; offset: number } | undefined {
+  const scrolled = top - wallTop;
   if (scrolled <= 0) return undefined;
+  const focused = document.activeElement?.closest<HTMLElement>('[data-feed-key]')?.dataset.feedKey;
   const focusedTop = focused === undefined ? undefined : topOf(layout, focused);
   if (focusedTop !== undefined && focusedTop >= scrolled && focusedTop < scrolled + height)
     return { key: focused!, offset: focusedTop - scrolled };

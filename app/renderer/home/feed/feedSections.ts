@@ -1,8 +1,8 @@
 import { momentRoles } from '@vantora/studio-contracts/moments/momentRoles.data.ts';
-import type { FeedItem } from '../../home/feed/feedItem.ts';
+import { ideaOf, type FeedItem } from './feedItem.ts';
 
 /** What the list of ideas is narrowed to. */
-export interface IdeaPick {
+export interface FeedPick {
   kind: string;
   part: string | undefined;
 }
@@ -13,10 +13,10 @@ interface Chip {
   count: number;
 }
 
-export const everything: IdeaPick = { kind: 'all', part: undefined };
+export const everything: FeedPick = { kind: 'all', part: undefined };
 
 /** A kind of video, and the part of it that an idea is for. */
-const placeOf = ({ moment, template }: FeedItem): IdeaPick => {
+const placeOf = ({ moment, template }: FeedItem): FeedPick => {
   if (template) return { kind: 'templates', part: template.section };
   return moment.role === 'a-roll' ? { kind: 'a-roll', part: undefined } : { kind: 'motion', part: moment.role };
 };
@@ -24,7 +24,7 @@ const titles: Record<string, string> = { motion: 'Motion graphics', 'a-roll': 'F
 const partTitle = (part: string) => (Object.hasOwn(momentRoles, part) ? momentRoles[part as 'title'] : part);
 
 /** Only what there are ideas for can be chosen. */
-export function ideaSections(items: readonly FeedItem[]): (Chip & { parts: Chip[] })[] {
+export function feedSections(items: readonly FeedItem[]): (Chip & { parts: Chip[] })[] {
   const places = items.map(placeOf);
   const sections = Object.entries(titles).flatMap(([id, title]) => {
     const own = places.filter(({ kind }) => kind === id);
@@ -40,10 +40,24 @@ export function ideaSections(items: readonly FeedItem[]): (Chip & { parts: Chip[
   return [{ id: everything.kind, title: 'All', count: items.length, parts: [] }, ...sections];
 }
 
-export function itemsOf(items: readonly FeedItem[], { kind, part }: IdeaPick): FeedItem[] {
+export function itemsOf(items: readonly FeedItem[], { kind, part }: FeedPick): FeedItem[] {
   if (kind === everything.kind) return [...items];
   return items.filter((item) => {
     const place = placeOf(item);
     return place.kind === kind && (part === undefined || place.part === part);
   });
+}
+
+/** Every word has to be somewhere in what is known of an idea; a name counts before the rest. */
+export function findItems(items: readonly FeedItem[], words: string): FeedItem[] {
+  const wanted = words.toLowerCase().split(/\s+/).filter(Boolean);
+  if (wanted.length === 0) return [...items];
+  const found = items.flatMap((item) => {
+    const { details, name } = ideaOf(item);
+    const { film = '', mechanic = '', role = '', why = '' } = item.moment ?? {};
+    const all = [name, details, film, mechanic, partTitle(role), why].join('\n').toLowerCase();
+    if (!wanted.every((word) => all.includes(word))) return [];
+    return [{ item, inName: wanted.filter((word) => name.toLowerCase().includes(word)).length }];
+  });
+  return found.toSorted((a, b) => b.inName - a.inName).map(({ item }) => item);
 }

@@ -1,0 +1,74 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
+import { useMemo, useRef } from 'react';
+import { useFlag } from '../../frame/flags.ts';
+import { track } from '../../frame/reports.ts';
+import { toggleFeedFilter, useFeedFilter } from './feedFilter.ts';
+import type { FeedItem } from './feedItem.ts';
+import { feedSections } from './feedSections.ts';
+
+/** Stands beside the tabs of Home's column. */
+export function FilterButton() {
+  const isOpen = useFeedFilter((filter) => filter.isOpen);
+  return (
+    <Button kind="plain" icon={<Icon name="filter" size={15} />} aria-pressed={isOpen} onClick={toggleFeedFilter}>
+      Filter
+    </Button>
+  );
+}
+
+/** `items`: all there are; `found`: how many of them are left. */
+export function FilterBar({ found, items }: { items: readonly FeedItem[]; found: number }) {
+  const { kind, part, words } = useFeedFilter();
+  const canSearch = useFlag('desktop-foryou-search');
+  const sections = useMemo(() => feedSections(items), [items]);
+  const parts = sections.find(({ id }) => id === kind)?.parts ?? [];
+  const reported = useRef('');
+
+  /** Once for the same words. */
+  function report() {
+    const searched = words.trim();
+    if (!searched || searched === reported.current) return;
+    reported.current = searched;
+    track(`inspirations_search_used:${found > 0 ? 'yes' : 'no'}`);
+  }
+  return (
+    <div data-foryou-filters className="sticky top-0 z-1 bg-ground pb-2.5">
+      {canSearch && (
+        <Field
+          aria-label="Search ideas"
+          placeholder={`Search ${items.length} ideas`}
+          autoComplete="off"
+          spellCheck={false}
+          icon={<Icon name="search" size={14} />}
+          value={words}
+          onChange={({ currentTarget }) => useFeedFilter.setState({ words: currentTarget.value })}
+          onBlur={report}
+          onKeyDown={(event) => {
+            if (event.key === 'Enter') report();
+            if (event.key !== 'Escape' || !words) return;
+            event.stopPropagation();
+            useFeedFilter.setState({ words: '' });
+          }}
+          className="mb-1.5"
+        />
+      )}
+      <FilterChips
+        label="Kind of idea"
+        chips={sections}
+        chosen={kind}
+        onChoose={(id) => useFeedFilter.setState({ kind: id, part: undefined })}
+      />
+      {parts.length > 1 && (
+        <FilterChips
+          label="Part of the film"
+          chips={parts}
+          chosen={part ?? ''}
+          onChoose={(id) => useFeedFilter.setState({ part: id === part ? undefined : id })}
+        />
+      )}
+    </div>
+  );
+}
