@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { removeAgent } from '../../composer/agents/agentChoice.ts';
 import { renewAgent, useAgentUpdate } from '../../composer/agents/agentUpdates.ts';
 import { openConnect, signInAgent } from '../../composer/connect/connectAgent.ts';
 import type { AgentAction } from './agentRowView.ts';
@@ -29,6 +30,15 @@ export function SetupButton({ action, row }: { row: EngineRow; action: AgentActi
   return (
     <Button kind="solid" aria-label={`${words} ${label}`} onClick={begin}>
       {words}
+    </Button>
+  );
+}
+
+/** For an agent that the person has added themselves. */
+export function RemoveButton({ onRemoved, row: { id, label } }: { row: EngineRow; onRemoved?: () => void }) {
+  return (
+    <Button aria-label={`Remove ${label}`} onClick={() => void removeAgent(id).then(onRemoved)}>
+      Remove
     </Button>
   );
 }

@@ -7,7 +7,7 @@ import { useState } from 'react';
 import { chooseEngine, engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { AgentGlyph } from '../../composer/agents/AgentGlyph.tsx';
 import { agentRowView } from './agentRowView.ts';
-import { SetupButton } from './AgentButtons.tsx';
+import { RemoveButton, SetupButton } from './AgentButtons.tsx';
 import { CustomAgentForm } from './CustomAgentForm.tsx';
 import { UpdateOffer } from './UpdateControl.tsx';
 import { VodiSwitch } from './VodiSwitch.tsx';
@@ -76,7 +76,7 @@ interface AgentItemProps {
 }
 
 function AgentItem({ focus, isCurrent, onOpen, row }: AgentItemProps) {
-  const { id, label, runnable, state } = row;
+  const { custom, id, label, runnable, state } = row;
   const view = agentRowView(row);
   const { isDim, status, tone } = view;
   const pickable = runnable && !tone && !isDim;
@@ -107,10 +107,18 @@ function AgentItem({ focus, isCurrent, onOpen, row }: AgentItemProps) {
             {pickable ? view.line : status}
           </span>
         </span>
+        {tone && (
+          <Icon
+            name="warn"
+            size={16}
+            className={tone === 'broken' ? 'flex-none text-failed' : 'flex-none text-waiting'}
+          />
+        )}
         {isCurrent && <Icon name="check" size={16} />}
       </button>
       {id === 'claude' && <VodiSwitch />}
       {setup ? <SetupButton row={row} action={setup} /> : <UpdateOffer row={row} />}
+      {custom && <RemoveButton row={row} />}
       <IconButton
         size="row"
         label={tone ? `What ${label} needs` : `More about ${label}`}

@@ -3,9 +3,9 @@ import { ExternalLinkButton } from '@vantora/kit/controls/ExternalLinkButton.tsx
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { ReactNode } from 'react';
-import { checkAgents, removeAgent, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { AgentGlyph } from '../../composer/agents/AgentGlyph.tsx';
-import { SetupButton } from './AgentButtons.tsx';
+import { RemoveButton, SetupButton } from './AgentButtons.tsx';
 import { agentRowView } from './agentRowView.ts';
 import { ManualSteps } from './ManualSteps.tsx';
 import { PayerRow } from './PayerRow.tsx';
@@ -36,7 +36,6 @@ export function AgentPage({ onAccounts, onBack, row }: AgentPageProps) {
   const { custom, docsUrl, id, label } = row;
   const { actions, detail, isDim, line, status, tone } = agentRowView(row);
   const isChecking = useAgentChoice((choice) => choice.checking);
-  const remove = () => void removeAgent(id).then(onBack);
   return (
     <div data-agent-page={id}>
       <BackHeader onBack={onBack} />
@@ -70,11 +69,7 @@ export function AgentPage({ onAccounts, onBack, row }: AgentPageProps) {
         })}
         <div className="flex gap-2 empty:hidden">
           {docsUrl && <ExternalLinkButton href={docsUrl}>Its documentation</ExternalLinkButton>}
-          {custom && (
-            <Button aria-label={`Remove ${label}`} onClick={remove}>
-              Remove
-            </Button>
-          )}
+          {custom && <RemoveButton row={row} onRemoved={onBack} />}
         </div>
       </div>
       {actions.every(({ kind }) => kind !== 'update') && <UpdateControl row={row} />}

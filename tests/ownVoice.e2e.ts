@@ -1,0 +1,68 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openHouse } from '../dev/service/house.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let app: AppInTab;
+beforeAll(async () => {
+  house = await openHouse();
+  const services = { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada', VANTORA_TEST_KEYCHAIN: '1' };
+  app = await openAppInTab({}, { env: services });
+});
+afterAll(async () => {
+  await app.close();
+  await house.close();
+});
+
+/** Two seconds of a tone, as a page would send what was read aloud. */
+function recording(): number[] {
+  const [rate, seconds] = [8000, 2];
+  const sound = Buffer.alloc(44 + rate * seconds * 2);
+  sound.write('RIFF');
+  sound.writeUInt32LE(sound.length - 8, 4);
+  sound.write('WAVEfmt ', 8);
+  sound.writeUInt32LE(16, 16);
+  sound.writeUInt16LE(1, 20);
+  sound.writeUInt16LE(1, 22);
+  sound.writeUInt32LE(rate, 24);
+  sound.writeUInt32LE(rate * 2, 28);
+  sound.writeUInt16LE(2, 32);
+  sound.writeUInt16LE(16, 34);
+  sound.write('data', 36);
+  sound.writeUInt32LE(rate * seconds * 2, 40);
+  for (let at = 0; at < rate * seconds; at += 1) sound.writeInt16LE(Math.round(9000 * Math.sin(at / 6)), 44 + at * 2);
+  return [...sound];
+}
+
+const clone = (name: string, consent = true) =>
+  app
+    .page()
+    .evaluate<unknown>(
+      `desktop.voices.clone({ ...${JSON.stringify({ at: 'recording', name, consent })}, bytes: new Uint8Array(${JSON.stringify(recording())}) })`,
+    );
+
+test('a voice that was read aloud is paid once, stands among the person’s own, and its recording is gone', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Voices', exact: true }).click();
+  await page.getByText('No voices yet').waitFor();
+
+  expect(await clone("Ada's voice", false)).toMatchObject({ at: 'refused' });
+  expect(await clone('x'.repeat(65))).toMatchObject({ at: 'refused' });
+  const made = await clone("Ada's voice");
+  expect(made).toMatchObject({ at: 'ready', value: { name: "Ada's voice", status: 'ACTIVE' } });
+  // A page that did not hear the answer sends it again.
+  expect(await clone("Ada's voice")).toEqual(made);
+  expect(await clone('unclear')).toMatchObject({ at: 'refused', message: expect.stringContaining('several people') });
+
+  const charges = (await (await fetch(`${house.address}/dev/ledger`)).json()) as object[];
+  expect(charges).toHaveLength(2);
+  const left = await readdir(join(app.projects, '../data/own-voices'));
+  expect(left.filter((name) => !name.startsWith('.'))).toEqual([]);
+
+  await page.getByRole('button', { name: 'General', exact: true }).click();
+  await page.getByRole('button', { name: 'Voices', exact: true }).click();
+  await page.getByText("Ada's voice", { exact: true }).waitFor();
+});
