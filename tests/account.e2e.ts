@@ -49,6 +49,8 @@ test('a restart keeps the sign-in, one that has run out is renewed, and signing 
   await foot(page).filter({ hasText: 'Ada Holm' }).waitFor();
   await exportInCloud(page);
   await exportsAre(2);
+  // While one goes on, signing out asks first.
+  await page.getByText('Exporting now').waitFor({ state: 'hidden' });
 
   await page.getByRole('button', { name: 'Home' }).first().click();
   await foot(page).click();
