@@ -23,6 +23,7 @@ const payers = async () =>
 function launch({ isReceived = false, says = true } = {}) {
   const person = { owner: 'ada', key: undefined as string | undefined, left: 9 };
   const questions: PaidQuestion[] = [];
+  const forgetPlan = vi.fn();
   const consent = createConsent(() => person.owner);
   const { address } = house;
   const payer = openPayer({
@@ -40,7 +41,7 @@ function launch({ isReceived = false, says = true } = {}) {
       free: new Set(),
       left: person.left,
     }),
-    forgetPlan: () => undefined,
+    forgetPlan,
     confirmed: consent.confirmed,
   });
   const send = async (
@@ -58,7 +59,7 @@ function launch({ isReceived = false, says = true } = {}) {
     if (typeof sent === 'string') return sent;
     return 'need' in sent ? sent.need : `${sent.by.payer} ${sent.response.status}`;
   };
-  return { consent, payer, person, questions, send };
+  return { consent, forgetPlan, payer, person, questions, send };
 }
 
 test('a plan that refuses is followed by the key, under a new name that is told before', async () => {
@@ -77,12 +78,13 @@ test('a plan that refuses is followed by the key, under a new name that is told 
 });
 
 test('whoever sends again after a lost answer asks the same payer, whatever has changed', async () => {
-  const { person, send } = launch();
+  const { forgetPlan, person, send } = launch();
   await order({ how: 'drop' });
   expect(await send('a')).toContain('can’t be reached');
   Object.assign(person, { key: ownKey, left: 0 });
   expect(await send('a')).toBe('plan 200');
   expect(await payers()).toEqual(['ada']);
+  expect(forgetPlan, 'less is left').toHaveBeenCalledTimes(1);
   person.owner = 'studio';
   expect(await send('a')).toContain('account or API key changed');
   expect(await send('b', { by: { payer: 'key', keyHash: hashOf('another') } })).toContain('account or API key changed');

@@ -20,7 +20,7 @@ interface PayerParts {
   address: () => Promise<string | undefined>;
   /** What the plan of this owner pays for. */
   plan: (owner: string) => Promise<PlanAnswer>;
-  /** The plan has refused, so what is remembered of it is out of date. */
+  /** What is remembered of the plan is out of date. */
   forgetPlan: () => void;
   /** Asked before anything is paid for; not about what the plan gives. */
   confirmed: (by: PaidBy) => Promise<boolean>;
@@ -158,9 +158,10 @@ export function openPayer({
       );
       const refusal = response.ok ? undefined : await readErrorBody(response);
       const need = refusals[refusal?.code ?? ''];
+      // Less is left now, or less than was thought.
+      if (need || !chosen.free) forgetPlan();
       if (!need) return { response, by };
 
-      forgetPlan();
       await response.body?.cancel();
       const key = await ownKey();
       if (!key || asked.by) return { need, why: refusal?.message };
