@@ -3,10 +3,12 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openHouse } from '../dev/service/house.ts';
 import { hear } from '../dev/speech/hear.ts';
 import { speak, spelled, type ToneWord } from '../dev/speech/speak.ts';
 import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
 
+let house: Awaited<ReturnType<typeof openHouse>>;
 let source: string;
 let said: ToneWord[];
 let app: AppInTab;
@@ -30,12 +32,17 @@ beforeAll(async () => {
   await writeFile(join(source, 'talk.transcript.json'), JSON.stringify({ audio: 'talk.mp4', language: 'en', words }));
   await writeFile(join(source, 'index.html'), film(said.at(-1)!.end));
   await writeFile(join(source, 'project.json'), '{"name":"Talk"}');
-  app = await openAppInTab({ Talk: source });
+  house = await openHouse();
+  app = await openAppInTab(
+    { Talk: source },
+    { env: { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada' } },
+  );
   const home = app.page().getByRole('main').getByRole('listitem');
   await home.filter({ hasText: 'Talk' }).getByRole('button').first().click();
 });
 afterAll(async () => {
   await app?.close();
+  await house.close();
   await rm(source, { recursive: true });
 });
 
@@ -142,4 +149,27 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   await expect.poll(() => readFile(index, 'utf8')).not.toBe(uncut);
   await page.getByLabel('Undo').first().click();
   await expect.poll(() => page.locator('[data-cut]').allTextContents()).not.toContain('nine ');
+});
+
+test('other words are spoken in the place of some, heard in the export, and gone with one undo', async () => {
+  const page = app.page();
+  const index = join(app.projects, 'Talk/index.html');
+  const first = await readFile(index, 'utf8');
+  const word = (text: string) => page.locator('[data-w]', { hasText: new RegExp(`^${text}\\s*$`) }).first();
+  await word('twelve').dblclick();
+  await word('fifteen').click({ modifiers: ['Shift'] });
+  await page.getByRole('toolbar', { name: 'Selected words' }).waitFor();
+  await page.keyboard.press('f');
+  await page.getByRole('textbox', { name: 'Correct these words' }).fill('forty forty-one forty-two forty-three');
+  await page.keyboard.press('Enter');
+  await word('forty-three').waitFor();
+  expect(await page.locator('[data-cut]').allTextContents()).toEqual(
+    expect.arrayContaining(['twelve ', 'thirteen ', 'fourteen ', 'fifteen ']),
+  );
+  const heard = await exported('Talk 2.mp4');
+  expect(heard.slice(heard.indexOf(11), heard.indexOf(16) + 1)).toEqual([11, 40, 41, 42, 43, 16]);
+
+  await page.getByLabel('Undo').first().click();
+  await expect.poll(() => readFile(index, 'utf8')).toBe(first);
+  await expect.poll(() => readdir(join(app.projects, 'Talk/assets'))).not.toContainEqual(expect.stringMatching(/mp3$/));
 });

@@ -3,6 +3,7 @@ import { voiceTypes } from '@vantora/making/voices/voicePages.ts';
 import type { voicesBridge } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { wordsBridge } from '@vantora/studio-contracts/bridge/areas/words.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -15,6 +16,7 @@ const labels = { private: 'Your voices', public: 'Stock voices', library: 'The v
 export function buildVoiceHandlers(host: Host) {
   const { open } = projectsOf(host);
   const voices = voicesOf(host);
+  const speaking = new Map<Folder, Set<AbortController>>();
   return {
     async 'voices:list'({ signal }, { token, type }) {
       const asked = voiceTypes.filter((one) => type === undefined || one === type);
@@ -34,7 +36,7 @@ export function buildVoiceHandlers(host: Host) {
       }
       return { at: 'ready', value, next, ...(warnings.length > 0 && { warning: warnings.join(' ') }) };
     },
-    async 'words:speak'({ sender, signal }, folder, { from, src, text, to }) {
+    async 'words:speak'({ sender, signal }, folder, { from, src, text, to }, undo) {
       const project = await open.check(folder);
       if (typeof src !== 'string' || typeof text !== 'string' || !text.trim())
         throw new Error('words:speak needs a recording and the words to say.');
@@ -45,10 +47,24 @@ export function buildVoiceHandlers(host: Host) {
       if (!(await account.signedIn())) return { signIn: true };
       const stretch = { src, text: text.trim(), start: from, end: to };
       const wish = paidWishes(host)(project, sender, 'have new words spoken');
-      const spoken = await payingOf(host).consent.with(wish, async () =>
-        fixWords(project, stretch, { ...voices.forPerson, wordsOf: voices.wordsOf }, signal),
-      );
-      return 'answer' in spoken ? { refused: spoken.answer } : spoken;
+      const stop = new AbortController();
+      const stops = speaking.get(project) ?? new Set();
+      speaking.set(project, stops.add(stop));
+      const parts = { ...voices.forPerson(undo), pages: voices.pages, wordsOf: voices.wordsOf };
+      try {
+        const spoken = await payingOf(host).consent.with(wish, async () =>
+          fixWords(project, stretch, parts, AbortSignal.any([signal, stop.signal])),
+        );
+        return 'answer' in spoken ? { refused: spoken.answer } : spoken;
+      } catch (failure) {
+        if (stop.signal.aborted) return { stopped: true };
+        throw failure;
+      } finally {
+        stops.delete(stop);
+      }
+    },
+    async 'words:stopSpeaking'(_event, folder) {
+      for (const stop of speaking.get(await open.check(folder)) ?? []) stop.abort();
     },
   } satisfies Partial<Handlers<typeof voicesBridge & typeof wordsBridge>>;
 }

@@ -23,5 +23,5 @@ export function installWords(host: Host): void {
       const written = writeSpeakerNames(html, names);
       return written === null ? { refused: 'This page holds no film.' } : { html: written };
     },
-  } satisfies Omit<Handlers<typeof wordsBridge>, 'words:speak'>);
+  } satisfies Omit<Handlers<typeof wordsBridge>, 'words:speak' | 'words:stopSpeaking'>);
 }

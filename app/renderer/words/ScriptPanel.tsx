@@ -19,6 +19,7 @@ import { useFlag } from '../frame/flags.ts';
 import { reserveNote } from '../frame/notices/reserveRoom.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { LanguageMenu } from './LanguageMenu.tsx';
+import { NewWordsBar } from './NewWordsBar.tsx';
 import { ScriptBody } from './ScriptBody.tsx';
 import { copyScript, findWords, sectionsOf, shortenedPauses, turnsOf, type CopyForm } from './scriptText.ts';
 import { SpeakerFileList } from './SpeakerFileList.tsx';
@@ -223,6 +224,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           currentTarget.value = '';
         }}
       />
+      <NewWordsBar />
       {suggestions.length > 0 ? (
         <SuggestionsBar suggestions={suggestions} open={suggestion} />
       ) : (

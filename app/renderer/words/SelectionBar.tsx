@@ -11,10 +11,12 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
-import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
+import { accountNow } from '../account/accountStore.ts';
 import { engineInUse, useAgentChoice } from '../composer/agents/agentChoice.ts';
 import { commentOnStretch } from '../comments/pointAt.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { speakNewWords } from './newWords.ts';
 import { LAYERS, stageWords, wordTarget } from './stageWords.ts';
 
 interface SelectionBarProps {
@@ -56,11 +58,17 @@ export function SelectionBar({ body, first, last, chosen, block, fixing, onFixin
       left: Math.min(Math.max(14, boxes[1]!.left - box.left - own.width / 2), Math.max(14, box.width - own.width - 10)),
       top: top - box.top + view.scrollTop,
     });
-    return () => onFixing(false);
-  }, [body, first, last, onFixing]);
+  }, [body, first, last, fixing]);
+  useEffect(() => () => onFixing(false), [first, last, onFixing]);
 
   if (!planned) return null;
   const span = { start: chosen[0]!.start, end: Math.max(...chosen.map(({ end }) => end)) };
+  /** A voice says them at once; where there is none, the agent gets them with the next message. */
+  function fix(text: string) {
+    if (!accountNow()) return stage({ action: 'fix', replacement: text });
+    void speakNewWords(film, { ...planned!.stretch, take: block.family }, text);
+    onDone();
+  }
   /** It goes with the next message: the agent makes it. */
   function stage(words: NonNullable<EditRow['words']>) {
     const target = wordTarget(chosen, block);
@@ -101,7 +109,7 @@ export function SelectionBar({ body, first, last, chosen, block, fixing, onFixin
             const text = event.currentTarget.value.trim();
             onFixing(false);
             if (event.key === 'Escape' || !text || text === planned.stretch.text) return;
-            stage({ action: 'fix', replacement: text });
+            fix(text);
           }}
         />
       ) : (

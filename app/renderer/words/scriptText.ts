@@ -33,7 +33,7 @@ export function sectionsOf(blocks: readonly ScriptBlock[], isTalk = false): Scri
   let from = 0;
   for (const block of blocks) {
     const last = sections.at(-1);
-    if (last && (isTalk || last.blocks[0]!.family === block.family)) {
+    if (last && (isTalk || last.blocks[0]!.family === (block.within ?? block.family))) {
       last.blocks.push(block);
       last.end = Math.max(last.end, block.end);
     } else if (block.words.length > 0)
@@ -75,8 +75,8 @@ export function turnsOf(blocks: readonly ScriptBlock[], speakers: SpeakerNames):
     for (const [at, word] of block.words.entries()) {
       const speaker = speakerOf(word, speakers);
       const last = turns.at(-1);
-      const isOther = at === 0 && (block.para || last?.block.family !== block.family);
-      const opens = !last || isOther || last.speaker?.label !== speaker?.label;
+      const isOther = at === 0 && (block.para || last?.block.family !== (block.within ?? block.family));
+      const opens = !last || isOther || (!block.within && last.speaker?.label !== speaker?.label);
       const length = last?.words.length ?? 0;
       const isLong = length >= LONGEST || (length >= LONG && /[.!?…]["”’)]?$/.test(last!.words.at(-1)!.text));
       if (opens || isLong) turns.push({ from: count, opens, words: [word], block, ...(speaker && { speaker }) });

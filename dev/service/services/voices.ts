@@ -9,6 +9,7 @@ interface Clone {
   status: 'PENDING' | 'ACTIVE' | 'FAILED';
   language: string | null;
   failure_reason?: string;
+  created_at: number;
 }
 
 const languages = ['English', 'Norwegian', 'German', 'Spanish', 'French'];
@@ -59,7 +60,8 @@ export function install(house: House): void {
       const status = isUnclear ? 'FAILED' : 'PENDING';
       const accountId = house.buyer(context);
       const failure = isUnclear && { failure_reason: 'several people speak' };
-      clones.set(made, { voice_id: made, name, language, mode: 'instant', status, accountId, ...failure });
+      const created_at = Date.now();
+      clones.set(made, { voice_id: made, name, language, mode: 'instant', status, created_at, accountId, ...failure });
       ordered.set(JSON.stringify([accountId, context.req.header('idempotency-key')]), made);
       return made;
     });
@@ -68,6 +70,12 @@ export function install(house: House): void {
   app.get('/v3/models/audio/voices/by-key/:key', (context) => {
     const voice_id = ordered.get(JSON.stringify([house.buyer(context), context.req.param('key')]));
     return voice_id ? context.json({ data: { voice_id } }) : notFound(context);
+  });
+  app.delete('/v3/models/audio/voices/:id', (context) => {
+    const id = context.req.param('id');
+    if (clones.get(id)?.accountId !== house.buyer(context)) return notFound(context);
+    clones.delete(id);
+    return context.json({ data: { voice_id: id } });
   });
   app.get('/v3/models/audio/voices/:id', (context) => {
     const clone = clones.get(context.req.param('id'));

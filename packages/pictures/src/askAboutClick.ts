@@ -43,8 +43,8 @@ interface ClickRequest {
 export async function askAboutClick(asked: ClickRequest): Promise<ProposedSelection | null> {
   const { agent, at, engine, onStage, picture, signal } = asked;
   const clicked: SelectionPrompts = normalizePrompts({ points: [at], labels: [1], box: null }, picture);
-  const show = (wanted: Parameters<typeof engine.request<'showAgent'>>[1]['wanted']) =>
-    engine.request('showAgent', { file: picture.file, imageKey: picture.imageKey, wanted }, signal);
+  const show = (wanted: Parameters<typeof engine.request<'showAgent'>>[1]['wanted'], onlyClicked = false) =>
+    engine.request('showAgent', { file: picture.file, imageKey: picture.imageKey, wanted, onlyClicked }, signal);
   const whole = await show(null);
   const scale = whole.width / picture.width;
   const [x, y] = at.map((place) => Math.round(place * scale));
@@ -78,7 +78,7 @@ export async function askAboutClick(asked: ClickRequest): Promise<ProposedSelect
         { points: points.map(whole) as typeof points, labels, box: whole(box) as typeof box },
         picture,
       );
-      const { clipped, jpeg } = await show({ ...refined, pick: 0 });
+      const { clipped, jpeg } = await show({ ...refined, pick: 0 }, true);
       const cut = ` The selection runs along the box's ${clipped.join(', ')} edge, so the object is probably cut off there: enlarge the box.`;
       return [
         imageOf(jpeg),

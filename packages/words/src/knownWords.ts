@@ -42,8 +42,12 @@ export function createKnownWords({ hashOf, store, tell }: KnownWordsParts) {
         const sha = await hashOf(project, src);
         const record = await store.read(project, sha);
         if (typeof record === 'string') return null;
-        if (record)
-          return await saveSidecar(project, src, { language: record.detectedLanguage ?? null, words: record.words });
+        if (record) {
+          const { detectedLanguage: language = null, words: kept } = record;
+          const path = await saveSidecar(project, src, { language, words: kept });
+          tell({ project, sha });
+          return path;
+        }
         await store.write(
           project,
           generated(src, sha, { ...by, words: timed, ...(language && { detectedLanguage: language }) }),

@@ -2,7 +2,7 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readSpeakerNames } from '@vantora/core/words/speakers.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { WordEdit, WordEditAnswer, WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { fail, refuse, type EditParts } from './editParts.ts';
@@ -23,7 +23,8 @@ const ONCE = 1;
 /** `before`: the film's page that the new texts were worked out from. */
 type Rewritten =
   | { refused: string }
-  | (Exclude<WordEditAnswer, { refused: string }> & { before: string; label: string });
+  | { stopped: true }
+  | (Exclude<WordEditAnswer, { refused: string }> & { before: string; label: string; coalesceKey?: string });
 
 const VERBS = { cut: ['cut', 'Cut'], restore: ['put back', 'Put back'], mute: ['silence', 'Silence'] } as const;
 
@@ -44,6 +45,7 @@ export function createWordEdits({
     if (blocked !== null) return refuse(tell, blocked);
     try {
       const answer = await work();
+      if ('stopped' in answer) return { status: 'refused', reason: 'Stopped' };
       if ('refused' in answer) return refuse(tell, answer.refused);
       const was: Record<ProjectPath, string> = { ...answer.was, [FILM_PAGE]: answer.before };
       const files = new Map<ProjectPath, (text: string) => string>();
@@ -61,7 +63,9 @@ export function createWordEdits({
           return after;
         });
       }
-      const saved = await edit({ label: answer.label, files, failing, hasCaptions: true });
+      const { coalesceKey, label } = answer;
+      const step = { label, ...(coalesceKey && { coalesceKey, coalesceMs: null }) };
+      const saved = await edit({ ...step, files, failing, hasCaptions: true });
       if (saved.status === 'saved' && answer.told?.length) tell(answer.told.join(' '));
       return saved;
     } catch (failure) {
@@ -113,20 +117,22 @@ export function createWordEdits({
     editAll: async (edits, label) => (await apply(edits, { label: () => label, allOrNothing: true })).made.length > 0,
 
     async fix({ text: old, purpose: _purpose, ...at }, text) {
+      const undo = { key: `words:one-undo:${crypto.randomUUID()}`, label: `Fix ${short(old)} → ${short(text)}` };
+      const put = async (audio: ProjectPath, duration: Seconds) => {
+        const before = await read(FILM_PAGE);
+        const answer = await service().fix(projectPath, before, { ...at, audio, duration });
+        return { ...answer, before, label: undo.label, coalesceKey: undo.key };
+      };
       const saved = await rewrite(
         'Could not fix those words',
         async () => {
-          const spoken = await service().speak(projectPath, { ...at, text });
+          // Nobody pays for words that have no place in the film.
+          const tried = await put(at.src, at.to - at.from);
+          if ('refused' in tried) return tried;
+          const spoken = await service().speak(projectPath, { ...at, text }, undo);
           if ('signIn' in spoken) return { refused: 'Sign in to have new words spoken in this voice.' };
-          if ('refused' in spoken) return spoken;
           // Speaking takes seconds, in which the film may be edited.
-          const before = await read(FILM_PAGE);
-          const answer = await service().fix(projectPath, before, {
-            ...at,
-            audio: spoken.audio,
-            duration: spoken.duration,
-          });
-          return { ...answer, before, label: `Fix ${short(old)} → ${short(text)}` };
+          return 'audio' in spoken ? put(spoken.audio, spoken.duration) : spoken;
         },
         ONCE,
       );

@@ -34,7 +34,7 @@ type Content =
 
 const path = z
   .string()
-  .regex(/^assets\/[^\\]+$/)
+  .regex(/^(assets|\.vantora\/spoken)\/[^\\]+$/)
   .refine((name) => !name.split('/').includes('..'));
 const content = z.discriminatedUnion('reason', [
   z.object({

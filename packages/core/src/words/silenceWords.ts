@@ -18,6 +18,9 @@ interface Silenced {
   start: Seconds;
 }
 
+/** Of the element that speaks them. */
+export const newWordsId = (fix: string) => `words-${fix}`;
+
 const fixOf = ({ element }: Item) => element.getAttribute(WORD_ATTRIBUTES.fix);
 
 /** Nothing where no clip plays the stretch aloud. */
@@ -65,7 +68,7 @@ export function speakAnew(film: OpenFilm, asked: Asked, audio: ProjectPath, dura
   const { source, root, items } = scene.timeline;
   const tracks = items.map(({ element }) => readClipTiming(element).trackIndex);
   const attributes = {
-    id: `words-${fix}`,
+    id: newWordsId(fix),
     [ATTRIBUTE.editId]: freshEditId(),
     class: 'clip',
     src: audio.split('/').map(encodeURIComponent).join('/'),
@@ -85,7 +88,7 @@ export function unsilence(film: OpenFilm, asked: Asked, isWanted: boolean): bool
   for (const { timeline } of isWanted ? film.scenes : [])
     for (const item of timeline.items.filter((one) => found.includes(fixOf(one)!))) {
       const { source, element, wrapper } = item;
-      if (element.id === `words-${fixOf(item)}`) {
+      if (element.id === newWordsId(fixOf(item)!)) {
         source.remove(wrapper ?? element);
         timeline.items.splice(timeline.items.indexOf(item), 1);
         continue;

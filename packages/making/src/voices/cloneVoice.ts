@@ -66,12 +66,16 @@ export async function cloneVoice(
   const voice_id = order.id;
   for (;;) {
     const answer = await readJob(payer, { route, id: voice_id, by: order.by }, signal);
+    if (answer === 'elsewhere')
+      return { voice_id, status: 'FAILED', answer: 'This voice was ordered from a different account or API key.' };
     const state = typeof answer === 'object' ? found.safeParse(answer.data).data : undefined;
     if (state?.status === 'ACTIVE') return { voice_id, name: state.name ?? what.name, status: 'ACTIVE' };
     if (state?.status === 'FAILED' || answer === 'gone') {
       await order.record.clear();
       const why = state?.failure_reason ? ` (${state.failure_reason})` : '';
-      return { voice_id, status: 'FAILED', answer: `Zentrik couldn't make this clone${why}.` };
+      const failed = `Zentrik couldn't make this clone${why}.`;
+      const gone = 'Zentrik no longer has this clone. Ask for it again, and it is made anew.';
+      return { voice_id, status: 'FAILED', answer: state ? failed : gone };
     }
     try {
       await wait(pollMs, undefined, { signal });

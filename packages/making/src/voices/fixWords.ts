@@ -1,16 +1,23 @@
+import { probe } from '@vantora/ffmpeg/probe.ts';
+import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import { isFiller } from '@vantora/studio-contracts/words/fillers.ts';
 import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
-import { insideProject, readInside, removeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { insideProject, moveInside, readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
 import { cloneVoice } from './cloneVoice.ts';
 import type { Refused } from '../reply.ts';
 import { makeSpeech, type Speech, type SpeechParts } from './speech.ts';
+import type { VoicePages } from './voicePages.ts';
 
 /** Which voice speaks for whom: of this project's recordings. */
 const voicesFile = '.vantora/fix-voices.json';
+const triesFolder = '.vantora/spoken';
+/** How these voices are told from those that the person has made. */
+const madeFor = 'Vantora fix: ';
 const runGap: Seconds = 0.3;
 const sampleBudget: Seconds = 120;
 const slack: Seconds = 0.08;
@@ -68,6 +75,7 @@ async function readVoices(project: Folder): Promise<Record<string, string>> {
 }
 
 export interface FixParts extends SpeechParts {
+  pages: Pick<VoicePages, 'forget' | 'read'>;
   wordsOf: (project: Folder, recording: ProjectPath) => Promise<readonly TranscriptWord[] | undefined>;
 }
 
@@ -78,9 +86,10 @@ export async function fixWords(
   parts: FixParts,
   signal: AbortSignal,
 ): Promise<Spoken | Refused> {
-  const paying = parts.payer();
-  if (!paying) return { answer: 'Sign in to have new words spoken in this voice.', need: 'key' };
+  const payer = parts.payer();
+  if (!payer) return { answer: 'Sign in to have new words spoken in this voice.', need: 'key' };
   const file = await insideProject(project, stretch.src);
+  if (!(await unlessMissing(stat(file)))) return { answer: 'This recording is no longer in the project.' };
   const words = (await parts.wordsOf(project, stretch.src)) ?? [];
   const speaker = speakerAt(words, stretch);
   const stretches = cleanStretches(words, speaker);
@@ -89,7 +98,7 @@ export async function fixWords(
   const owner = `${stretch.src}\n${speaker}`;
 
   const room = stretch.end - stretch.start;
-  const first = await speakAs(false);
+  const first = await speakAs(voices[owner]);
   if ('answer' in first) return first;
   let spoken: Spoken = first;
   if (spoken.duration > room * fastest)
@@ -102,36 +111,81 @@ export async function fixWords(
     const fits = spoken.duration <= room + slack;
     if ((fits && spoken.duration >= 0.95 * room) || Math.abs(next - speed) < 0.01) break;
     const other = await speak(voices[owner]!, next);
-    if ('answer' in other) return fits ? spoken : other;
-    const isLonger = other.duration > room + slack;
-    await removeInside(project, fits && isLonger ? other.audio : spoken.audio);
-    if (fits && isLonger) break;
+    if ('answer' in other && !fits) return other;
+    if ('answer' in other || (fits && other.duration > room + slack)) break;
     [spoken, speed] = [other, next];
   }
-  return spoken.duration <= room + slack
-    ? spoken
-    : { answer: `These words are longer than the ${room.toFixed(1)} s that they replace. Say it shorter.` };
+  if (spoken.duration > room + slack)
+    return { answer: `These words are longer than the ${room.toFixed(1)} s that they replace. Say it shorter.` };
+  const audio = await parts.importFile(
+    project,
+    await insideProject(project, spoken.audio),
+    basename(spoken.audio),
+    signal,
+  );
+  await parts.keepWords(project, audio, spoken.words);
+  return { ...spoken, audio };
 
-  async function speakAs(anew: boolean): Promise<Spoken | Refused> {
-    if (anew || voices[owner] === undefined) {
-      const name = `Vantora ${basename(stretch.src)}${speaker && ` ${speaker}`}`.slice(0, 64);
-      const callKey = JSON.stringify(['voice of a recording', owner]);
-      const made = await cloneVoice(project, { file, stretches, name, callKey }, paying!, signal);
-      if (!('voice_id' in made)) return made;
-      if (made.status !== 'ACTIVE') return { answer: made.answer ?? "Zentrik couldn't make this voice." };
-      voices[owner] = made.voice_id;
-      await writeJsonInside(project, voicesFile, voices);
+  /** With a new voice where there is none yet, or where it was deleted at the service. */
+  async function speakAs(known: string | undefined): Promise<Spoken | Refused> {
+    if (known !== undefined) {
+      const answer = await speak(known, 1);
+      if (!('answer' in answer && /voice[\s_]+not[\s_]+found/i.test(answer.answer))) return answer;
     }
-    const answer = await speak(voices[owner]!, 1);
-    const isGone = 'answer' in answer && !anew && /voice[\s_]+not[\s_]+found/i.test(answer.answer);
-    return isGone ? speakAs(true) : answer;
+    const name = `${madeFor}${basename(stretch.src)}${speaker && ` ${speaker}`}`.slice(0, 64);
+    const callKey = JSON.stringify(['voice of a recording', owner, known]);
+    const clone = () => cloneVoice(project, { file, stretches, name, callKey }, payer!, signal);
+    let made = await clone();
+    if ('answer' in made && /limit/i.test(made.answer ?? '') && (await makeRoom())) made = await clone();
+    if (!('voice_id' in made)) return made;
+    signal.throwIfAborted();
+    if (made.status !== 'ACTIVE') return { answer: made.answer ?? "Zentrik couldn't make this voice." };
+    parts.pages.forget();
+    voices[owner] = made.voice_id;
+    await writeJsonInside(project, voicesFile, { ...(await readVoices(project)), [owner]: made.voice_id });
+    return speak(made.voice_id, 1);
+  }
+
+  /** An account holds so many voices. The oldest of those that were made for fixing words goes. */
+  async function makeRoom(): Promise<boolean> {
+    parts.pages.forget();
+    const page = await parts.pages.read('private', null, signal);
+    if ('answer' in page) return false;
+    const own = page.voices.filter(({ name }) => name.startsWith(madeFor));
+    const [oldest] = own.toSorted((one, other) => timeOf(one.created_at) - timeOf(other.created_at));
+    if (!oldest) return false;
+    const path = `${paidRoutes.clone.path}/${encodeURIComponent(oldest.voice_id)}`;
+    const response = await payer!.read({ path, method: 'DELETE', signal });
+    await response?.body?.cancel();
+    return response?.ok === true;
   }
 
   async function speak(voice_id: string, speed: number): Promise<Spoken | Refused> {
     const wish = { text: stretch.text, voice_id, speed: Math.round(speed * 100) / 100 };
     const callKey = JSON.stringify(['fixed words', owner, stretch.start, stretch.end, wish]);
-    const made = await makeSpeech(project, wish, { callKey, signal }, parts);
+    const made = await makeSpeech(
+      project,
+      wish,
+      { callKey, signal },
+      {
+        ...parts,
+        // Most are tries: what is paid for stays at hand, and only what fits comes among the film's media.
+        async importFile(_project, spokenFile, name) {
+          await moveInside(project, `${triesFolder}/${name}`, spokenFile);
+          return `${triesFolder}/${name}`;
+        },
+      },
+    );
     if ('answer' in made) return made;
-    return { audio: made.path, duration: made.seconds ?? made.words.at(-1)?.end ?? 0, words: made.words };
+    const { seconds } = await probe(await insideProject(project, made.path), signal);
+    if (!seconds) return { answer: "The new words' length could not be read. Try again." };
+    const words = made.words.filter(({ text }) => !/^<[^>]*>$/.test(text.trim()));
+    return { audio: made.path, duration: seconds, words };
   }
+}
+
+/** One whose time cannot be read counts as new. */
+function timeOf(value: unknown): number {
+  const time = typeof value === 'number' ? value : Date.parse(String(value));
+  return Number.isFinite(time) ? time : Infinity;
 }

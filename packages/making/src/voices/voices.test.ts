@@ -113,13 +113,28 @@ test('new words come in the voice of whoever speaks there, as long as what they 
   );
 
   const at = { src: 'assets/talk.wav', start: words[24]!.start, end: words[27]!.end };
-  const fix = (text: string) => fixWords(project, { ...at, text }, { ...parts, wordsOf: async () => words }, signal);
+  const pages = createVoicePages({ payer: parts.payer, who: () => 'ada' });
+  const fix = (text: string) =>
+    fixWords(project, { ...at, text }, { ...parts, pages, wordsOf: async () => words }, signal);
   const made = await fix('five six seven eight');
   if ('answer' in made) throw new Error(made.answer);
   expect(Math.abs(made.duration - (at.end - at.start))).toBeLessThan(0.12);
   expect(await fix('one two three four five six seven eight nine')).toMatchObject({
     answer: expect.stringContaining('Say it shorter'),
   });
-  expect((await spent()).filter((item) => item === '/v3/models/audio/voices')).toHaveLength(1);
-  expect((await readdir(join(project, 'assets'))).includes(made.audio.slice(7))).toBe(true);
+  const clones = async () => (await spent()).filter((item) => item === '/v3/models/audio/voices').length;
+  expect(await clones()).toBe(1);
+  const fixed = async () => (await readdir(join(project, 'assets'))).filter((name) => name.endsWith('.mp3'));
+  expect(await fixed()).toEqual([made.audio.slice(7)]);
+
+  // The voice was deleted at the service, which holds no more of them.
+  const refuse = (path: string, status: number, message: string) =>
+    tell('orders', { path, how: 'refuse', times: 1, status, body: { error: { message } } });
+  await refuse('/v3/voices/speech', 404, 'Voice not found');
+  await refuse('/v3/models/audio/voices', 400, 'You have reached your voice limit.');
+  expect(await fix('two four six eight')).toMatchObject({ audio: expect.stringMatching(/^assets/) });
+  expect(await clones()).toBe(2);
+  const own = await pages.read('private');
+  expect('voices' in own && own.voices.map(({ name }) => name)).toEqual(['Vantora fix: talk.wav 1']);
+  expect(await fixed()).toHaveLength(2);
 });

@@ -31,7 +31,7 @@ export interface PictureOperations {
   fill: (what: OpenedPicture & { mask: PictureMask; workSize: number; dilate: number }) => Promise<Uint8Array>;
   /** For an agent that looks at the picture, or at a selection on it. `clipped`: sides of its box that cut through it. */
   showAgent: (
-    what: OpenedPicture & { wanted: Wanted | null },
+    what: OpenedPicture & { wanted: Wanted | null; onlyClicked?: boolean },
   ) => Promise<Size & { jpeg: Uint8Array; clipped: string[] }>;
   followThing: (what: FollowRequest) => Promise<Uint8Array>;
   drawFrame: (what: DrawRequest) => Promise<Uint8Array>;
@@ -103,11 +103,12 @@ export function createOperations(find: FindSubject): PictureOperations {
       const rough = onlyClicked ? selections.onlyClicked(wanted, whole) : whole;
       return maskOf(picture, refineEdge(picture, small, rough));
     },
-    async showAgent({ wanted, ...what }) {
+    async showAgent({ onlyClicked, wanted, ...what }) {
       const { picture, selections, small } = await openedAs(what);
       const size = { width: small.width, height: small.height };
       if (wanted === null) return { ...size, jpeg: await drawOverlay(small, undefined), clipped: [] };
-      const alpha = refineEdge(small, small, await selections.choose(wanted));
+      const whole = await selections.choose(wanted);
+      const alpha = refineEdge(small, small, onlyClicked ? selections.onlyClicked(wanted, whole) : whole);
       const scale = small.width / picture.width;
       const box = wanted === 'subject' ? null : wanted.box;
       const clipped = box ? clippedSides(alpha, small, box.map((side) => side * scale) as typeof box) : [];

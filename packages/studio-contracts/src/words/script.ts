@@ -48,6 +48,10 @@ export interface FilmMarks {
   gone: readonly (SpeakingClip & { cuts: readonly CutStretch[] })[];
   /** The keys of silenced clips. */
   muted: ReadonlySet<string>;
+  /** The keys of clips that are silent because new words are spoken over them. */
+  replaced: ReadonlySet<string>;
+  /** Clips that speak new words, by their keys, with the family of what they are spoken over. */
+  newWords: ReadonlyMap<string, string>;
   /** Clip key to "FILE#FAMILY", the `take` of a stretch, for clips that were cut. */
   families: ReadonlyMap<string, string>;
   /** By how much word cuts have made the film shorter. */
@@ -60,6 +64,8 @@ export interface ScriptBlock extends Span {
   key: string;
   /** The clip's own key where it was never cut. */
   family: string;
+  /** For new words: the family in whose text they stand. */
+  within?: string;
   src: ProjectPath;
   /** From 1. */
   n: number;

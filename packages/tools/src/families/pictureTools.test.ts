@@ -112,11 +112,27 @@ test('a video is waited for in several calls, made once, and left when the reque
   const made = () => readdirSync(join(project, 'assets')).filter((name) => name.endsWith('.webm'));
   expect(made()).toHaveLength(1);
   rmSync(join(project, 'assets', made()[0]!));
-  expect(await impatient.use('media.cutOut', call)).toMatchObject({ status: 'working' });
+  // It is at hand for as long as the request, also after an undo.
+  expect(await impatient.use('media.cutOut', call)).toMatchObject({ status: 'done' });
+  expect(made()).toHaveLength(1);
+
+  const shown = '<video id="clip" src="assets/clip.mp4" data-start="0" data-duration="1"></video>';
+  const film = `<div data-composition-id="film">${shown}</div>\n`;
+  const page = join(project, 'index.html');
+  writeFileSync(page, film);
+  const patient = open();
+  const first = await patient.use('media.cutOut', { target: '#clip' });
+  expect(readFileSync(page, 'utf8')).toContain(`${first.path}`);
+  expect(await patient.use('media.cutOut', { target: '#clip' })).toEqual(first);
+  writeFileSync(page, film);
+  expect(await patient.use('media.cutOut', { target: '#clip' })).toMatchObject({ status: 'done' });
+  expect(readFileSync(page, 'utf8')).toContain('.webm');
+  for (const name of made()) rmSync(join(project, 'assets', name));
 
   const left = open(1);
   await left.use('media.cutOut', call);
-  for (const { videoCutOuts } of [impatient, left]) videoCutOuts.follow({ id: 'run', status: 'cancelled' } as AgentJob);
+  for (const { videoCutOuts } of [impatient, patient, left])
+    videoCutOuts.follow({ id: 'run', status: 'cancelled' } as AgentJob);
   await vi.waitFor(() => expect(readdirSync(join(project, '.vantora/incoming'))).toEqual([]), 60_000);
   expect(made()).toHaveLength(0);
 });

@@ -1,5 +1,6 @@
 import { commitPicture } from '@vantora/pictures/commitPicture.ts';
 import type { OpenedPicture } from '@vantora/pictures/engine/operations.ts';
+import { clippedSides } from '@vantora/pictures/engine/overlay.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
 import type { Wanted } from '@vantora/pictures/engine/selections.ts';
 import { normalizePrompts } from '@vantora/pictures/normalizePrompts.ts';
@@ -74,8 +75,11 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
     return { prompts, pick: (isClick ? asked : 0) as SelectionPick };
   }
 
+  /** As it is cut out, so it is shown. */
+  const chosenAs = (wanted: Wanted) => ({ wanted, onlyClicked: wanted !== 'subject' });
+
   async function maskOf(picture: OpenedPicture, wanted: Wanted, signal: AbortSignal) {
-    const mask = await engine.request('finalize', { ...picture, wanted, onlyClicked: wanted !== 'subject' }, signal);
+    const mask = await engine.request('finalize', { ...picture, ...chosenAs(wanted) }, signal);
     if (mask.area === 0) throw new Refusal('There is nothing that could be told from the rest. Mark it with a box.');
     return mask;
   }
@@ -90,7 +94,8 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
     const chosen = what.region && choice(what.region, what.pick, picture);
     const wanted: Wanted = chosen ? { ...chosen.prompts, pick: chosen.pick } : 'subject';
     const mask = await maskOf(picture, wanted, signal);
-    const seen = await engine.request('showAgent', { ...picture, wanted }, signal);
+    const seen = await engine.request('showAgent', { ...picture, ...chosenAs(wanted) }, signal);
+    const clipped = chosen?.prompts.box ? clippedSides(mask.alpha, picture, chosen.prompts.box) : [];
     const record = {
       projectId: project,
       assetPath: asset,
@@ -118,7 +123,8 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
       vnaId: made.vnaId ?? null,
       label: what.label,
       area: mask.area,
-      clippedSides: seen.clipped,
+      ...(png && { fill: hole }),
+      clippedSides: clipped,
       pictureSize: [picture.width, picture.height],
       scale,
     };
@@ -127,7 +133,7 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
         { type: 'image' as const, data: Buffer.from(seen.jpeg).toString('base64'), mimeType: 'image/jpeg' },
         {
           type: 'text' as const,
-          text: `${summaryOf(mask.area, picture, scale, seen.clipped)} ${JSON.stringify(facts)}`,
+          text: `${summaryOf(mask.area, picture, scale, clipped)} ${JSON.stringify(facts)}`,
         },
       ],
     };

@@ -1,15 +1,16 @@
 import { cutOutVideo } from '@vantora/pictures/cutOutVideo.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
-import { placeClip, readClip } from '@vantora/pictures/placeClip.ts';
+import { type ClipPlace, placeClip, readClip } from '@vantora/pictures/placeClip.ts';
 import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath, Span } from '@vantora/studio-contracts/units.ts';
 import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import { turnWrites } from '@vantora/studio-server/files/turnWrites.ts';
 import { insideProject, mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -18,14 +19,29 @@ import { withEvidence } from '../evidence/withEvidence.ts';
 import type { ToolCall } from '../tool.ts';
 import type { PictureTarget } from './pictureTarget.ts';
 
+/** What was made stays beside the film as long as its request: it can be placed again after an undo. */
+interface Made {
+  file: string;
+  covers: Span;
+  folder: string;
+}
+
+interface Placed {
+  path: ProjectPath;
+  vnaId?: string | null;
+  /** Why the film does not show it. */
+  placement?: { reason: string; next: string };
+}
+
 interface CutOut {
   job: string | undefined;
+  asset: ProjectPath;
   stop: AbortController;
   /** Of the work. */
   share: number;
-  made: Promise<{ path: ProjectPath; vnaId?: string }>;
-  /** Once it is made. */
-  path?: ProjectPath | undefined;
+  made: Promise<Made>;
+  placing?: Promise<Placed> | undefined;
+  placed?: Placed | undefined;
 }
 
 /** Shorter than any agent's patience with a tool. */
@@ -46,38 +62,58 @@ export function createVideoCutOuts({
 }) {
   const known = new Map<string, CutOut>();
 
-  function begin(target: PictureTarget, { job, project }: ToolCall): CutOut {
+  function begin({ asset, element }: PictureTarget, { job, project }: ToolCall): CutOut {
     const stop = new AbortController();
-    const cut: CutOut = { job, stop, share: 0, made: make() };
+    const cut: CutOut = { job, asset, stop, share: 0, made: make() };
     return cut;
 
-    async function make() {
-      const { asset, element } = target;
-      const place = element && {
-        page: element.page,
-        element: element.vnaId === undefined ? { selector: element.selector! } : { vnaId: element.vnaId },
-      };
+    async function make(): Promise<Made> {
       const { signal } = stop;
-      const span = place && (await readClip(project, place)).span;
+      const span = element && (await readClip(project, placeOf(element))).span;
       if (!(await models.ensure(['subject'], { signal }))) throw new Refusal('The download was stopped.');
       const folder = join(await mkdirInside(project, `${sideFolder}/incoming`), randomUUID());
       try {
         await mkdir(folder);
-        const file = await insideProject(project, asset);
         const made = await cutOutVideo({
-          ...{ engine, file, folder, signal },
+          ...{ engine, file: await insideProject(project, asset), folder, signal },
           ...(span && { span }),
           onProgress: (stage, done, total) =>
             (cut.share = (stage === 'track' ? 0 : 0.9) + (done / total) * (stage === 'track' ? 0.9 : 0.1)),
         });
         signal.throwIfAborted();
-        const edit = { edit: 'background-removed', label: 'Removed the background' } as const;
-        const { files, vnaId } = await placeClip(turnWrites, project, { asset, place, ...edit, ...made });
-        return { path: files[0]!, ...(vnaId !== undefined && { vnaId }) };
-      } finally {
+        return { ...made, folder };
+      } catch (failure) {
         await rm(folder, { recursive: true, force: true });
+        throw failure;
       }
     }
+  }
+
+  async function place({ asset }: CutOut, made: Made, { element }: PictureTarget, project: Folder): Promise<Placed> {
+    const { covers, file } = made;
+    const put = async (at: ClipPlace | undefined) => {
+      const edit = { edit: 'background-removed', label: 'Removed the background' } as const;
+      const { files, vnaId } = await placeClip(turnWrites, project, { asset, file, covers, place: at, ...edit });
+      return { path: files[0]!, ...(vnaId !== undefined && { vnaId }) };
+    };
+    if (!element) return put(undefined);
+    try {
+      return await put(placeOf(element));
+    } catch (failure) {
+      if (!isRefusal(failure)) throw failure;
+      // The clip has changed in these minutes; their work is not lost.
+      const next = 'The cut-out is saved but not placed. Reuse this file; do not remove the background again.';
+      return { ...(await put(undefined)), vnaId: null, placement: { reason: failure.message, next } };
+    }
+  }
+
+  function drop(key: string): void {
+    const cut = known.get(key);
+    known.delete(key);
+    cut?.stop.abort();
+    cut?.made
+      .then(({ folder }) => rm(folder, { recursive: true, force: true }))
+      .catch((failure: unknown) => cut.stop.signal.aborted || noteError(failure, 'videoCutOut'));
   }
 
   return {
@@ -86,45 +122,54 @@ export function createVideoCutOuts({
       const owner = [call.job ?? 'app', call.project];
       const key = JSON.stringify([...owner, element ? [element.page, element.vnaId ?? element.selector] : asset]);
       const held = known.get(key);
-      // The person may have taken the result back since.
-      const isHeld = held && (held.path === undefined || (await isThere(call.project, held.path)));
-      const cut = isHeld ? held : begin(target, call);
+      // The clip plays another video by now.
+      if (held && asset !== held.asset && asset !== held.placed?.path) drop(key);
+      const cut = known.get(key) ?? begin(target, call);
       known.set(key, cut);
       const waiting = new AbortController();
       try {
         const late = wait(patience, undefined, { signal: AbortSignal.any([call.signal, waiting.signal]) });
         const made = await Promise.race([cut.made, late]);
-        cut.path = made?.path;
-        if (made) {
-          const { project, signal } = call;
-          const measured = await withEvidence(project, made, { edited: true, signal });
-          return { status: 'done', ...measured, check: 'Look at it with preview.frame before you go on.' };
-        }
-        return {
-          status: 'working',
-          percent: Math.floor(cut.share * 100),
-          next: 'Still removing the background. Call this tool again with the same arguments to keep waiting.',
-        };
+        if (!made)
+          return {
+            status: 'working',
+            percent: Math.floor(cut.share * 100),
+            next: 'Still removing the background. Call this tool again with the same arguments to keep waiting.',
+          };
+        call.signal.throwIfAborted();
+        const { placed } = cut;
+        const isFile = !element || placed?.placement;
+        const isThere = placed && (isFile ? await isFileOf(call.project, placed.path) : asset === placed.path);
+        // The person has taken it back since, and it is wanted again.
+        if (placed && !isThere && cut.placed === placed) cut.placed = cut.placing = undefined;
+        const { project } = call;
+        cut.placing ??= place(cut, made, target, project).then((now) =>
+          withEvidence(project, now, { edited: true, signal: cut.stop.signal }),
+        );
+        cut.placed = await cut.placing;
+        return { status: 'done', ...cut.placed, check: 'Look at it with preview.frame before you go on.' };
       } catch (failure) {
-        if (!call.signal.aborted) known.delete(key);
+        if (!call.signal.aborted) drop(key);
         throw failure;
       } finally {
         waiting.abort();
       }
     },
+
     /** Hears of every change of a request. */
     follow(job: AgentJob): void {
       if (isActive(job)) return;
-      for (const [key, cut] of known)
-        if (cut.job === job.id) {
-          cut.stop.abort();
-          known.delete(key);
-        }
+      for (const [key, cut] of known) if (cut.job === job.id) drop(key);
     },
   };
 }
 
-const isThere = async (project: Folder, path: ProjectPath) =>
+const placeOf = ({ page, selector, vnaId }: NonNullable<PictureTarget['element']>): ClipPlace => ({
+  page,
+  element: vnaId === undefined ? { selector: selector! } : { vnaId },
+});
+
+const isFileOf = async (project: Folder, path: ProjectPath) =>
   (await unlessMissing(stat(await insideProject(project, path)))) !== undefined;
 
 export type VideoCutOuts = ReturnType<typeof createVideoCutOuts>;

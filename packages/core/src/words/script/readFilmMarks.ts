@@ -9,6 +9,7 @@ import { readClipTiming } from '../../timing/clipTiming.ts';
 import { tidy, withoutStretches, type Stretch } from '../hiddenTime.ts';
 import { openFilm, type FilmTexts, type Scene } from '../openFilm.ts';
 import { isCutClip, type Item, type Timeline } from '../openTimeline.ts';
+import { newWordsId } from '../silenceWords.ts';
 import { placeItems, type Placed } from '../placeItems.ts';
 import { readSpeakerNames } from '../speakers.ts';
 
@@ -16,6 +17,8 @@ export const NO_MARKS: FilmMarks = {
   cuts: new Map(),
   gone: [],
   muted: new Set(),
+  replaced: new Set(),
+  newWords: new Map(),
   families: new Map(),
   seconds: 0,
   speakers: { names: {}, into: {} },
@@ -31,6 +34,8 @@ export function readFilmMarks(texts: FilmTexts, clips: readonly SpeakingClip[]):
   const cuts = new Map<string, CutStretch[]>();
   const gone: (SpeakingClip & { cuts: CutStretch[] })[] = [];
   const muted = new Set<string>();
+  const replaced = new Set<string>();
+  const newWords = new Map<string, string>();
   const families = new Map<string, string>();
   const { scenes } = openFilm(texts);
 
@@ -50,11 +55,19 @@ export function readFilmMarks(texts: FilmTexts, clips: readonly SpeakingClip[]):
       if (key === undefined && isOut) gone.push(goneClip(scene, place, missing));
       if (key === undefined || isOut) continue;
       if (isCutClip(item)) families.set(key, takeOf(timeline.path, item));
-      if (item.element.getAttribute(WORD_ATTRIBUTES.fix)?.startsWith(SILENCE)) muted.add(key);
+      const fix = item.element.getAttribute(WORD_ATTRIBUTES.fix);
+      if (fix?.startsWith(SILENCE)) muted.add(key);
+      else if (fix && item.element.id !== newWordsId(fix)) replaced.add(key);
+      else if (fix) {
+        const under = timeline.items.find(
+          (one) => one !== item && one.element.getAttribute(WORD_ATTRIBUTES.fix) === fix,
+        );
+        if (under) newWords.set(key, takeOf(timeline.path, under));
+      }
     }
   }
   const seconds = tidy(scenes[0]?.timeline.clock.total ?? 0);
-  return { cuts, gone, muted, families, seconds, speakers: readSpeakerNames(texts.html) };
+  return { cuts, gone, muted, replaced, newWords, families, seconds, speakers: readSpeakerNames(texts.html) };
 }
 
 const takeOf = (path: ProjectPath, { family }: Item) => `${path}#${family}`;

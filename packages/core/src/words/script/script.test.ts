@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { assignEditIds } from '../../source/editIds.ts';
 import { mediaClipsOf } from '../playingClips.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
-import { editWords } from '../editWords.ts';
+import { editWords, fixWords } from '../editWords.ts';
 import { cleanupStretches } from './cleanupStretches.ts';
 import { findRetakes, keptTake, switchTake } from './findRetakes.ts';
 import { FIRST_RULES, learnFrom, planCuts } from './planCuts.ts';
@@ -96,6 +96,23 @@ test('what word edits have left in a film is read from its files, and put back b
     { by: 'person', wordsOf: (src) => spoken(src === 'a.mp4' ? 'a b c d e f g h' : 'x y z').words },
   );
   expect([back.map(({ kind }) => kind), restored.html]).toEqual([['restore', 'restore', 'restore'], film]);
+});
+
+test('new words stand behind those that they were spoken for, which come back with one edit', () => {
+  const film = assignEditIds(`<div data-composition-id="f" data-duration="4">
+    <video id="v" src="a.mp4" data-start="0" data-duration="4"></video></div>`);
+  const asked = { src: 'a.mp4', from: 1, to: 2.8 };
+  const fixed = fixWords({ html: film, files: {} }, { ...asked, audio: 'new words.mp3', duration: 1.7 });
+  const html = 'html' in fixed ? fixed.html : '';
+  const clips = mediaClipsOf(new HtmlDocument(html)).map(({ element, start, duration, from, src }) =>
+    clip(element.id, start, duration, from, { vnaId: element.getAttribute('data-vna-id')!, src }),
+  );
+  const marks = readFilmMarks({ html, files: {} }, clips);
+  const blocks = wordsPerClip([spoken('a b c d'), spoken('x', 'new words.mp3')], clips, marks);
+  expect(shown(blocks).map((line) => line.replace(/[^¶]*: /, ''))).toEqual(['¶a', '[b] [c]', 'x', 'd']);
+  const { kind, stretch } = selectionStretch(blocks[1]!.words, false)!;
+  const back = editWords({ html, files: {} }, [{ ...stretch, kind }], { by: 'person' }).html;
+  expect(back.replace(/\s+<\/div>/, '</div>')).toBe(film);
 });
 
 test('sentences are told apart from their words', () => {

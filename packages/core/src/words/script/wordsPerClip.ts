@@ -38,10 +38,13 @@ export function wordsPerClip(
     const before = sorted[at - 1];
     const { engine, detectedLanguage, fillerPrompt, unreadable } = transcript;
     const isOther = before?.transcript.src !== transcript.src;
-    const readsOn = [engine, before?.transcript.engine].includes(READS_ON);
+    const within = marks.newWords.get(clip.key);
+    const isNew = within !== undefined || (before && marks.newWords.has(before.clip.key));
+    const readsOn = isNew || [engine, before?.transcript.engine].includes(READS_ON);
     return {
       key: clip.key,
       family: marks.families.get(clip.key) ?? clip.key,
+      ...(within !== undefined && { within }),
       src: transcript.src,
       n: at + 1,
       start: clip.start,
@@ -80,17 +83,20 @@ function voices<Clip extends SpeakingClip>(clips: readonly Clip[]): Clip[] {
 function playedWords(transcript: SpokenTranscript, clips: readonly SpeakingClip[], marks: FilmMarks): Entry[] {
   const numbers = new Map(transcript.words.map((word, index) => [word, index]));
   const byClip = new Map(clips.map((clip) => [clip, [] as ScriptWord[]]));
-  for (const { word, start, end, source, clip } of wordSpans(transcript.words, clips))
+  for (const { word, start, end, source, clip } of wordSpans(transcript.words, clips)) {
+    // They are struck as cut ones are, and the new words stand behind them.
+    const cut = marks.replaced.has(clip.key);
     byClip.get(clip)!.push({
       ...word,
       src: transcript.src,
       index: numbers.get(word)!,
-      start,
-      end,
+      start: cut ? clip.start : start,
+      end: cut ? clip.start : end,
       source,
-      cut: false,
+      cut,
       silenced: marks.muted.has(clip.key),
     });
+  }
   return [...byClip].map(([clip, played]) => {
     const shown = new Set(played.map(({ index }) => index));
     const cut = cutWords(transcript, clip, marks.cuts.get(clip.key) ?? []).filter(({ index }) => !shown.has(index));

@@ -1,3 +1,4 @@
+import type { OneUndo } from '../../media/importRecords.ts';
 import type { Folder, ProjectPath, Seconds } from '../../units.ts';
 import type { SpeakerNames } from '../../words/speakerNames.ts';
 import type { TranscriptWord } from '../../words/transcript.ts';
@@ -17,14 +18,18 @@ export const wordsBridge = {
       fix: Omit<WordStretch, 'text' | 'purpose'> & { audio: ProjectPath; duration: Seconds },
     ) => WordEditAnswer
   >({ tab: true }),
+  /** `undo`: the step that the new recording belongs to. */
   'words:speak': call<
     (
       project: Folder,
       what: WordStretch,
+      undo?: OneUndo,
     ) =>
       | { audio: ProjectPath; duration: Seconds; words: Omit<TranscriptWord, 'id'>[] }
       | { refused: string }
       | { signIn: true }
+      | { stopped: true }
   >({ tab: true }),
+  'words:stopSpeaking': call<(project: Folder) => void>({ tab: true }),
   'words:speakers': call<(project: Folder, html: string, names: SpeakerNames) => WordEditAnswer>({ tab: true }),
 };

@@ -1,0 +1,21 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
+import { create } from 'zustand';
+import { signInFor } from '../account/signInFor.ts';
+import { noteError } from '../frame/reports.ts';
+import type { Film } from '../studio/film.ts';
+
+/** What is being spoken for each film. It goes on when the Script is closed. */
+export const useNewWords = create<Record<Folder, readonly string[] | undefined>>(() => ({}));
+
+/** Has other words spoken in the voice of the recording, and puts them in the place of those that were said. */
+export async function speakNewWords({ edits, path }: Pick<Film, 'edits' | 'path'>, at: WordStretch, text: string) {
+  if (!(await signInFor('have new words spoken'))) return;
+  const said = () => useNewWords.getState()[path] ?? [];
+  useNewWords.setState({ [path]: [...said(), text] });
+  await edits.words.fix(at, text);
+  useNewWords.setState({ [path]: said().toSpliced(said().indexOf(text), 1) });
+}
+
+export const stopNewWords = (path: Folder) =>
+  desktop.words.stopSpeaking(path).catch((failure: unknown) => noteError(failure, 'stopSpeaking'));
