@@ -41,7 +41,9 @@ export function MediaPicture({ item, projectId, chosen, plays, corner, bare, cla
   const isGrowing = address !== undefined && !isSteady;
   const picture = isGrowing ? undefined : pictures.find((one) => !failed.includes(one));
   const ending = corner ?? clockDuration(item.durationSeconds ?? undefined) ?? (kind === 'image' && 'Still');
-  const badge = missing ? 'Missing' : usedCount > 0 && (usedCount > 1 ? `In video ×${usedCount}` : 'In video');
+  const badge = missing
+    ? 'Missing'
+    : usedCount > 0 && (usedCount > 1 && kind !== 'font' ? `In video ×${usedCount}` : 'In video');
   return (
     <PictureTile
       state={missing ? 'missing' : isGrowing ? 'making' : 'there'}
