@@ -24,7 +24,7 @@ export function MakeMedia({ project }: { project: { id: string; path: Folder } }
       bar={{
         project,
         label: 'Add to the project',
-        onMake: (ask) => startCreation(project.path, ask, crypto.randomUUID()),
+        onMake: (ask, id) => startCreation(project.path, ask, id),
         onClose: () => setOpen(false),
       }}
     />

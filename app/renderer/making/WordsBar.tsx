@@ -21,7 +21,8 @@ interface WordsBarProps {
   label: string;
   /** For a place in the film: how long a picture may stand there. */
   room?: Seconds | undefined;
-  onMake: (ask: CreationRequest) => Promise<NotStarted | null>;
+  /** `id`: the request's, a UUID; the same again for what did not come back. */
+  onMake: (ask: CreationRequest, id: string) => Promise<NotStarted | null>;
   onClose: () => void;
 }
 
@@ -33,6 +34,7 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
   const [busy, setBusy] = useState(false);
   const [why, setWhy] = useState<NotStarted | null>(null);
   const words = useRef<HTMLTextAreaElement>(null);
+  const last = useRef<{ wish: string; id: string }>(null);
   useEffect(() => track('generate_media:shown:words_bar'), []);
   const ask = askOf(now);
   const pictured = now.kind === 'music' ? undefined : now.asks[now.kind];
@@ -46,7 +48,10 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
     if (!(await signInFor('make this'))) return;
     setBusy(true);
     setWhy(null);
-    const failure = await onMake(ask);
+    const wish = JSON.stringify(ask);
+    // What is paid for already is only gone after once more.
+    if (last.current?.wish !== wish) last.current = { wish, id: crypto.randomUUID() };
+    const failure = await onMake(ask, last.current.id);
     setBusy(false);
     setWhy(failure);
     if (failure) return words.current?.focus();

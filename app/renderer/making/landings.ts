@@ -22,10 +22,10 @@ export const removeLanding = (id: string) =>
 export async function makeInSlot(
   project: Folder,
   ask: CreationRequest,
-  place: DropPlace & { seconds: Seconds },
+  place: DropPlace & Pick<Landing, 'id' | 'seconds'>,
 ): Promise<NotStarted | null> {
-  const id = crypto.randomUUID();
-  useLandings.setState(({ landings }) => ({ landings: [...landings, { ...place, id, project, ask }] }));
+  const { id } = place;
+  useLandings.setState(({ landings }) => ({ landings: [...landings, { ...place, project, ask }] }));
   const failure = await startCreation(project, ask, id);
   if (failure) removeLanding(id);
   return failure;

@@ -1,5 +1,6 @@
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { CreationRequest, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError, track } from '../frame/reports.ts';
 import { creationHistory } from './creationHistory.ts';
@@ -25,10 +26,11 @@ export async function startCreation(project: Folder, ask: CreationRequest, id: s
       return failureOf(rowNow());
     },
     async (failure: unknown) => {
+      if (isRefusal(failure)) return { words: failure.message };
       noteError(failure, 'startCreation');
       const jobs = await desktop.assetCreation.list(project).catch(() => undefined);
       if (!jobs) return { words: 'That may have started. Check All files before you make it again.' };
-      if (jobs.some((job) => job.id === id)) return null;
+      if (jobs.some((job) => job.id === id && job.state !== 'failed')) return null;
       return { words: "That didn't start. Your words are back in the bar." };
     },
   );

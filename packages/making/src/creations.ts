@@ -101,7 +101,10 @@ export function createCreations(parts: CreationParts) {
       const answer = await followJob(paying, job, { pausesMs: between, signal });
       if (answer === 'working' || answer === 'silent') return { state: 'waiting', message: words.day };
       if (answer === 'elsewhere') return { state: 'waiting', message: words.elsewhere };
-      if (answer === 'gone') return { state: 'failed', message: words.gone };
+      if (answer === 'gone') {
+        await order.record.clear();
+        return { state: 'failed', message: words.gone };
+      }
       const { data } = answer;
       if (data.status !== 'completed')
         return {

@@ -27,6 +27,8 @@ export async function readJob(payer: Payer, { by, id, route }: PaidJob, signal?:
   }
 }
 
+/** It is paid for: one answer that it is not there may be a slip of the service. */
+const surelyGone = 3;
 const ended = new Set<unknown>(['completed', 'failed', 'cancelled']);
 
 /** Asks until the job has ended, or until there is no further pause: then it is still at work. */
@@ -36,10 +38,11 @@ export async function followJob(
   { pausesMs, signal }: { pausesMs: Iterable<number>; signal: AbortSignal },
 ): Promise<JobAnswer | 'working'> {
   const pauses = pausesMs[Symbol.iterator]();
+  let missed = 0;
   for (;;) {
     const answer = await readJob(payer, job, signal);
-    if (answer === 'gone' || answer === 'elsewhere') return answer;
-    if (answer !== 'silent' && ended.has(answer.data.status)) return answer;
+    if (answer === 'elsewhere' || (answer === 'gone' && ++missed === surelyGone)) return answer;
+    if (typeof answer === 'object' && ended.has(answer.data.status)) return answer;
     const pause = pauses.next();
     if (pause.done) return 'working';
     await wait(pause.value, undefined, { signal });

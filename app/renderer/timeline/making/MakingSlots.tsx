@@ -80,14 +80,14 @@ function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; 
           onOpenChange={(open) => !open && onClose()}
           anchor={{ getBoundingClientRect: () => anchor }}
           side="top"
-          finalFocus={timelineViewport}
+          finalFocus={() => timelineViewport()?.querySelector<HTMLElement>('[data-clip][tabindex="0"]') ?? true}
           aria-label={`Make media for ${slot.label}`}
           width="w-[480px]"
           bar={{
             project: film,
             label: `Add on ${slot.label}`,
             room,
-            onMake: (ask) => makeInSlot(film.path, ask, { ...placeOf(slot, ask.kind, layout.rows), seconds }),
+            onMake: (ask, id) => makeInSlot(film.path, ask, { ...placeOf(slot, ask.kind, layout.rows), seconds, id }),
             onClose,
           }}
         />
