@@ -1,5 +1,6 @@
 import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
+import { buildFindTools } from '@vantora/tools/families/findTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
 import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
 import { buildMakingTools } from '@vantora/tools/families/makingTools.ts';
@@ -12,7 +13,6 @@ import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
-import { buildSoundTools } from '@vantora/tools/families/soundTools.ts';
 import { buildVoiceoverTools } from '@vantora/tools/families/voiceoverTools.ts';
 import { buildVoiceTools } from '@vantora/tools/families/voiceTools.ts';
 import type { ToolParts } from './toolParts.ts';
@@ -36,7 +36,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildFootageTools(parts),
   buildPictureTools(parts),
   buildMakingTools(parts),
-  buildSoundTools(parts),
+  buildFindTools(parts),
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
 ];

@@ -66,6 +66,7 @@ export function createToolParts(host: Host) {
   cleanup.add(checks.end);
   const notices = createNotices({ table: runs.table, payer });
   const voices = voicesOf(host);
+  const isSignedIn = async () => (await host.joints.ask('account')?.signedIn()) ?? false;
   const pictures = picturesOf(host);
   const videoCutOuts = createVideoCutOuts(pictures);
   for (const part of [checks, notices, videoCutOuts]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
@@ -99,7 +100,9 @@ export function createToolParts(host: Host) {
       access: async (refused) => host.joints.ask('account')?.readAccess(refused),
       importFile: voices.forAgents.importFile,
     }),
-    canMake: async () => (await host.joints.ask('account')?.signedIn()) ?? false,
+    isSignedIn,
+    canMake: async ({ job }: { job?: string }) =>
+      !(job !== undefined && runs.table.find(job)?.noGeneration) && isSignedIn(),
     videoCutOuts,
     propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),
     /** Into the turn of an agent. */

@@ -47,6 +47,10 @@ export const keptRequest = z.discriminatedUnion('kind', [
     duration: z.number().optional(),
     resolution: word,
     image: path.optional(),
+    end_frame: path.optional(),
+    references: z.array(path).max(30).optional(),
+    generate_audio: z.boolean().optional(),
+    seed: z.int().min(0).max(4_294_967_295).optional(),
   }),
   z.object({
     kind: z.literal('music'),
@@ -93,14 +97,20 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
     timeoutMs: submitMs,
     ending: '.mp4',
     endings: ['.mp4', '.webm', '.mov'],
-    async body({ image, kind: _, prompt, ...wish }, project) {
+    async body({ end_frame: end, image, kind: _, prompt, references = [], ...wish }, project) {
       const [first] = await referenceParts(project, image === undefined ? [] : [image]);
-      const mode = first ? 'image_to_video' : 'text_to_video';
+      const [last] = await referenceParts(project, end === undefined ? [] : [end]);
+      const pictures = await referenceParts(project, references);
       const { aspect_ratio: aspect = defaultAspect, model = defaultVideoModel, ...rest } = wish;
+      const isOwn = model === 'zentrik-tessel-1';
+      const mode = first ? 'image_to_video' : pictures.length ? 'reference_to_video' : 'text_to_video';
       return {
-        ...{ model, mode, duration: 5, resolution: videoModels[model].defaultResolution, ...rest, prompt },
+        ...{ model, duration: 5, resolution: videoModels[model].defaultResolution, ...rest, prompt },
+        ...(isOwn && { mode }),
         // The picture gives its own shape.
-        ...(first ? { image: first } : { aspect_ratio: aspect }),
+        ...(first ? { [isOwn ? 'image' : 'first_frame']: first } : { aspect_ratio: aspect }),
+        ...(last && { end_frame: last }),
+        ...(pictures.length && { reference_images: pictures }),
       };
     },
     links: ({ video_url: link }) => [link],

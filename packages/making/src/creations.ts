@@ -106,11 +106,14 @@ export function createCreations(parts: CreationParts) {
         return { state: 'failed', message: words.gone };
       }
       const { data } = answer;
-      if (data.status !== 'completed')
+      if (data.status !== 'completed') {
+        // An agent that asks for the same again wants another try, not this answer.
+        await order.record.clear();
         return {
           state: 'failed',
           message: data.failure_code === 'content_policy_violation' ? declinedPrompt : words.failed,
         };
+      }
       const count = links(data).length;
       if (!count) return { state: 'failed', message: words.noFiles };
 

@@ -65,6 +65,11 @@ test('a link becomes a file; a call that ran out of time goes on with the same i
   expect(await receipts()).toEqual([]);
 });
 
+test('a connection that is lost for a moment ends nothing', async () => {
+  await order({ path: '/v1/vantora/media-imports/', how: 'drop', times: 2 });
+  expect(await launch().bringIn(project, 'https://example.com/a', patient())).toMatchObject({ seconds: 2 });
+});
+
 test('a post with two videos brings both; one that is gone says so, and is asked for anew the next time', async () => {
   const links = launch();
   expect(await links.bringIn(project, 'https://example.com/two', patient())).toMatchObject({ items: [{}, {}] });

@@ -1,12 +1,12 @@
 import type { ReadAccess } from '@vantora/account/access.ts';
-import { signedInRequest } from '@vantora/account/signedInRequest.ts';
+import { Offline, signedInRequest } from '@vantora/account/signedInRequest.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readInside, removeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { createHash, randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Response } from 'undici';
 import { z } from 'zod';
@@ -24,6 +24,7 @@ export interface LinkImportParts {
 
 interface Imported {
   path: ProjectPath;
+  note?: string;
   seconds?: Seconds | undefined;
   audio?: boolean | undefined;
   width?: number | undefined;
@@ -123,6 +124,7 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
 
   function refusal(status: number, { code, message }: ServiceError): string {
     if (status === 401) return signIn;
+    if (status === 404) return "Imports aren't switched on for this app's environment yet.";
     const until = new Date(quietUntil).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
     if (status === 429)
       return `The service takes no more imports for now. Don't call again before ${until}: ask the person for the video file instead.`;
@@ -153,7 +155,14 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
         { serviceAddress, signal, importFile: (...file) => importFile(project, ...file) },
       );
       const { duration, has_audio: audio, height, width } = metadata;
-      saved.push({ path, ...(kind === 'video' && { seconds: duration, audio }), ...(width && { width, height }) });
+      const note =
+        !basename(path).startsWith(name) && `Same file as ${path}, already in the project; nothing new was added.`;
+      saved.push({
+        path,
+        ...(note && { note }),
+        ...(kind === 'video' && { seconds: duration, audio }),
+        ...(width && { width, height }),
+      });
     }
     return saved.length === 1 ? { ...saved[0]!, job_id: job } : { items: saved, job_id: job };
   }
@@ -172,7 +181,16 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
         if ('answer' in taken) return taken;
         ({ job } = taken);
         for (;;) {
-          const { response } = await call('GET', `${route}/${job}`, undefined, { signal });
+          const asked = await call('GET', `${route}/${job}`, undefined, { signal }).catch((failure: unknown) => {
+            if (signal.aborted || !(failure instanceof Offline)) throw failure;
+          });
+          if (!asked) {
+            await wait(pollMs, undefined, { signal });
+            continue;
+          }
+          const { owner, response } = asked;
+          // To another account it is unknown. The receipt stays for the one that began it.
+          if (owner !== who.owner) return { answer: signIn, job_id: job };
           const { data = {}, error } = await readAnswer(response);
           const isOver = response.status === 404 || data.status === 'failed' || data.status === 'completed';
           const done = data.status === 'completed' && (await download(project, job, data, signal));

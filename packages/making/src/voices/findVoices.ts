@@ -8,6 +8,8 @@ export interface VoiceWish {
   language?: string | undefined;
   gender?: string | undefined;
   limit: number;
+  /** Of the voices that everybody has: the page after the last one. */
+  stock_token?: string | undefined;
 }
 
 const mostPages = 20;
@@ -15,7 +17,7 @@ const shown = ({ gender, language, name, voice_id }: Voice) => ({ voice_id, name
 
 /** For an agent: who could speak this, the person's own voices first. */
 export async function findVoices(pages: VoicePages, wish: VoiceWish, signal: AbortSignal): Promise<object> {
-  const own = await pages.read('private', null, signal);
+  const [own, stock] = [await pages.readAll('private', signal), await pages.read('public', wish.stock_token, signal)];
   const fits = (voice: Voice) =>
     isLanguage(voice.language, wish.language) &&
     (!wish.gender || String(voice.gender).toLowerCase() === wish.gender.toLowerCase());
@@ -44,6 +46,13 @@ export async function findVoices(pages: VoicePages, wish: VoiceWish, signal: Abo
     ...('answer' in own
       ? { your_clones_unavailable: own.answer }
       : { your_clones: own.voices.map(({ status, ...voice }) => ({ ...shown(voice), status })) }),
+    ...('voices' in own && own.warning && { your_clones_warning: own.warning }),
+    ...('answer' in stock
+      ? { stock_voices_unavailable: stock.answer }
+      : {
+          stock_voices: stock.voices.slice(0, wish.limit).map(shown),
+          ...(stock.next && { stock_voices_next_token: stock.next }),
+        }),
   };
 }
 

@@ -75,7 +75,7 @@ async function readVoices(project: Folder): Promise<Record<string, string>> {
 }
 
 export interface FixParts extends SpeechParts {
-  pages: Pick<VoicePages, 'forget' | 'read'>;
+  pages: Pick<VoicePages, 'forget' | 'readAll'>;
   wordsOf: (project: Folder, recording: ProjectPath) => Promise<readonly TranscriptWord[] | undefined>;
 }
 
@@ -149,7 +149,7 @@ export async function fixWords(
   /** An account holds so many voices. The oldest of those that were made for fixing words goes. */
   async function makeRoom(): Promise<boolean> {
     parts.pages.forget();
-    const page = await parts.pages.read('private', null, signal);
+    const page = await parts.pages.readAll('private', signal);
     if ('answer' in page) return false;
     const own = page.voices.filter(({ name }) => name.startsWith(madeFor));
     const [oldest] = own.toSorted((one, other) => timeOf(one.created_at) - timeOf(other.created_at));

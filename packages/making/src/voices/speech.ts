@@ -10,6 +10,7 @@ import type { Data } from '../postJson.ts';
 import type { Refused } from '../reply.ts';
 import { saveResult } from '../saveResult.ts';
 import { submitByKey } from '../submitByKey.ts';
+import type { VoicePages } from './voicePages.ts';
 
 export interface SpeechWish {
   text: string;
@@ -62,6 +63,30 @@ export function wordsOfSpeech({ original_characters: letters, word_timestamps: w
   });
 }
 
+/** Why a voice of the person's own would not speak this; nothing is sent then. */
+export async function cloneRefusal(
+  pages: Pick<VoicePages, 'forget' | 'readAll'>,
+  { speed, voice_id }: Pick<SpeechWish, 'speed' | 'voice_id'>,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  const find = async () => {
+    const own = await pages.readAll('private', signal);
+    return 'voices' in own ? own.voices.find((voice) => voice.voice_id === voice_id) : undefined;
+  };
+  let clone = await find();
+  if (clone?.status !== 'ACTIVE' && clone) {
+    // It may be ready by now.
+    pages.forget();
+    clone = await find();
+  }
+  if (!clone) return undefined;
+  const { failure_reason: why, mode, status } = clone;
+  if (status !== undefined && status !== 'ACTIVE')
+    return `That clone is ${status}${typeof why === 'string' ? ` (${why})` : ''}; only an ACTIVE clone speaks.`;
+  const isOff = mode === 'professional' && speed !== undefined && !(speed >= 0.75 && speed <= 1.25);
+  return isOff ? "A professional clone's speed is 0.75 to 1.25." : undefined;
+}
+
 /** A voice speaks a text into a file of the project. Asked again with the same `callKey`, it is paid once. */
 export async function makeSpeech(
   project: Folder,
@@ -88,9 +113,15 @@ export async function makeSpeech(
   const job = { route, id: order.id, by: order.by };
   const waits = Array.from({ length: Math.ceil(makeMs / pollMs) }, () => pollMs);
   const answer = await followJob(paying, job, { pausesMs: waits, signal });
-  if (typeof answer !== 'object')
+  if (answer === 'elsewhere')
+    return { answer: 'This was ordered from a different account or API key. Restore it, then try again.' };
+  if (answer === 'working' || answer === 'silent')
     return { answer: 'Zentrik is still speaking this. Ask again with the same words: it won’t be charged twice.' };
-  if (answer.data.status !== 'completed') return { answer: notMade };
+  if (answer === 'gone' || answer.data.status !== 'completed') {
+    // Whoever tries again wants a new one, not to hear of this one.
+    await order.record.clear();
+    return { answer: notMade };
+  }
   const { path } = await saveResult(
     {
       name: `Zentrik voice ${order.id.slice(-8)}`,

@@ -28,13 +28,33 @@ const pathOf = (type: VoiceType, token: string | null) => {
   return query.size ? `${list}?${query}` : list;
 };
 
+const mostPages = 50;
+
 /** Pages of voices; see `createServicePages`. */
 export function createVoicePages(parts: PageParts) {
   const pages = createServicePages(voice as z.ZodType<Voice>, parts);
+  async function read(
+    type: VoiceType,
+    token: string | null = null,
+    signal?: AbortSignal,
+  ): Promise<VoicePage | Refused> {
+    const page = await pages.read(pathOf(type, token), signal);
+    return 'rows' in page ? { voices: page.rows, next: page.next } : page;
+  }
   return {
-    async read(type: VoiceType, token: string | null = null, signal?: AbortSignal): Promise<VoicePage | Refused> {
-      const page = await pages.read(pathOf(type, token), signal);
-      return 'rows' in page ? { voices: page.rows, next: page.next } : page;
+    read,
+    /** Page after page. `warning`: where it ended before its end. */
+    async readAll(type: VoiceType, signal?: AbortSignal): Promise<{ voices: Voice[]; warning?: string } | Refused> {
+      const voices: Voice[] = [];
+      let token: string | null = null;
+      for (let count = 0; count < mostPages; count++) {
+        const page: VoicePage | Refused = await read(type, token, signal);
+        if ('answer' in page) return count && page.cause !== 'changed' ? { voices, warning: page.answer } : page;
+        voices.push(...page.voices);
+        token = page.next;
+        if (token === null) break;
+      }
+      return { voices };
     },
     forget: pages.forget,
   };

@@ -76,6 +76,12 @@ test('a voice speaks a text once, however often it is asked for, also when the a
   expect(parts.keepWords).toHaveBeenCalledWith(project, made.path, made.words);
   expect(await ask()).toEqual(made);
   expect(await spent()).toEqual(['/v3/voices/speech']);
+
+  // One that the service has lost is made anew by the next try.
+  const other = () => makeSpeech(project, { ...wish, text: 'four' }, { callKey: 'other', signal }, parts);
+  await tell('orders', { path: '/v3/voices/speech/', how: 'refuse', status: 404, times: 3 });
+  expect(await other()).toMatchObject({ answer: expect.stringContaining('Try again') });
+  expect(await other()).toMatchObject({ words: [{ text: 'four' }] });
 });
 
 test('words are put together from characters where the service gives no others', () => {
@@ -92,6 +98,8 @@ test('a voice is found by language and name; a busy service is left alone, and t
   const pages = createVoicePages({ payer: parts.payer, who: () => who });
   const found = (await findVoices(pages, { language: 'de', words: 'greta', limit: 5 }, signal)) as { voices: object[] };
   expect(found.voices).toEqual([expect.objectContaining({ name: 'Greta (German)', language: 'German' })]);
+  expect(found).toMatchObject({ your_clones: [], stock_voices: [{ name: 'Harbour' }] });
+  expect(await pages.readAll('library')).toMatchObject({ voices: { length: 50 } });
 
   who = 'studio';
   await tell('orders', { path: '/v3/voices', how: 'busy', seconds: 30, times: 1 });

@@ -23,6 +23,12 @@ export interface VideoRequest extends Asked {
   resolution?: string | undefined;
   /** The project's picture that it begins with. */
   image?: ProjectPath | undefined;
+  /** Another one that it ends with. */
+  end_frame?: ProjectPath | undefined;
+  /** Pictures that keep a person, a product or a place. */
+  references?: ProjectPath[] | undefined;
+  generate_audio?: boolean | undefined;
+  seed?: number | undefined;
 }
 
 export interface MusicRequest extends Asked {

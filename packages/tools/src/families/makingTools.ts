@@ -1,7 +1,6 @@
 import type { Creations } from '@vantora/making/creations.ts';
 import type { LinkImports } from '@vantora/making/linkImports.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
-import type { JobTable } from '@vantora/runs/jobTable.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { checkVideoOptions, describeOption } from '@vantora/studio-contracts/making/videoOptions.ts';
 import { defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/making/videoModels.data.ts';
@@ -16,13 +15,12 @@ import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 interface MakingParts {
   creations: Pick<Creations, 'generate' | 'list'>;
   linkImports: LinkImports;
-  /** Somebody is signed in who can pay. */
-  canMake: () => Promise<boolean>;
+  /** Somebody is signed in who can pay, and the request may make media. */
+  canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   /** The person is asked where somebody else's work may have led to it. */
   allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
-  runs: { table: Pick<JobTable, 'find'> };
 }
 
 const nouns = { image: 'picture', video: 'clip', music: 'music' };
@@ -42,14 +40,7 @@ function idOf(call: ToolCall, request: CreationRequest): string {
 }
 
 /** Pictures, clips and music that a service makes from words, and videos that the web has already. */
-export function buildMakingTools({
-  allowed,
-  canMake,
-  creations,
-  keyCards,
-  linkImports,
-  runs,
-}: MakingParts): ToolFamily {
+export function buildMakingTools({ allowed, canMake, creations, keyCards, linkImports }: MakingParts): ToolFamily {
   async function make(call: ToolCall, action: string, request: CreationRequest) {
     const { project } = call;
     const id = idOf(call, request);
@@ -71,7 +62,7 @@ export function buildMakingTools({
   }
 
   return {
-    isOffered: async ({ job }) => !(job !== undefined && runs.table.find(job)?.noGeneration) && (await canMake()),
+    isOffered: canMake,
     tools: [
       tool({
         name: 'image.generate',
@@ -95,12 +86,30 @@ export function buildMakingTools({
           duration: z.number().min(0.92).max(60).default(5).describe('Seconds; Tessel 1 takes whole ones from 5 on'),
           resolution: z.string().max(20).optional().describe(describeOption('resolution').description),
           aspect_ratio: z.string().max(20).optional().describe(describeOption('aspect_ratio').description),
-          first_frame: file.optional().describe('Picture of the project that the clip begins with'),
+          first_frame: file
+            .optional()
+            .describe('Picture of the project that the clip begins with; not with references'),
+          last_frame: file.optional().describe('Picture that it ends with: minimax-h3-max alone'),
+          references: z
+            .array(file)
+            .max(30)
+            .default([])
+            .describe(
+              'Pictures that keep a person, a product or a place: <Picture 1> in the prompt is the first. minimax-h3-max needs one',
+            ),
+          generate_audio: z.boolean().optional().describe('seedance-2.5 alone; on unless said'),
+          seed: z.int().min(0).max(4_294_967_295).optional().describe('The same one gives the same clip again'),
         },
-        async use({ first_frame: image, ...wish }, call) {
-          const refused = checkVideoOptions({ ...wish, ...(image && { image }) } as never);
+        async use({ first_frame: image, last_frame: end, references, ...wish }, call) {
+          const asked = {
+            ...wish,
+            ...(image && { image }),
+            ...(end && { end_frame: end }),
+            ...(references.length && { references }),
+          };
+          const refused = checkVideoOptions(asked);
           if (refused) throw new Refusal(refused.answer);
-          return make(call, 'make a clip', { kind: 'video', ...wish, ...(image && { image }) });
+          return make(call, 'make a clip', { kind: 'video', ...asked });
         },
       }),
       tool({

@@ -1,24 +1,22 @@
 import type { AvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
 import { makeAvatarVideo } from '@vantora/making/avatars/avatarVideo.ts';
 import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
-import { findVoices } from '@vantora/making/voices/findVoices.ts';
-import { makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
+import { cloneRefusal, makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
 import type { VoicePages } from '@vantora/making/voices/voicePages.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
-import { makeStrip } from '../preview/filmStrip.ts';
-import { type ToolFamily, tool } from '../tool.ts';
+import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 
 interface VoiceoverParts {
   voices: { pages: VoicePages; forAgents: SpeechParts };
   avatars: { library: AvatarLibrary };
   /** The person is asked where somebody else's work may have led to it. */
   allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
-  /** Somebody is signed in who can pay. */
-  canMake: () => Promise<boolean>;
+  /** Somebody is signed in who can pay, and the request may make media. */
+  canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
 }
 
 /** Shorter than an agent’s patience with a tool. */
@@ -29,34 +27,6 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: Voice
   return {
     isOffered: canMake,
     tools: [
-      tool({
-        name: 'media.find',
-        teaches:
-          'Find a voice that can speak for the film, or an avatar: a presenter who speaks a script to the camera. `words` search names; the person’s own come first. Pick a voice by language and by how the film should feel, an avatar by its picture, and stay with them: two narrators in one film need a reason.',
-        input: {
-          kind: z.enum(['voice', 'avatar']),
-          words: z.string().max(200).optional(),
-          language: z.string().max(32).optional().describe('For voices: a code such as "en", or a name'),
-          gender: z.enum(['female', 'male']).optional(),
-          limit: z.int().min(1).max(50).default(20),
-          offset: z.int().min(0).default(0).describe('For avatars: how many to pass over'),
-        },
-        async use({ kind, language, offset, ...wish }, { signal }) {
-          if (kind === 'voice') return findVoices(voices.pages, { ...wish, language }, signal);
-          const found = await avatars.library.find({ ...wish, offset }, signal);
-          if ('answer' in found) throw new Refusal(found.answer);
-          const { page, ...more } = found;
-          const pictures = await Promise.all(page.map(async (one) => avatars.library.pictureOf(one, signal)));
-          const seen = pictures.flatMap((picture, at) => (picture ? [{ label: String(at + 1), picture }] : []));
-          const rows = page.map(({ default_voice_id, gender, id, name }, at) => ({
-            n: at + 1,
-            avatar_group_id: id,
-            ...{ name, gender: gender ?? null, default_voice_id: default_voice_id ?? null },
-          }));
-          const text = { type: 'text' as const, text: JSON.stringify({ avatars: rows, ...more }) };
-          return { parts: [...(seen.length ? [await makeStrip(seen, { width: 4, height: 3 })] : []), text] };
-        },
-      }),
       tool({
         name: 'voice.generateVoiceover',
         teaches:
@@ -69,6 +39,8 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: Voice
           speed: z.number().min(0.5).max(2).optional(),
         },
         async use(wish, { job = 'app', project, signal }) {
+          const refused = await cloneRefusal(voices.pages, wish, signal);
+          if (refused) throw new Refusal(refused);
           const callKey = JSON.stringify(['voiceover', job, wish]);
           const made = await allowed(project, 'have a text spoken', async () =>
             makeSpeech(project, wish, { callKey, signal }, voices.forAgents),
