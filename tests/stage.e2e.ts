@@ -167,6 +167,21 @@ test('the keys are the film’s while its words are typed, and the screen’s ag
   await button('Show chat').click();
 });
 
+test('what is on the picture is chosen from the list of layers, which follows the moment', async () => {
+  const shelf = page.getByRole('region', { name: 'Media' });
+  await seekTo(0.3);
+  await shelf.getByRole('tab', { name: 'Layers' }).click();
+  const title = shelf.getByRole('treeitem', { name: 'Title' });
+  await title.click();
+  await expect.poll(() => title.getAttribute('aria-selected')).toBe('true');
+  await seekTo(0.97);
+  await shelf.getByText('Nothing is on the picture now').waitFor();
+  await page.keyboard.press('Escape');
+  await shelf.getByRole('tab', { name: 'Media' }).click();
+  await seekTo(0.6);
+  await expect.poll(time).toBeCloseTo(6, 1);
+});
+
 test('a video of the shelf plays in a tab of its own, and the film is back as it was', async () => {
   await button('Show numbered.mp4').click();
   await expect
@@ -181,19 +196,6 @@ test('a video of the shelf plays in a tab of its own, and the film is back as it
   await button('Tab before').click();
   await page.getByRole('tab', { name: 'numbered.mp4' }).press('Delete');
   await page.getByRole('tab', { name: 'Film', selected: true }).waitFor();
-});
-
-test('what is on the picture is chosen from the list of layers, which follows the moment', async () => {
-  const shelf = page.getByRole('region', { name: 'Media' });
-  await seekTo(0.3);
-  await shelf.getByRole('tab', { name: 'Layers' }).click();
-  const title = shelf.getByRole('treeitem', { name: 'Title' });
-  await title.click();
-  await expect.poll(() => title.getAttribute('aria-selected')).toBe('true');
-  await seekTo(0.97);
-  await shelf.getByText('Nothing is on the picture now').waitFor();
-  await page.keyboard.press('Escape');
-  await shelf.getByRole('tab', { name: 'Media' }).click();
 });
 
 test('a film that was left for a look at Home is the same one again, unless it has changed meanwhile', async () => {
