@@ -1,3 +1,4 @@
+import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { BannerArea } from '../banners/BannerArea.tsx';
 import { FilterButton } from './FilterBar.tsx';
@@ -7,8 +8,13 @@ import { useUnseen } from './unseen.ts';
 
 /** What the maker's library brings to Home. */
 export const homeFeed: HomeFeed = {
-  useIsThere: () =>
-    useLibrary(({ moments, state, templates }) => moments.length + templates.length > 0 || state.at === 'failed'),
+  useIsThere() {
+    const hasIdeas = useLibrary(({ moments, templates }) => moments.length + templates.length > 0);
+    const hasFailed = useLibrary(({ state }) => state.at === 'failed');
+    const { projects } = useRecentProjects();
+    // Whoever has no film yet gets the one that ships with the app, rather than a failure alone.
+    return hasIdeas || (hasFailed && projects.length > 0);
+  },
   useUnseen,
   Feed: MomentsFeed,
   Banners: BannerArea,
