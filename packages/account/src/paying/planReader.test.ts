@@ -1,3 +1,4 @@
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -11,7 +12,8 @@ let folder: string;
 let time: number;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'vna-plan-'));
-  onTestFinished(() => rm(folder, { recursive: true }));
+  // After what is still being kept, which would make the folder again.
+  onTestFinished(() => withFileLock(join(folder, 'plans.json'), () => rm(folder, { recursive: true })));
   time = 1e12;
 });
 
