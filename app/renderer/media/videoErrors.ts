@@ -12,8 +12,10 @@ const EARLY = 10_000;
 const reported = new WeakSet<HTMLVideoElement>();
 
 /** Whether the app has a say about a file: it has none about one that only this page holds. */
-export const isServed = (address: string): boolean =>
-  /^\/(?:api\/projects|library)\//.test(new URL(address, location.href).pathname);
+export function isServed(address: string): boolean {
+  const { origin, pathname } = new URL(address, location.href);
+  return origin === location.origin && /^\/(?:api\/projects|library)\//.test(pathname);
+}
 
 /** Why a video did not play, once for each element: no name and no path is in it. */
 export async function reportVideoError(video: HTMLVideoElement): Promise<void> {

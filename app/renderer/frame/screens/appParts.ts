@@ -38,7 +38,7 @@ export interface HomeFeed {
    */
   Feed: ComponentType<{ live: boolean; alone: boolean; prompt: HomePrompt }>;
   /** Stand above the column where there are projects; they draw nothing when there is none. */
-  Banners: ComponentType<{ prompt: HomePrompt }>;
+  Banners: ComponentType<{ live: boolean; prompt: HomePrompt }>;
   /** Stand beside the tabs while the feed is shown. */
   Tools: ComponentType;
 }

@@ -1,14 +1,14 @@
 import type { LaunchBanner } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import { flagOn } from '@vantora/studio-contracts/flags/flags.ts';
-import { useCallback, useMemo } from 'react';
+import { useCallback, useMemo, type ComponentProps } from 'react';
 import { useFlagAnswer } from '../../frame/flags.ts';
 import { track } from '../../frame/reports.ts';
-import type { HomePrompt } from '../../frame/screens/appParts.ts';
+import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { useStart } from '../start/startStore.ts';
 import { BannerCarousel } from './BannerCarousel.tsx';
 
 /** What the maker tells of on Home. Without the maker there is nothing here. */
-export function BannerArea({ prompt }: { prompt: HomePrompt }) {
+export function BannerArea({ live, prompt }: ComponentProps<HomeFeed['Banners']>) {
   const { flags, launchBanners } = useFlagAnswer();
   const isDragging = useStart((start) => start.dragging);
   const banners = useMemo(
@@ -31,7 +31,7 @@ export function BannerArea({ prompt }: { prompt: HomePrompt }) {
   if (banners.length === 0) return null;
   return (
     <div data-riff-banners className="mb-4 flex-none">
-      <BannerCarousel banners={banners} covered={isDragging} onAction={act} />
+      <BannerCarousel banners={banners} covered={isDragging || !live} onAction={act} />
     </div>
   );
 }

@@ -83,7 +83,7 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
   }, [chrome, isLoaded, live, turns]);
 
   useEffect(
-    () => (isLoaded && live ? countView(frame.current!, banner.featureFlag, { at, of }) : undefined),
+    () => (isLoaded && live ? countView(frame.current!.parentElement!, banner.featureFlag, { at, of }) : undefined),
     [at, banner.featureFlag, isLoaded, live, of],
   );
 
@@ -110,9 +110,12 @@ function scrollBelow(
   frame: HTMLElement | null,
   { ctrl, dx, dy, mode }: { dx: number; dy: number; mode: number; ctrl: boolean },
 ) {
-  if (ctrl) return;
+  if (!frame || ctrl) return;
+  // First as if it were turned over the frame itself: the page may have a use for it.
+  const turn = { bubbles: true, cancelable: true, deltaX: dx, deltaY: dy, deltaMode: mode };
+  if (!frame.dispatchEvent(new WheelEvent('wheel', turn))) return;
   const pixels = mode === WheelEvent.DOM_DELTA_LINE ? 16 : mode === WheelEvent.DOM_DELTA_PAGE ? innerHeight : 1;
-  for (let element = frame?.parentElement; element; element = element.parentElement) {
+  for (let element = frame.parentElement; element; element = element.parentElement) {
     const scrolls =
       /auto|scroll/.test(getComputedStyle(element).overflowY) && element.scrollHeight > element.clientHeight;
     if (scrolls) return element.scrollBy(dx * pixels, dy * pixels);

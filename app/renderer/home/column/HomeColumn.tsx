@@ -50,7 +50,7 @@ export function HomeColumn({ live }: { live: boolean }) {
   return (
     <>
       <PanelBoundary name="banners" quiet>
-        <Banners prompt={startBarActions} />
+        <Banners live={live} prompt={startBarActions} />
       </PanelBoundary>
       <Tabs.Root
         value={tab}

@@ -1,11 +1,12 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { useCallback, useMemo, useState, type ComponentProps } from 'react';
+import { useCallback, useEffect, useMemo, useState, type ComponentProps } from 'react';
 import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { BannerArea } from '../banners/BannerArea.tsx';
 import { letCardsPass } from '../wall/letCardsPass.ts';
 import { FeedCard, hasCaption } from './cards/FeedCard.tsx';
 import { FeedColumns } from './columns/FeedColumns.tsx';
+import { countSeen } from './countSeen.ts';
 import { clearFeedFilter, useFeedFilter } from './feedFilter.ts';
 import { ideaOf, itemKey, type FeedItem } from './feedItem.ts';
 import { everything, findItems, itemsOf } from './feedSections.ts';
@@ -13,14 +14,12 @@ import { FilterBar, FilterButton } from './FilterBar.tsx';
 import { readLibrary, useLibrary } from './momentsStore.ts';
 import { newMoments } from './order/feedForMode.ts';
 import { promptMomentOf } from './promptMomentOf.ts';
-import { useExposure } from './useExposure.ts';
 import { useFeed } from './useFeed.ts';
 
 /** Ideas to begin from: a wall of pieces of films. A press puts one into the prompt. */
 export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Feed']>) {
   const { moments, state } = useLibrary();
   const { items: all, owner, personalized } = useFeed();
-  useExposure(live && all.length > 0, owner, personalized);
   const { isOpen, kind, part, words } = useFeedFilter();
   const isNarrowed = kind !== everything.kind || words.trim() !== '';
   const items = useMemo(() => findItems(itemsOf(all, { kind, part }), words), [all, kind, part, words]);
@@ -39,6 +38,10 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
     },
   );
   const { open } = preview;
+  useEffect(
+    () => (scroller ? countSeen(scroller, { owner, personalized }) : undefined),
+    [owner, personalized, scroller],
+  );
   const card = useCallback(
     (item: FeedItem) => (
       <FeedCard item={item} isNew={item.moment && fresh.has(item.moment)} onAdd={add} onOpen={open} />
@@ -55,7 +58,7 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
       onScroll={({ currentTarget }) => letCardsPass(currentTarget)}
       className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-7 outline-none [overflow-anchor:none] [scrollbar-width:none] data-scrolls:*:pointer-events-none"
     >
-      {alone && <BannerArea prompt={prompt} />}
+      {alone && <BannerArea live={live} prompt={prompt} />}
       {alone && (
         <div className="mb-2.5 flex h-8 items-center justify-between">
           <h2 className="text-body font-strong">Inspiration</h2>

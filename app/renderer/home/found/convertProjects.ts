@@ -72,10 +72,15 @@ export async function convertProjects(chosen: readonly ForeignProject[]): Promis
   try {
     await agentForSend(null);
     agent = requestAgent(null);
+  } catch (failure) {
+    const problem =
+      failure instanceof SendCancelled ? '' : failureSentence(failure, 'Choose a ready agent before converting.');
+    return useConversions.setState({ problem, asking: false });
+  }
+  try {
     const folders = await desktop.projects.confirmFound(chosen.map(({ sourcePath }) => sourcePath));
     confirmed = chosen.filter(({ sourcePath }) => folders.includes(sourcePath));
   } catch (failure) {
-    if (failure instanceof SendCancelled) return;
     console.warn('Could not confirm Remotion projects', failure);
     const problem = "Couldn't import these projects. Search again or choose the folders to import.";
     return useConversions.setState({ problem });

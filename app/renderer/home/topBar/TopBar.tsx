@@ -13,6 +13,7 @@ export function TopBar() {
     <header
       ref={bar}
       data-home-topbar
+      role="banner"
       aria-label="Vantora"
       className="drag-region clear-of-buttons-right grid h-[84px] flex-none grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] items-center low:h-16"
     >

@@ -5,7 +5,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
@@ -32,7 +32,7 @@ export function IdeaShelf({ project }: { project: Folder }) {
   const pick: FeedPick = section ? { kind: section.id, part: part?.id } : everything;
   const shown = useMemo(() => itemsOf(items, { kind: pick.kind, part: pick.part }), [items, pick.kind, pick.part]);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const [hasMore, setMore] = useState(true);
+  const hasMore = useMoreBelow(scroller);
 
   const use = useCallback(
     ({ moment, template }: FeedItem) => {
@@ -84,20 +84,19 @@ export function IdeaShelf({ project }: { project: Folder }) {
         key={`${pick.kind} ${pick.part} ${shown.length > 0}`}
         ref={setScroller}
         data-near-scroll
-        onScroll={({ currentTarget: { clientHeight, scrollHeight, scrollTop } }) =>
-          setMore(scrollTop + clientHeight < scrollHeight - 1)
-        }
         className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5 [overflow-anchor:none]"
       >
         {shown.length === 0 && state.at === 'ready' && (
           <div data-inspirations-empty>
             <EmptyPlace
-              title="No ideas for this part yet."
+              title={named ? 'No ideas for this part yet.' : 'No ideas to show yet.'}
               className="mt-1"
               actions={
-                <Button kind="line" size="tool" onClick={() => setPick(everything)}>
-                  Show all ideas
-                </Button>
+                named && (
+                  <Button kind="line" size="tool" onClick={() => setPick(everything)}>
+                    Show all ideas
+                  </Button>
+                )
               }
             />
           </div>
@@ -108,7 +107,7 @@ export function IdeaShelf({ project }: { project: Folder }) {
           </FeedColumns>
         )}
       </div>
-      {hasMore && shown.length > 0 && (
+      {hasMore && (
         <div className="grid h-10 flex-none place-items-center">
           <IconButton label="Scroll on" hint={false} onClick={({ detail }) => scrollOneRow(scroller!, detail === 0)}>
             <Icon name="chevronDown" />
@@ -118,6 +117,23 @@ export function IdeaShelf({ project }: { project: Folder }) {
       {layer}
     </div>
   );
+}
+
+/** Whether a list goes on below what is seen of it. */
+function useMoreBelow(scroller: HTMLElement | null): boolean {
+  const [hasMore, setMore] = useState(false);
+  useEffect(() => {
+    if (!scroller) return undefined;
+    const look = () => setMore(scroller.scrollTop + scroller.clientHeight < scroller.scrollHeight - 1);
+    const sizes = new ResizeObserver(look);
+    for (const element of [scroller, ...scroller.children]) sizes.observe(element);
+    scroller.addEventListener('scroll', look, { passive: true });
+    return () => {
+      sizes.disconnect();
+      scroller.removeEventListener('scroll', look);
+    };
+  }, [scroller]);
+  return hasMore;
 }
 
 /** `byKey`: at the end there is nothing more to press, so the last card has the focus. */

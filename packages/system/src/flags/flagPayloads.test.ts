@@ -45,7 +45,7 @@ test.each([
     why: 'a flag of tomorrow is no fault',
     payload: { ...podcast, featureFlag: 'desktop-time-travel' },
     kept: 0,
-    told: [['skipped', 'desktop-time-travel', expect.stringMatching(/^[\da-f]{40}$/)]],
+    told: [['skipped', 'desktop-time-travel']],
   },
   {
     why: 'a name that no plain object may answer to',

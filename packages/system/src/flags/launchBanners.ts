@@ -31,7 +31,7 @@ interface BannerReports {
   /** `path`: where in the payload. */
   refused: (refusal: { path: string; reason: string; featureFlag?: string }) => void;
   /** A newer banner, about a flag that this build does not know. */
-  skipped: (flag: string, payload: string) => void;
+  skipped: (flag: string) => void;
   trimmed: (counts: { variant: string; kept: number; dropped: number }) => void;
 }
 
@@ -45,7 +45,9 @@ const joined = (...path: PropertyKey[]) => path.map(String).filter(Boolean).join
 
 /** Reads the banners that a flag brings along. What is wrong with one costs that one alone. */
 export function createBannerReader({ build, log = console.info, refused, skipped, trimmed }: BannerReader) {
+  /** The same payload is read again whenever a flag changes. */
   const told = new Set<string>();
+  const isNews = (what: string) => told.size < told.add(what).size;
 
   function isFor({ below, builds }: z.infer<typeof banner>): boolean {
     if (builds && !(build !== undefined && builds.includes(build))) return false;
@@ -58,8 +60,9 @@ export function createBannerReader({ build, log = console.info, refused, skipped
     if (!read.success) {
       const [issue] = read.error.issues;
       const isUnknownFlag = issue!.path[0] === 'featureFlag' && typeof named === 'string';
-      if (isUnknownFlag && /^[a-z\d]+(-[a-z\d]+)+$/.test(named)) skipped(named, payload);
-      else {
+      if (isUnknownFlag && /^[a-z\d]+(-[a-z\d]+)+$/.test(named)) {
+        if (isNews(`${payload} ${named}`)) skipped(named);
+      } else {
         const featureFlag = typeof named === 'string' && Object.hasOwn(flagDefaults, named) ? named : undefined;
         refused({
           path: joined(path, ...issue!.path),
@@ -91,8 +94,7 @@ export function createBannerReader({ build, log = console.info, refused, skipped
 
     const onMakeTab = banners.filter(({ tab }) => tab === 'make');
     const dropped = onMakeTab.slice(mostOnMakeTab);
-    if (dropped.length > 0 && !told.has(hash)) {
-      told.add(hash);
+    if (dropped.length > 0 && isNews(hash)) {
       log(`launch banner: ${onMakeTab.length} banners for the Make tab; the first ${mostOnMakeTab} show`);
       trimmed({ variant, kept: mostOnMakeTab, dropped: dropped.length });
     }

@@ -80,8 +80,13 @@ function Clip({ plays, src, waits }: { src: string; plays: boolean; waits: boole
   const [failed, setFailed] = useState(false);
   const video = useRef<HTMLVideoElement>(null);
   useEffect(() => {
-    if (!plays) return video.current?.pause();
-    video.current?.play().catch((failure: Error) => {
+    const clip = video.current!;
+    if (!plays) {
+      clip.pause();
+      clip.currentTime = 0;
+      return;
+    }
+    clip.play().catch((failure: Error) => {
       // It was called off: the pointer has gone on.
       if (failure.name === 'AbortError') return;
       console.warn('[landing] a Remix clip did not play:', failure);
