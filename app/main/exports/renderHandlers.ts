@@ -31,6 +31,7 @@ import {
   usualOrder,
   type ExportedProject,
 } from '@vantora/exports/renderOrders.ts';
+import { isPersonsPage } from '../server/isPersonsPage.ts';
 import type { RenderService } from './renderService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 
@@ -168,11 +169,11 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
   };
 
   const line: Handlers<typeof rendersBridge> = {
-    'renders:exportProject': async (_event, path, target) => {
+    'renders:exportProject': async (event, path, target) => {
       if (typeof path !== 'string') throw new TypeError("exportProject takes a project's path.");
       if (target !== 'mac' && target !== 'cloud') throw new TypeError('exportProject renders on mac or cloud.');
       try {
-        if (target === 'cloud') await refuseUnofferedCloud(service);
+        if (target === 'cloud') await refuseUnofferedCloud(service, isPersonsPage(event));
         const project = await exported(path);
         if (await noVideoYet(project.dir)) throw new Refusal(STARTER_EXPORT_REFUSED);
         await folder.ready(project.dir);

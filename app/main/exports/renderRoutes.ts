@@ -12,6 +12,8 @@ import { dirname } from 'node:path';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
 import { readOrder, refuseUnofferedCloud, type ExportedProject } from '@vantora/exports/renderOrders.ts';
+import { isPersons } from '../server/asker.ts';
+import type { ServerEnv } from '../server/slots.ts';
 import type { RenderService } from './renderService.ts';
 
 export interface RenderRouteParts {
@@ -30,9 +32,9 @@ const relink = z
 const notFound = { error: 'Project not found.' };
 
 /** Starting and following exports over HTTP, written without the "/api" before them. */
-export function createRenderRoutes({ service, findProject, serveFile }: RenderRouteParts): Hono {
+export function createRenderRoutes({ service, findProject, serveFile }: RenderRouteParts): Hono<ServerEnv> {
   const { folder, reads, renders } = service;
-  const routes = new Hono();
+  const routes = new Hono<ServerEnv>();
   const projectOf = (context: Context) => findProject(context.req.param('id') ?? '');
 
   routes.get('/projects/:id/video-yet', async (context) => {
@@ -54,7 +56,7 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
     }
     try {
       const order = await readOrder(project, await context.req.json().catch(() => undefined));
-      if (order.cloud) await refuseUnofferedCloud(service);
+      if (order.cloud) await refuseUnofferedCloud(service, isPersons(context.env.asker));
       return context.json({ jobId: renders.start(order) } satisfies ProjectAnswer<'render'>);
     } catch (failure) {
       if (!(failure instanceof Refusal)) throw failure;

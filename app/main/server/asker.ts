@@ -13,6 +13,12 @@ export type Asker =
   /** Proved nothing to the frame; the route's own test let it in, for this request alone. */
   | { kind: 'outside'; isForeign?: true };
 
+/** A tab with the app's own link is the person's, as a window is; a link for one project may be in an agent's hands. */
+export const isPersons = (asker: Asker): boolean =>
+  asker.kind === 'tab'
+    ? (asker.caller ? [asker.caller] : asker.readers).some((tab) => tab.projectPath === undefined)
+    : asker.kind !== 'outside';
+
 export interface AskerParts {
   port: number;
   windowOrigin: string;

@@ -1,16 +1,12 @@
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import type { MiddlewareHandler } from 'hono';
 import type { Account } from '../joints.ts';
-import type { Asker } from './asker.ts';
+import { isPersons } from './asker.ts';
 import type { ServerEnv } from './slots.ts';
 
 /** What a tab needs to show that nobody is signed in, and to notice when somebody is. */
 const openChannels = new Set(['account:status', 'watcher:start', 'watcher:stop']);
 const bridgeFolder = '/desktop-bridge/';
-
-/** A tab with the app's own link is the person's, as a window is; a link for one project may be in an agent's hands. */
-const isPersons = (asker: Asker) =>
-  asker.kind === 'tab' && (asker.caller ? [asker.caller] : asker.readers).some((tab) => tab.projectPath === undefined);
 
 /** Whoever else comes works for a person who has signed in. Who comes this far has shown a proof already. */
 export function signedInGuard(

@@ -2,6 +2,7 @@ import type { AccountState } from '@vantora/studio-contracts/account/accountStat
 import { mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { openHouse } from '../../../dev/service/house.ts';
@@ -41,6 +42,7 @@ function open({ hasKeychain = true, hasBrowser = true } = {}) {
   const userInfo = async () => (await call('GET', '/v1/oauth/userinfo')).response.status;
   return { account, states, links, userInfo };
 }
+const order = (wish: object) => fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(wish) });
 const names = (states: AccountState[]) =>
   states.map((state) => (state.state === 'signing-in' && state.finishing ? 'finishing' : state.state));
 
@@ -70,13 +72,34 @@ test('a sign-in comes back over the loopback, outlasts a restart, is renewed onc
   expect(await open().account.tell()).toEqual({ state: 'signed-out' });
 });
 
+test('who the service could not name at the sign-in has a name when they first pay', async () => {
+  const { account, links } = open();
+  await account.signIn();
+  await order({ path: '/v1/oauth/userinfo', how: 'refuse', status: 503, body: {}, times: 1 });
+  await pressSignIn(links[0]!, 'ada');
+  expect(account.payer()).toBeNull();
+  expect(await account.access()).toMatchObject({ owner: expect.stringContaining('ada') });
+  expect(account.now()).toMatchObject({ name: 'Ada Holm', space: { space_id: 'space-ada' } });
+});
+
+test('a quit waits for the renewal under way, which has used up the old token', async () => {
+  const { account, links } = open();
+  await account.signIn();
+  await pressSignIn(links[0]!, 'ada');
+  const { token } = (await account.access())!;
+  await order({ path: '/v1/oauth/token', how: 'delay', seconds: 0.3 });
+  const renewed = account.access(token);
+  await setImmediate();
+  await account.settle();
+  expect((await open().account.access())!.token).toBe((await renewed)!.token);
+});
+
 test('a sign-in that the service takes back ends; one that it cannot renew just now does not', async () => {
   const { account, links, states, userInfo } = open();
   await account.signIn();
   await pressSignIn(links[0]!, 'ada');
   await fetch(`${house.address}/dev/expire`, { method: 'POST' });
-  const order = { path: '/v1/oauth/token', how: 'refuse', status: 503, body: {}, times: 1 };
-  await fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(order) });
+  await order({ path: '/v1/oauth/token', how: 'refuse', status: 503, body: {}, times: 1 });
   await expect(userInfo()).rejects.toThrow('can’t be reached');
   expect(names(states).at(-1)).toBe('signed-in');
 

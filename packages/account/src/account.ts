@@ -35,6 +35,9 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
   /** As last told, for whoever cannot wait. */
   let known: AccountState = { state: 'signed-out' };
   let bound = boundOf({}, 0);
+  /** The token for which the service has last said whose it is. */
+  let namedBy: string | undefined;
+  let identifying: Promise<void> | undefined;
 
   async function read(): Promise<AccountState> {
     if (testName) return { state: 'signed-in', email: null, name: testName };
@@ -94,11 +97,30 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
     const addresses = { zentrik, zentrikApi, snipfoldApi };
     const named = (name?: string) => accountPrincipal(name, hosts);
     if (testName) return { token: 'test', owner: named(), named: named(), ...addresses };
-    const { account, unreachable } = await session.live(refused, fresh);
-    if (unreachable) throw new AccountUnreachable('The sign-in could not be renewed.');
-    if (!account) return undefined;
+    const live = await session.live(refused, fresh);
+    if (live.unreachable) throw new AccountUnreachable('The sign-in could not be renewed.');
+    if (!live.account) return undefined;
+    const isNamed = live.account.username || live.account.email || namedBy === live.account.access_token;
+    const account = isNamed ? live.account : await identify(live.account);
     const { access_token: token, email, username } = account;
     return { token, owner: named(username || email), named: named(email), ...addresses };
+  }
+
+  /** What the service says of the person may have changed, or was not to be had when they signed in. */
+  async function readProfile(token: string): Promise<void> {
+    const before = await session.boundSpace();
+    const info = before && (await readUserInfo(hosts, token));
+    if (!info) return;
+    namedBy = token;
+    await session.keepProfile(token, info);
+    await session.keepBoundSpace(spaceOf(info.space), before.gen);
+    await tell();
+  }
+
+  /** Nothing can be paid for somebody without a name. */
+  async function identify(account: AccountRecord): Promise<AccountRecord> {
+    await (identifying ??= readProfile(account.access_token).finally(() => (identifying = undefined)));
+    return (await session.current()) ?? account;
   }
 
   return {
@@ -130,15 +152,9 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
       await tell();
     },
 
-    /** What the service says of the person may have changed, or was not to be had when they signed in. */
     async refreshProfile(): Promise<void> {
-      const before = testName ? undefined : await session.boundSpace();
-      const token = before && (await access())?.token;
-      const info = token && (await readUserInfo(hosts, token));
-      if (!info) return;
-      await session.keepProfile(token, info);
-      await session.keepBoundSpace(spaceOf(info.space), before.gen);
-      await tell();
+      const token = testName ? undefined : (await access())?.token;
+      if (token && namedBy !== token) await readProfile(token);
     },
 
     /** The account that work is paid from, as the person knows it; also while they are offline. */

@@ -188,6 +188,11 @@ export async function usualOrder(
   return readOrder(project, { ...body, entry });
 }
 
-export async function refuseUnofferedCloud(parts: Pick<OfferParts, 'offersCloud'>): Promise<void> {
+export async function refuseUnofferedCloud(
+  parts: Pick<OfferParts, 'offersCloud'>,
+  /** The person asks; the cloud costs them money, and an agent may hold the link of a page. */
+  isPersons = true,
+): Promise<void> {
+  if (!isPersons) throw new Refusal('Cloud exports are paid, so they begin in Vantora itself.');
   if (!(await parts.offersCloud())) throw new Refusal('Cloud export is paused. Export on this computer.');
 }

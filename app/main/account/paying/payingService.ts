@@ -69,7 +69,14 @@ export const payingOf = oncePerApp(({ emit, joints, paths }: Pick<Host, 'emit' |
     consent.payerChanged();
     for (const hear of hearers) hear();
   }
-  joints.hear('account', payerChanged);
+  let last = account()?.payer();
+  joints.hear('account', () => {
+    const payer = account()?.payer();
+    // The account also tells that it is offline: a yes that was given outlasts that.
+    if (payer === last) return plans.forget();
+    last = payer;
+    payerChanged();
+  });
   const key = createOwnKey({
     folder: join(paths.data, 'keys'),
     keychain: keychainFor({ folder: paths.data, packaged: paths.packaged, env: process.env }),

@@ -72,6 +72,15 @@ test('a plan that refuses is followed by the key, under a new name that is told 
   expect(await send('a')).toBe('key 200');
   expect(await payers()).toEqual([`key:${ownKey}`]);
 
+  // The plan's reading still says that it pays.
+  told.length = 0;
+  const note = async (_key: string, by: PaidBy) => void told.push(by.payer);
+  expect(await send('c', { switched: note })).toBe('key 200');
+  expect(told).toEqual(['key']);
+  person.left = 20;
+  expect(await send('d', { switched: note })).toBe('key 200');
+  expect(told, 'more is left').toEqual(['key', 'plan', 'key']);
+
   person.key = undefined;
   expect(await send('b')).toBe('vna_usage');
   expect(await send('a')).toContain('account or API key changed');

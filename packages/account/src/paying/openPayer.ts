@@ -1,6 +1,7 @@
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { type RequestOptions, request } from '@vantora/system/http/request.ts';
 import type { Response } from 'undici';
 import type { Access, ReadAccess } from '../access.ts';
@@ -38,6 +39,16 @@ const refusals: Record<string, PayNeed> = {
   vna_not_covered: 'key',
 };
 
+/** So long a plan that has refused is passed over for the person's own key, unless more is left on it. */
+const refusedMs = 10 * 60_000;
+
+interface Chosen {
+  by: PaidBy;
+  /** The plan gives it. */
+  free?: true;
+  noteRefusal?: () => void;
+}
+
 /** Says nothing on whether the request was taken. */
 const busy = new Set([408, 409, 425, 429]);
 
@@ -53,6 +64,8 @@ export function openPayer({
   plan,
 }: PayerParts): Payer {
   const sent = stickyPayers();
+  /** By owner and feature: what was left on the plan when it refused, although its reading said that it pays. */
+  const refused = new Map<string, { left: number; until: Epoch }>();
   /** The account may be another one at any moment, also after the renewal of a token. */
   const accessOf =
     (owner: string): ReadAccess =>
@@ -62,7 +75,7 @@ export function openPayer({
       return now;
     };
 
-  async function choose({ by, feature, route }: PaidRequest): Promise<{ by: PaidBy; free?: true } | { need: PayNeed }> {
+  async function choose({ by, feature, route }: PaidRequest): Promise<Chosen | { need: PayNeed }> {
     const key = await ownKey();
     const now = await access().catch((failure: unknown) => {
       if (key) return undefined;
@@ -76,15 +89,21 @@ export function openPayer({
     }
     if (now && !now.owner) throw new PlanUnconfirmed();
     if (!now && !key) throw new SignedOut();
-    const choice = choosePayer({
-      feature: feature ?? featureOf(route),
-      keySaved: key !== undefined,
-      plan: now?.owner ? await plan(now.owner) : null,
-      tryFirst: true,
-    });
+    const bought = feature ?? featureOf(route);
+    const answer = now?.owner ? await plan(now.owner) : null;
+    const choice = choosePayer({ feature: bought, keySaved: key !== undefined, plan: answer, tryFirst: true });
     if ('need' in choice) return { need: choice.need };
     if (choice.payer === 'key') return { by: { payer: 'key', keyHash: hashOf(key!), skip: choice.skip } };
-    return { by: { payer: 'plan', owner: owner! }, ...(choice.free && { free: true }) };
+    const ofPlan = { payer: 'plan', owner: owner! } as const;
+    if (choice.free) return { by: ofPlan, free: true };
+    const left = typeof answer === 'object' && answer ? answer.left : 0;
+    const last = refused.get(`${owner} ${bought}`);
+    if (key && last && last.until > Date.now() && left <= last.left)
+      return { by: { payer: 'key', keyHash: hashOf(key), skip: 'used_up' } };
+    return {
+      by: ofPlan,
+      noteRefusal: () => refused.set(`${owner} ${bought}`, { left, until: Date.now() + refusedMs }),
+    };
   }
 
   /** Once it has left, whoever sends it again asks the same payer, unless the service has turned it away. */
@@ -165,6 +184,7 @@ export function openPayer({
       await response.body?.cancel();
       const key = await ownKey();
       if (!key || asked.by) return { need, why: refusal?.message };
+      chosen.noteRefusal?.();
       // Another payer is another charge to the service, so it gets a key of its own: the same for all who send this.
       const keyHash = hashOf(key);
       return sendByKey(asked, { payer: 'key', keyHash, skip: 'refused' }, hashOf(`${wire} ${keyHash}`));

@@ -154,8 +154,12 @@ export function openAccountSession({
 
   return {
     current,
-    /** All that was given back is told to the service. */
-    settled: () => Promise.all(revocations),
+    /** Nothing is half done: a renewal whose answer is lost has used up the only token there was. */
+    async settled(): Promise<void> {
+      await renewing;
+      await line;
+      await Promise.all(revocations);
+    },
     lastFailure: () => lastFailure,
 
     /**

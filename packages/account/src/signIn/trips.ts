@@ -30,6 +30,7 @@ export interface Trip {
   login?: string;
   browserFailed?: boolean;
   failure?: Failure;
+  exchange?: Promise<SignInEnd>;
   loopback?: Loopback | null;
   limit?: NodeJS.Timeout;
   /** Settles when it is over, also when it was called off; fails when it went wrong. */
@@ -83,11 +84,18 @@ export function createTrips({ handBackFolder, hosts, keep, onChange, openBrowser
   /** Both ways back lead here: the loopback server's, and a link that the system gave to a copy of the app. */
   async function comeBack(trip: Trip, link: string): Promise<SignInEnd> {
     const outcome = callbackOutcome(link, { hosts, scheme, state: trip.oauthState });
-    if (current !== trip || trip.state !== 'waiting' || 'ignore' in outcome) return { state: 'error' };
+    if (current !== trip || 'ignore' in outcome) return { state: 'error' };
+    // The person may load the page again while it waits.
+    if (trip.exchange) return trip.exchange;
+    if (trip.state !== 'waiting') return { state: 'error' };
     if ('reason' in outcome) return fail(trip, outcome);
+    return (trip.exchange = exchange(trip, outcome.code));
+  }
+
+  async function exchange(trip: Trip, code: string): Promise<SignInEnd> {
     trip.state = 'exchanging';
     await onChange();
-    const exchanged = await exchangeCode(hosts, { code: outcome.code, verifier: trip.verifier });
+    const exchanged = await exchangeCode(hosts, { code, verifier: trip.verifier });
     if (!('tokens' in exchanged)) return fail(trip, exchanged);
     if ((await keep(exchanged.tokens, () => current === trip)) === 'dropped') return { state: 'error' };
     end(trip);

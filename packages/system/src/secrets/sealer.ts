@@ -24,12 +24,13 @@ export function createSealer({ folder, service }: { folder: string; service?: st
     const file = join(folder, 'secrets.key');
     return withFileLock(file, async () => {
       const kept = (await unlessMissing(readFile(file, 'utf8')))?.trim();
-      const known = kept === inKeychain && service ? await fromKeychain(service) : kept;
-      if (known) return Buffer.from(known, 'base64');
-      const made = randomBytes(keyBytes);
-      const text = made.toString('base64');
-      await writeWhole(file, service && (await toKeychain(service, text)) ? inKeychain : text, { mode: 0o600 });
-      return made;
+      const isSafe = kept === inKeychain && service !== undefined;
+      const known = isSafe ? await fromKeychain(service) : kept;
+      const text = known ?? randomBytes(keyBytes).toString('base64');
+      // One that lies in the file moves as soon as a keychain runs.
+      const place = service && !(isSafe && known) && (await toKeychain(service, text)) ? inKeychain : (kept ?? text);
+      if (place !== kept) await writeWhole(file, place, { mode: 0o600 });
+      return Buffer.from(text, 'base64');
     });
   }
 
