@@ -60,6 +60,7 @@ function ModelList({ chosen, label, models, onChoose }: Omit<ModelRowsProps, 'ro
 function ModelSearch({ chosen, models, onChoose }: Omit<ModelRowsProps, 'row' | 'isAsked'>) {
   const [query, setQuery] = useState('');
   const field = useRef<HTMLInputElement>(null);
+  const box = useRef<HTMLDivElement>(null);
   // The menu takes the focus for itself as it opens.
   useEffect(() => {
     const frame = requestAnimationFrame(() => field.current?.focus());
@@ -83,12 +84,12 @@ function ModelSearch({ chosen, models, onChoose }: Omit<ModelRowsProps, 'row' | 
     }
     if (event.key === 'ArrowDown') {
       event.preventDefault();
-      event.currentTarget.closest('[role=menu]')?.querySelector<HTMLElement>('[role=menuitemradio]')?.focus();
+      box.current?.querySelector<HTMLElement>('[role=menuitemradio]')?.focus();
     }
   }
 
   return (
-    <>
+    <div ref={box}>
       <Field
         ref={field}
         aria-label="Search models"
@@ -103,7 +104,7 @@ function ModelSearch({ chosen, models, onChoose }: Omit<ModelRowsProps, 'row' | 
       />
       <ModelList models={found} chosen={chosen} onChoose={onChoose} />
       {found.length === 0 && <p className="px-[9px] py-1.5 text-ink-3">No model is called that.</p>}
-    </>
+    </div>
   );
 }
 

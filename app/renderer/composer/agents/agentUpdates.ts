@@ -35,15 +35,22 @@ async function lookForNewer(engine: string, version: string) {
   }
 }
 
-/** Nothing for an agent that has nothing newer. */
-export function useAgentUpdate({ custom, id, version }: Pick<EngineRow, 'custom' | 'id' | 'version'>) {
+/** Nothing for an agent that has nothing newer, unless only a new one would start again. */
+export function useAgentUpdate({
+  custom,
+  id,
+  startCrashed,
+  version,
+}: Pick<EngineRow, 'custom' | 'id' | 'startCrashed' | 'version'>) {
   const update = useUpdates((all) => all[id]);
   useEffect(() => {
     if (!custom && version) void lookForNewer(id, version);
   }, [custom, id, version]);
   const { behind, failure, running = false } = update ?? {};
   const isBehind = behind !== undefined && behind.than === version;
-  return running || isBehind ? { running, failure, latest: behind?.latest } : undefined;
+  return running || isBehind || startCrashed
+    ? { running, failure, latest: isBehind ? behind.latest : undefined }
+    : undefined;
 }
 
 /** Renews an agent's program. */

@@ -1,26 +1,14 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { removeAgent } from '../../composer/agents/agentChoice.ts';
-import { renewAgent, useAgentUpdate } from '../../composer/agents/agentUpdates.ts';
 import { openConnect, signInAgent } from '../../composer/connect/connectAgent.ts';
 import type { AgentAction } from './agentRowView.ts';
+import { UpdateOffer } from './UpdateControl.tsx';
 
 /** What the app does for an agent that cannot work yet. */
 export function SetupButton({ action, row }: { row: EngineRow; action: AgentAction }) {
   const { id, label } = row;
-  const update = useAgentUpdate(row);
-  if (action.kind === 'update')
-    return (
-      <Button
-        kind="line"
-        busy={update?.running}
-        aria-label={`Update ${label}`}
-        data-harness-update={update?.running ? 'running' : 'offer'}
-        onClick={() => void renewAgent(id)}
-      >
-        {update?.running ? 'Updating…' : 'Update'}
-      </Button>
-    );
+  if (action.kind === 'update') return <UpdateOffer row={row} />;
   if (action.kind !== 'setup') return null;
   const { label: words, step } = action;
   function begin() {

@@ -80,7 +80,7 @@ function AgentItem({ focus, isCurrent, onOpen, row }: AgentItemProps) {
   const view = agentRowView(row);
   const { isDim, status, tone } = view;
   const pickable = runnable && !tone && !isDim;
-  const setup = view.actions.find(({ kind }) => kind === 'setup' || kind === 'update');
+  const setup = view.actions.find(({ kind }) => kind === 'setup');
   return (
     <li
       data-harness={id}

@@ -60,7 +60,7 @@ export function AgentPage({ onAccounts, onBack, row }: AgentPageProps) {
         )}
         {actions.map((action): ReactNode => {
           if (action.kind === 'copy') return <ManualSteps key={action.kind} action={action} agent={label} />;
-          if (action.kind !== 'setup' && action.kind !== 'update') return null;
+          if (action.kind !== 'setup') return null;
           return (
             <div key={action.kind}>
               <SetupButton row={row} action={action} />
@@ -72,7 +72,7 @@ export function AgentPage({ onAccounts, onBack, row }: AgentPageProps) {
           {custom && <RemoveButton row={row} onRemoved={onBack} />}
         </div>
       </div>
-      {actions.every(({ kind }) => kind !== 'update') && <UpdateControl row={row} />}
+      <UpdateControl row={row} />
       {row.installed && row.canAddAccount && <AccountsEntry row={row} onOpen={onAccounts} />}
       {row.installed && row.billing && <PayerRow row={row} billing={row.billing} />}
     </div>

@@ -53,7 +53,7 @@ export function UpdateControl({ row }: { row: EngineRow }) {
           {failure ? (
             <FailedUpdate label={label} failure={failure} />
           ) : (
-            <p className="text-read text-ink-2">{latest ? `Version ${latest} is out.` : 'There is a newer version.'}</p>
+            latest && <p className="text-read text-ink-2">Version {latest} is out.</p>
           )}
           <Button kind="solid" className="w-fit" data-harness-update="offer" onClick={() => void renewAgent(id)}>
             {failure ? 'Try again' : `Update ${label}`}

@@ -1,15 +1,18 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { ExternalLinkButton } from '@vantora/kit/controls/ExternalLinkButton.tsx';
+import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useState } from 'react';
 import { systemWords } from '../../frame/platform.ts';
 import { SetupButton } from '../agents/AgentButtons.tsx';
+import { ManualSteps } from '../agents/ManualSteps.tsx';
 import type { SetupRow } from './setupRows.ts';
 import { useSetupAction } from './useSetupAction.ts';
 
 /** `onDone`: what the row tells may be otherwise now. */
 export function SetupLine({ onDone, row }: { row: SetupRow; onDone: () => void }) {
-  const { agent, besideOn, detail, id, isOn, line, name, setup } = row;
+  const { agent, besideOn, detail, getIt = [], id, isOn, line, name, setup } = row;
   const { act, busy, hint, label, problem } = useSetupAction(row, onDone);
   const [isOpen, setOpen] = useState(false);
   const button = label && (
@@ -31,6 +34,19 @@ export function SetupLine({ onDone, row }: { row: SetupRow; onDone: () => void }
           {id === 'notifications' && problem && <NoticeSettingsLink />}
         </div>
         {detail && <p className="font-mono text-tool break-words text-ink-3 select-text">{detail}</p>}
+        {getIt.map((action) =>
+          action.kind === 'copy' ? (
+            <Fold key={action.kind} label="By hand">
+              <ManualSteps action={action} agent={name} />
+            </Fold>
+          ) : (
+            action.kind === 'docs' && (
+              <ExternalLinkButton key={action.kind} href={action.url}>
+                {action.label}
+              </ExternalLinkButton>
+            )
+          ),
+        )}
       </div>
       {setup && agent ? (
         <SetupButton row={agent} action={setup} />

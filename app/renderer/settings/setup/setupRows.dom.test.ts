@@ -10,15 +10,21 @@ const facts = { notices: undefined, agents: [], access: 'auto', foldersSearched:
 
 test.each([
   {
-    why: 'no agent can work',
+    why: 'Claude is not signed in',
     agents: [agent('claude', 'signed-out'), agent('codex', 'not-installed')],
     needs: ['claude'],
   },
-  { why: 'another one can', agents: [agent('claude', 'signed-out'), agent('codex', 'ready')], needs: [] },
+  { why: 'agents are still being asked', agents: [agent('claude', 'checking')], needs: [] },
   { why: 'notices are refused', notices: 'refused' as const, needs: ['notifications'] },
 ])('what needs the person when $why', ({ needs, why: _why, ...more }) => {
   const rows = setupRows({ ...facts, ...more });
   expect(rows.filter((row) => row.needs).map(({ id }) => id)).toEqual(needs);
+});
+
+test('an agent whose sign-in could not be checked is not called on', () => {
+  const row = setupRows({ ...facts, agents: [agent('codex', 'could-not-check')] })[0];
+  expect(row).toMatchObject({ label: 'Check again', needs: false });
+  expect(row?.isOn).toBeUndefined();
 });
 
 test('an agent that always has full access does not claim to be kept to its project', () => {

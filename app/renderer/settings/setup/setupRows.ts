@@ -27,6 +27,8 @@ export interface SetupRow {
   agent?: EngineRow;
   /** What the app does for an agent that is not ready. */
   setup?: AgentAction | undefined;
+  /** What the person can do for it, where the app cannot. */
+  getIt?: AgentAction[];
 }
 
 interface SetupFacts {
@@ -41,10 +43,9 @@ interface SetupFacts {
 }
 
 export function setupRows({ access, agents, chatApps, foldersSearched, notices }: SetupFacts): SetupRow[] {
-  const hasAgent = agents.some((row) => agentRowView(row).status === 'Ready');
   return [
     ...(notices ? [noticeRow(notices)] : []),
-    ...agents.map((row) => agentRow(row, access, hasAgent)),
+    ...agents.map((row) => agentRow(row, access)),
     {
       id: 'folders',
       name: 'Project folders',
@@ -84,17 +85,17 @@ function noticeRow(notices: NonNullable<SetupFacts['notices']>): SetupRow {
 
 const accessLabels = { auto: 'Auto', full: 'Full access' };
 
-function agentRow(agent: EngineRow, access: SetupFacts['access'], hasAgent: boolean): SetupRow {
-  const { id, label: name, plan, version, whyFullAccess, needsFullAccess } = agent;
+function agentRow(agent: EngineRow, access: SetupFacts['access']): SetupRow {
+  const { id, label: name, plan, state, version, whyFullAccess, needsFullAccess } = agent;
   const { actions, detail, line, status } = agentRowView(agent);
-  if (status === 'Ready') {
+  if (status === 'Ready' && state !== 'could-not-check') {
     const isAlwaysFull = needsFullAccess || whyFullAccess;
     const parts = [version && `v${version}`, plan, !isAlwaysFull && access && accessLabels[access]];
     return { id, name, line: parts.filter(Boolean).join(' · '), isOn: true, action: 'checkAgents', agent };
   }
   const setup = actions.find(({ kind }) => kind === 'setup' || kind === 'update');
-  // Nothing waits for one agent while another one can work.
-  const needs = id === 'claude' && !hasAgent;
+  const getIt = actions.filter(({ kind }) => kind === 'copy' || kind === 'docs');
+  const needs = id === 'claude' && state !== 'checking';
   return {
     id,
     name,
@@ -105,5 +106,6 @@ function agentRow(agent: EngineRow, access: SetupFacts['access'], hasAgent: bool
     action: 'checkAgents',
     agent,
     setup,
+    getIt,
   };
 }

@@ -40,7 +40,7 @@ export function useSetupAction({ action: own, label }: SetupRow, onDone: () => v
     const ending = await runs[action]().catch((failure: unknown) => failureSentence(failure));
     const isWell = typeof ending !== 'string';
     setProblem(isWell ? undefined : ending);
-    setTesting(action === 'openNoticeSettings' && isWell);
+    setTesting((isTesting || action === 'openNoticeSettings') && isWell);
     setBusy(false);
     onDone();
   }

@@ -90,7 +90,7 @@ export function FreeUpSpace({ folder, onMoved }: { folder: Folder; onMoved: () =
           disabled={isMoving}
         />
       </div>
-      {sheet.at === 'reading' && !problem ? <Looking key={sheet.token} /> : <OldProjects old={old} days={days} />}
+      {sheet.at === 'listed' ? <OldProjects old={old} days={days} /> : !problem && <Looking key={sheet.token} />}
       {alert}
       <p className="text-read text-ink-2">They go to the {trashName} with their media and exports.</p>
       <Checkbox

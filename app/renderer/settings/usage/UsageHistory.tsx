@@ -115,7 +115,7 @@ function History({ canManage, choice, onNoCycle, onRefresh, onSpent, onStale, pe
     <>
       <header className="flex items-center gap-3">
         <h2 className="cut-wide figures flex-1 text-title">
-          {at === 'loaded' ? `Where ${figure(sums.credits)} went` : 'Where your credits went'}
+          {at === 'loaded' && sums.credits > 0 ? `Where ${figure(sums.credits)} went` : 'Where your credits went'}
         </h2>
         {sums.members.size > 1 && (
           <DropdownMenu

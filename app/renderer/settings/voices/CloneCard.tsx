@@ -26,6 +26,8 @@ interface CloneCardProps {
 /** From reading aloud to a voice of one's own. */
 export function CloneCard({ defaultName, onMade }: CloneCardProps) {
   const [isOpen, setOpen] = useState(false);
+  const [name, setName] = useState(defaultName);
+  const [consent, setConsent] = useState(false);
   const recording = useVoiceSample();
   const { error, phase, sample, seconds, start, stop } = recording;
   const close = () => {
@@ -33,6 +35,7 @@ export function CloneCard({ defaultName, onMade }: CloneCardProps) {
     setOpen(false);
   };
   const record = () => {
+    if (!isOpen) setConsent(false);
     setOpen(true);
     void start();
   };
@@ -66,11 +69,12 @@ export function CloneCard({ defaultName, onMade }: CloneCardProps) {
             <Review
               key={sample.address}
               sample={sample}
-              defaultName={defaultName}
+              {...{ name, setName, consent, setConsent }}
               onAgain={record}
               onCancel={close}
               onMade={(voice) => {
                 close();
+                setName(defaultName);
                 onMade(voice);
               }}
             />
@@ -97,16 +101,18 @@ export function CloneCard({ defaultName, onMade }: CloneCardProps) {
   );
 }
 
-interface ReviewProps extends CloneCardProps {
+interface ReviewProps extends Pick<CloneCardProps, 'onMade'> {
   sample: VoiceSample;
+  name: string;
+  setName: (name: string) => void;
+  consent: boolean;
+  setConsent: (consent: boolean) => void;
   onAgain: () => void;
   onCancel: () => void;
 }
 
 /** Listen, name it, and say that it is one's own. */
-function Review({ defaultName, onAgain, onCancel, onMade, sample }: ReviewProps) {
-  const [name, setName] = useState(defaultName);
-  const [consent, setConsent] = useState(false);
+function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, setName }: ReviewProps) {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
   const { play, playing } = usePlayer();

@@ -60,6 +60,9 @@ test('a voice is made with a name and a yes, and what was recorded stays when th
     await act(async () => void fireEvent.change(name, { target: { value: typed } }));
     expect(isOff('Make the voice')).toBe(off);
   }
+  // Reading it again costs neither the name nor the yes.
+  await press('Again');
+  await readFor(50);
   clone.mockResolvedValueOnce({ at: 'refused', message: 'Zentrik is busy.' });
   await press('Make the voice');
   expect(screen.getByRole('alert').textContent).toBe('Zentrik is busy.');
