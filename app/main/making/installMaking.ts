@@ -1,5 +1,7 @@
 import type { assetCreationBridge } from '@vantora/studio-contracts/bridge/areas/assetCreation.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { creationRequest } from '@vantora/making/creationKinds.ts';
+import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import { randomUUID } from 'node:crypto';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
@@ -20,8 +22,12 @@ export function installMaking(host: Host): void {
     'assetCreation:list': async (_event, project) => creations.list(await open.check(project)),
     async 'assetCreation:generate'({ sender }, path, request, id = randomUUID()) {
       const project = await open.check(path);
-      const wish = wishFor(project, sender, 'make media with Zentrik');
-      return consent.with(wish, async () => creations.generate(project, request, { id, via: 'ui' }));
+      const { data: wish } = creationRequest.safeParse(request);
+      const asked = {
+        ...wishFor(project, sender, 'make media with Zentrik'),
+        credits: wish && wishPrice(wish)?.amount,
+      };
+      return consent.with(asked, async () => creations.generate(project, request, { id, via: 'ui' }));
     },
     'assetCreation:dismiss': async (_event, project, ids) => creations.dismiss(await open.check(project), ids),
   } satisfies Handlers<typeof assetCreationBridge>);

@@ -1,18 +1,11 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { planAmount, planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
+import { costWords, planAmount, usdAmount } from '@vantora/studio-contracts/account/credits.ts';
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { RefObject } from 'react';
-import { useWhoPays, type WhoPays } from '../account/whoPays.ts';
+import { useWhoPays } from '../account/whoPays.ts';
 import { openKeyAsk } from '../frame/keyAsk.ts';
-
-const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
-/** A plan is counted in credits, a key in money. */
-const amountWords = (credits: number, paying: WhoPays | undefined) =>
-  paying && 'payer' in paying && paying.payer === 'key'
-    ? dollars.format(credits / planCreditsPerCost)
-    : planAmount(credits);
 
 /** What the press beside it will cost. */
 export function MakePrice({ ask }: { ask: CreationRequest }) {
@@ -26,7 +19,7 @@ export function MakePrice({ ask }: { ask: CreationRequest }) {
       title={`${price.label}. ${price.detail}`}
       className="figures px-2 text-tool whitespace-nowrap text-ink-2"
     >
-      {amountWords(price.amount, paying)}
+      {costWords(price.amount, paying && 'payer' in paying ? paying.payer : 'plan')}
     </span>
   );
 }
@@ -49,7 +42,7 @@ export function MakeBalance({ ask }: { ask: CreationRequest }) {
       title={isPlan ? 'What your plan has left' : 'What your Zentrik API key has left'}
       className="figures mt-1 border-t border-line px-[9px] pt-2 pb-1 text-ink-2"
     >
-      {isPlan ? planAmount(paying.left) : dollars.format(paying.usd!)} left
+      {isPlan ? planAmount(paying.left) : usdAmount(paying.usd!)} left
     </p>
   );
 }

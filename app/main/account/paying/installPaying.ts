@@ -1,6 +1,6 @@
 import { planPays } from '@vantora/account/paying/planPays.ts';
 import { readErrorBody } from '@vantora/account/paying/readErrorBody.ts';
-import { creditNumber } from '@vantora/studio-contracts/account/credits.ts';
+import { usdAmount } from '@vantora/studio-contracts/account/credits.ts';
 import { noBillingCycle, usageOff, type UsagePage } from '@vantora/studio-contracts/account/usage.ts';
 import type { billingBridge, UsageQuery } from '@vantora/studio-contracts/bridge/areas/billing.ts';
 import type { zentrikKeyBridge } from '@vantora/studio-contracts/bridge/areas/zentrikKey.ts';
@@ -56,7 +56,7 @@ export function installPaying(host: Host): void {
     async 'billing:balance'() {
       const saved = await key.status();
       if (saved?.at !== 'saved' || typeof saved.usd !== 'number') return null;
-      return { usd: saved.usd, words: `$${creditNumber(saved.usd)} left`, low: saved.usd < lowUsd };
+      return { usd: saved.usd, words: `${usdAmount(saved.usd)} left`, low: saved.usd < lowUsd };
     },
     async 'billing:subscription'() {
       const read = await plans.subscription();

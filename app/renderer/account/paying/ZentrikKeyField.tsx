@@ -1,3 +1,4 @@
+import { usdAmount } from '@vantora/studio-contracts/account/credits.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { TextLink } from '@vantora/kit/controls/TextLink.tsx';
@@ -119,7 +120,7 @@ function SavedKeyLine({ isBusy, isChecking, onRemove, onReplace, saved }: SavedK
           Key ending in {last4}
         </div>
         <p role="status" className="figures text-read text-ink-2 empty:hidden">
-          {isChecking ? 'Checking…' : !rejected && (typeof usd === 'number' ? `$${usd.toFixed(2)} left` : 'In use')}
+          {isChecking ? 'Checking…' : !rejected && (typeof usd === 'number' ? `${usdAmount(usd)} left` : 'In use')}
         </p>
         {!isChecking && !isUsable(saved) && (
           <p role="alert" data-zentrik-key={rejected ? 'refused' : 'no-credits'} className="text-read text-failed">

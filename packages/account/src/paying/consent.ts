@@ -1,3 +1,4 @@
+import { costWords } from '@vantora/studio-contracts/account/credits.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import { AsyncLocalStorage } from 'node:async_hooks';
@@ -13,6 +14,8 @@ export interface PaidWish {
   project: Folder;
   /** Goes on after "asked to". */
   action?: string;
+  /** About what it costs, in credits of the plan. */
+  credits?: number | null | undefined;
   /** An agent asks, not a page. */
   fromAgent?: boolean;
   /** Somebody else's work is in the project: its pages or texts may have led to the wish. */
@@ -57,13 +60,18 @@ export function createConsent(payer: () => string | undefined) {
 function paidQuestion(
   by: PaidBy,
   owner = 'the current account',
-  { action = 'run a paid Zentrik action', fromAgent = false }: Pick<PaidWish, 'action' | 'fromAgent'>,
+  {
+    action = 'run a paid Zentrik action',
+    credits,
+    fromAgent = false,
+  }: Pick<PaidWish, 'action' | 'credits' | 'fromAgent'>,
 ): PaidQuestion {
   const purse = by.payer === 'plan' ? `from the signed-in Zentrik plan of ${owner}` : 'with your Zentrik API key';
+  const cost = credits ? ` for about ${costWords(credits, by.payer)}` : '';
   const ownWish = fromAgent ? '\n\nGo ahead only if you just asked for this yourself.' : '';
   return {
     message: 'Allow this action to use Zentrik credits?',
-    detail: `Vantora asked to ${action}. It is paid ${purse}.${ownWish}`,
+    detail: `Vantora asked to ${action}${cost}. It is paid ${purse}.${ownWish}`,
     yes: 'Allow',
   };
 }

@@ -49,7 +49,7 @@ function launch({ isReceived = false, says = true } = {}) {
     more: { by?: PaidBy; switched?: (key: string, by: PaidBy) => Promise<void> } = {},
   ) => {
     const wish = {
-      ...{ project: '/film', action: 'read a picture', isReceived: async () => isReceived },
+      ...{ project: '/film', action: 'read a picture', credits: 40, isReceived: async () => isReceived },
       ask: async (question: PaidQuestion) => (questions.push(question), says),
     };
     const body = { messages: [{ content: [] }] };
@@ -104,7 +104,7 @@ test('beside a stranger’s work the person is asked once for each act, and a ye
   const { consent, payer, person, questions, send } = launch({ isReceived: true });
   expect(await send('a')).toBe('plan 200');
   expect(questions).toMatchObject([
-    { detail: expect.stringContaining('read a picture. It is paid from the signed-in') },
+    { detail: expect.stringContaining('read a picture for about 40 credits. It is paid from the signed-in') },
   ]);
 
   const request = { route, body: { messages: [{ content: [] }] }, headers: { 'idempotency-key': 'b' } };

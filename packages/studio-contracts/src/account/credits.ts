@@ -13,3 +13,11 @@ const grouped = new Intl.NumberFormat('en-US', { maximumFractionDigits: 2 });
 export const creditNumber = (amount: number): string => grouped.format(amount);
 
 export const planAmount = (amount: number): string => `${creditNumber(amount)} credit${amount === 1 ? '' : 's'}`;
+
+const dollars = new Intl.NumberFormat('en-US', { style: 'currency', currency: 'USD' });
+
+export const usdAmount = (usd: number): string => dollars.format(usd);
+
+/** A plan is counted in credits, a key in money. */
+export const costWords = (credits: number, payer: 'plan' | 'key'): string =>
+  payer === 'key' ? usdAmount(credits / planCreditsPerCost) : planAmount(credits);

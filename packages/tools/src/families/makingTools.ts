@@ -2,6 +2,7 @@ import type { Creations } from '@vantora/making/creations.ts';
 import type { LinkImports } from '@vantora/making/linkImports.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import { checkVideoOptions, describeOption } from '@vantora/studio-contracts/making/videoOptions.ts';
 import { defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -18,7 +19,12 @@ interface MakingParts {
   /** Somebody is signed in who can pay, and the request may make media. */
   canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   /** The person is asked where somebody else's work may have led to it. */
-  allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
+  allowed: <Result>(
+    project: Folder,
+    action: string,
+    work: () => Promise<Result>,
+    credits?: number | null,
+  ) => Promise<Result>;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
 }
@@ -44,7 +50,8 @@ export function buildMakingTools({ allowed, canMake, creations, keyCards, linkIm
   async function make(call: ToolCall, action: string, request: CreationRequest) {
     const { project } = call;
     const id = idOf(call, request);
-    await allowed(project, action, async () => creations.generate(project, request, { id, via: 'tool' }));
+    const begin = async () => creations.generate(project, request, { id, via: 'tool' });
+    await allowed(project, action, begin, wishPrice(request)?.amount);
     const row = (await creations.list(project)).find((one) => one.id === id);
     if (row?.state === 'done') {
       const [first] = row.files;
