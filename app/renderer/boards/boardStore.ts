@@ -91,7 +91,7 @@ export function followBoard({ id, path }: Pick<Film, 'id' | 'path'>): () => void
   read(false).catch(warn);
   window.addEventListener('focusin', turn, { signal: turned.signal });
   const stop = desktop.watcher.onChange(({ files, projectPath }) => {
-    if (projectPath === path && files.includes(BOARD)) read(true).catch(warn);
+    if (projectPath === path && files.some((file) => file.toLowerCase() === BOARD)) read(true).catch(warn);
   });
   return () => {
     stop();

@@ -71,6 +71,7 @@ export function speakAnew(film: OpenFilm, asked: Asked, audio: ProjectPath, dura
     id: newWordsId(fix),
     [ATTRIBUTE.editId]: freshEditId(),
     class: 'clip',
+    [ATTRIBUTE.label]: 'New words',
     src: audio.split('/').map(encodeURIComponent).join('/'),
     [ATTRIBUTE.start]: String(Math.round(start * 1000) / 1000),
     [ATTRIBUTE.duration]: String(Math.round(duration * 1000) / 1000),

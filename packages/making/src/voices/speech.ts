@@ -54,12 +54,16 @@ export function wordsOfSpeech({ original_characters: letters, word_timestamps: w
   const starts = [...new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)]
     .filter(({ isWordLike }) => isWordLike)
     .map(({ index }, place) => (place === 0 ? /^\s*/.exec(text)![0].length : index));
-  const places = spans.map((_, at) => spans.slice(0, at).reduce((sum, one) => sum + one.text.length, 0));
+  // One walk along the letters: a long text has a hundred thousand.
+  let [at, end] = [0, spans[0]?.text.length ?? 0];
+  const letterAt = (place: number) => {
+    while (end <= place && at + 1 < spans.length) end += spans[++at]!.text.length;
+    return spans[at]!;
+  };
   return starts.map((from, place) => {
     const to = starts[place + 1] ?? text.length;
-    const first = spans.findIndex((one, at) => places[at]! + one.text.length > from);
-    const last = spans.findLastIndex((_, at) => places[at]! < to);
-    return { text: text.slice(from, to).trimEnd(), start: spans[first]!.start_time, end: spans[last]!.end_time };
+    const { start_time: start } = letterAt(from);
+    return { text: text.slice(from, to).trimEnd(), start, end: letterAt(to - 1).end_time };
   });
 }
 
