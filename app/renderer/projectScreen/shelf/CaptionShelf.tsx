@@ -106,6 +106,10 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
               ))}
             </div>
           </>
+        ) : looks.length === 0 ? (
+          <EmptyPlace title="No caption styles yet" className="mt-1">
+            The catalog lists none right now.
+          </EmptyPlace>
         ) : shown.length === 0 ? (
           <EmptyPlace title="No match" className="mt-1">
             No caption style matches “{query}”.

@@ -24,6 +24,8 @@ export function useCaptions(project: Folder) {
   const [spoken, setSpoken] = useState<ProjectPath[]>();
   const [pending, setPending] = useState<string>();
   const queue = useRef(Promise.resolve());
+  /** The last one that was asked for, until it is there. */
+  const wanted = useRef<string>(undefined);
   const elements = useStudio((studio) => studio.elements);
   const loads = useFilmState(({ version }) => version);
 
@@ -84,6 +86,7 @@ export function useCaptions(project: Folder) {
       showNotice(failureSentence(failure, "Couldn't change the captions"), 'error');
     } finally {
       setPending(undefined);
+      if (wanted.current === look.id) wanted.current = undefined;
     }
   }
 
@@ -100,7 +103,9 @@ export function useCaptions(project: Folder) {
     pending,
     /** One after another, in the order in which they were asked for. */
     use(look: CaptionLook) {
-      if (spoken?.length) queue.current = queue.current.then(() => apply(look, spoken));
+      if (!spoken?.length || wanted.current === look.id) return;
+      wanted.current = look.id;
+      queue.current = queue.current.then(() => apply(look, spoken));
     },
   };
 }

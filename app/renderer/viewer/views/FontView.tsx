@@ -12,12 +12,16 @@ const samples = {
   Letters: 'ABCDEFGHIJKLMNOPQRSTUVWXYZ abcdefghijklmnopqrstuvwxyz',
   Numbers: '0123456789 $€£ % & @ # ! ?',
 };
-type Sample = keyof typeof samples;
-const atFirst = { text: samples.Sentence, size: 64, weight: 400, ground: 'paper' as 'paper' | 'night' };
+const atFirst = { size: 64, weight: 400, ground: 'paper' as 'paper' | 'night' };
 
 /** A font file as a specimen that can be tried. */
 export function FontView({ address, file, name }: ViewedFile) {
-  const { family, style, variable } = (file.font ?? {}) as { family?: string; style?: string; variable?: true };
+  const { family, style, symbols, variable } = (file.font ?? {}) as {
+    family?: string;
+    style?: string;
+    symbols?: string;
+    variable?: true;
+  };
   const [loaded, setLoaded] = useState<{ face: string } | 'failed'>();
   useEffect(() => {
     let isOver = false;
@@ -53,6 +57,7 @@ export function FontView({ address, file, name }: ViewedFile) {
       face={loaded.face}
       title={family ?? name.replace(/\.[^.]+$/, '')}
       style={style}
+      samples={symbols ? { Symbols: symbols } : samples}
       isVariable={variable === true}
     />
   );
@@ -63,12 +68,24 @@ interface SpecimenProps {
   title: string;
   style: string | undefined;
   isVariable: boolean;
+  /** By their names. The first one stands there at first. */
+  samples: Readonly<Record<string, string>>;
 }
 
-function Specimen({ face, isVariable, style, title }: SpecimenProps) {
-  const [{ ground, size, text, weight }, setLook] = useState(atFirst);
+function Specimen({ face, isVariable, samples, style, title }: SpecimenProps) {
+  const [{ ground, size, weight }, setLook] = useState(atFirst);
   const change = (next: Partial<typeof atFirst>) => setLook((look) => ({ ...look, ...next }));
-  const sample = (Object.keys(samples) as Sample[]).find((one) => samples[one] === text);
+  const names = Object.keys(samples);
+  const [text, setText] = useState(samples[names[0]!]!);
+  /** What the person has made of it. */
+  const [typed, setTyped] = useState(text);
+  /** Each choice puts its text there anew, whatever was typed. */
+  const [turn, setTurn] = useState(0);
+  function show(name: string) {
+    setText(samples[name]!);
+    setTyped(samples[name]!);
+    setTurn(turn + 1);
+  }
   return (
     <ChromeIsland chrome={ground} className="flex min-w-0 flex-1 text-ink">
       <Sheet>
@@ -90,7 +107,8 @@ function Specimen({ face, isVariable, style, title }: SpecimenProps) {
               role="textbox"
               aria-label="Sample"
               spellCheck={false}
-              key={text}
+              key={turn}
+              onInput={({ currentTarget }) => setTyped(currentTarget.textContent)}
               className="m-auto max-w-full text-center leading-tight wrap-anywhere outline-none"
               style={{ fontFamily: face, fontSize: size, fontWeight: isVariable ? weight : undefined }}
             >
@@ -100,9 +118,9 @@ function Specimen({ face, isVariable, style, title }: SpecimenProps) {
           <div className="flex flex-none flex-wrap items-center gap-x-5 gap-y-2 pt-3">
             <Segmented
               label="Sample text"
-              value={sample}
-              options={(Object.keys(samples) as Sample[]).map((value) => ({ value, label: value }))}
-              onChange={(chosen) => change({ text: samples[chosen] })}
+              value={names.find((name) => samples[name] === typed)}
+              options={names.map((value) => ({ value, label: value }))}
+              onChange={show}
             />
             <Segmented
               label="Preview background"
@@ -113,7 +131,14 @@ function Specimen({ face, isVariable, style, title }: SpecimenProps) {
               ]}
               onChange={(chosen) => change({ ground: chosen })}
             />
-            <Button onClick={() => setLook(atFirst)}>Reset</Button>
+            <Button
+              onClick={() => {
+                setLook(atFirst);
+                show(names[0]!);
+              }}
+            >
+              Reset
+            </Button>
             <span className="flex-1" />
             <Range
               label="Size"

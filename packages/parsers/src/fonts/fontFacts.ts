@@ -1,4 +1,5 @@
 import { isItalic, readNameTable, readTableDirectory, textAt, weightClassOf } from './sfnt.ts';
+import { symbolsOf } from './symbols.ts';
 import { readWoff2Tables, type Decompress } from './woff2.ts';
 
 export interface FontFacts {
@@ -6,6 +7,8 @@ export interface FontFacts {
   weight?: string;
   style?: string;
   variable?: true;
+  /** Some of its signs, where it has no text to show. */
+  symbols?: string;
 }
 
 const WEIGHT_NAMES = ['Thin', 'ExtraLight', 'Light', 'Regular', 'Medium', 'SemiBold', 'Bold', 'ExtraBold', 'Black'];
@@ -29,7 +32,12 @@ export async function readFontFacts(file: Uint8Array, decompress: Decompress): P
         ? styleFromOs2(os2, family, nameOf(2) ?? '')
         : { family: shared, style: nameOf(17) ?? nameOf(2) ?? '' };
     const weight = weightClassOf(os2);
-    const facts: FontFacts = { family: named.family, ...(weight === null ? {} : { weight: String(weight) }) };
+    const symbols = symbolsOf((await tables.get('cmap')?.()) ?? new Uint8Array());
+    const facts: FontFacts = {
+      family: named.family,
+      ...(weight === null ? {} : { weight: String(weight) }),
+      ...(symbols && { symbols }),
+    };
     if (tables.has('fvar')) return { ...facts, style: 'Variable', variable: true };
     return named.style === '' ? facts : { ...facts, style: named.style };
   } catch {

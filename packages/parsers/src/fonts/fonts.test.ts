@@ -4,6 +4,7 @@ import { brotliDecompress } from 'node:zlib';
 import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import { familyFromFileName, readFontFacts, styleFromOs2 } from './fontFacts.ts';
+import { symbolsOf } from './symbols.ts';
 import { extractCollectionFace, readFontFaces } from './sfnt.ts';
 import { readWoff2Tables } from './woff2.ts';
 
@@ -44,6 +45,37 @@ test('a real WOFF2 font tells its family, and that it is variable', async () => 
   collection.set(Buffer.from('ttcf'), 4);
   expect(() => readWoff2Tables(collection, decompress)).toThrow('A font collection');
   expect(await readFontFacts(collection, decompress)).toBeNull();
+});
+
+test.each([
+  {
+    why: 'icons, with a few letters for their names',
+    ranges: [
+      [0x61, 0x7a],
+      [0xe0_00, 0xe0_40],
+    ],
+    shows: '\ue000\ue001',
+  },
+  {
+    why: 'a text font with an arrow',
+    ranges: [
+      [0x41, 0x7a],
+      [0x21_92, 0x21_92],
+    ],
+    shows: undefined,
+  },
+])('signs of $why', ({ ranges, shows }) => {
+  const count = ranges.length + 1;
+  const cmap = Buffer.alloc(12 + 16 + count * 4);
+  cmap.writeUInt16BE(1, 2);
+  cmap.writeUInt32BE(12, 8);
+  cmap.writeUInt16BE(4, 12);
+  cmap.writeUInt16BE(count * 2, 18);
+  for (const [at, [first, last]] of [...ranges, [0xff_ff, 0xff_ff]].entries()) {
+    cmap.writeUInt16BE(last!, 26 + at * 2);
+    cmap.writeUInt16BE(first!, 28 + count * 2 + at * 2);
+  }
+  expect(symbolsOf(cmap)?.slice(0, 2)).toBe(shows);
 });
 
 test('a collection gives its faces, and each as a font of its own', async () => {

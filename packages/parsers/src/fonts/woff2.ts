@@ -14,7 +14,7 @@ export type Decompress = (bytes: Uint8Array, wanted: number) => Promise<Uint8Arr
 /** A name table, and what stands before it, never comes near this. Files claim their sizes themselves. */
 const MOST_BYTES = 64 * 1024 * 1024;
 
-/** The tables of a WOFF2 font. Its stream is read once, and only as far as the last table that tells names or weight. */
+/** The tables of a WOFF2 font. Its stream is read once, and only as far as the last table that tells names, weight or signs. */
 export function readWoff2Tables(file: Uint8Array, decompress: Decompress): Map<string, () => Promise<Uint8Array>> {
   const view = viewOf(file);
   if (textAt(file, 4, 4) === 'ttcf') throw new Error('A font collection');
@@ -46,7 +46,7 @@ export function readWoff2Tables(file: Uint8Array, decompress: Decompress): Map<s
 
   const needed = Math.max(
     0,
-    ...['name', 'OS/2'].map((tag) => places.get(tag)).map((place) => (place ? place.start + place.length : 0)),
+    ...['name', 'OS/2', 'cmap'].map((tag) => places.get(tag)).map((place) => (place ? place.start + place.length : 0)),
   );
   let stream: Promise<Uint8Array> | undefined;
   const readStream = () => {
