@@ -29,7 +29,6 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
 import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
-import type { MomentBundles } from '@vantora/tools/library/momentsRoute.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Launch } from './launchArguments.ts';
@@ -134,7 +133,6 @@ interface Provided {
   catalogItems: CatalogItems;
   /** Makes one video of an episode's cameras, for its export. */
   flattenCameras: FlattenCameras;
-  momentBundles: MomentBundles;
   /** The library's Moments in the order for this person; `exposed`: they have seen that order. */
   momentFeed: { moments: () => Promise<Moment[]>; exposed: (owner: string, personalized: boolean) => void };
 

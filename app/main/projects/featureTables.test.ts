@@ -63,7 +63,8 @@ test('the notes of a moment are fetched once for all who ask, and again after a 
   const moment = { id: 'opening', bundle: { bytes, sha256 } };
   await write({ 'app/moments.json': JSON.stringify({ moments: [moment, { name: 'No id' }] }) });
   const joints = createJoints();
-  joints.provide('momentBundles', { base: store.baseUrl, fetch: request });
+  const library = { snipfoldApi: store.baseUrl.replace(/\/$/, ''), token: 'a', owner: 'ada' };
+  joints.provide('account', { readAccess: async () => library } as never);
   const moments = buildMomentHandlers({
     paths: { data, resources: at('app'), packaged: true },
     env: { VNA_DESKTOP_MOMENTS: at('not heard in a release') },
@@ -73,9 +74,9 @@ test('the notes of a moment are fetched once for all who ask, and again after a 
   expect(await moments['moments:list'](call)).toEqual([moment]);
   expect([await remix('opening'), await remix({ ...moment, id: '../out' })]).toEqual([null, null]);
 
-  store.offer(`opening/${sha256}.tar.gz`, packed);
+  store.offer(`library/moments/opening/${sha256}.tar.gz`, packed);
   store.ranges.length = 0;
-  expect(await Promise.all([remix('opening'), remix(moment)])).toEqual(['Open wide.', 'Open wide.']);
+  expect(await Promise.all([remix(moment), remix({ ...moment })])).toEqual(['Open wide.', 'Open wide.']);
   expect(store.ranges).toHaveLength(1);
 });
 

@@ -1,3 +1,4 @@
+import { Offline } from '@vantora/account/signedInRequest.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readBody, type request } from '@vantora/system/http/request.ts';
 import { createHash } from 'node:crypto';
@@ -7,6 +8,7 @@ import { parseObject } from '@vantora/agents/parsers/parser.ts';
 
 /** Where the code of Moments lies. `fetch` signs for the person, and refuses what they may not have. */
 export interface MomentBundles {
+  /** An address, or a path at the service that `fetch` asks. */
   base: string;
   fetch: typeof request;
 }
@@ -49,6 +51,7 @@ export async function answerMoment(
     if (archive.length !== bytes || createHash('sha256').update(archive).digest('hex') !== sha256) return wrong();
     return new Response(new Uint8Array(archive), { headers: { 'content-type': 'application/gzip' } });
   } catch (failure) {
+    if (failure instanceof Offline) return failed(502, unreachable);
     if (failure instanceof Refusal) return failed(403, failure.message);
     const { name, reason } = failure as Error & { reason?: string };
     if (name !== 'RequestFailure') throw failure;
