@@ -95,7 +95,14 @@ export function createCreations(parts: CreationParts) {
         await wait(pause, undefined, { signal });
         continue;
       }
-      if ('saved' in order) return { state: 'done', files: order.saved.map((file) => madeFile.parse(file)) };
+      if ('saved' in order) {
+        const files = order.saved.map((file) => madeFile.parse(file));
+        const [now] = isNew ? await relocateFiles(project, [{ ...row, files }]) : [];
+        if (!now?.files.every(({ missing }) => missing)) return { state: 'done', files };
+        // The person has thrown it away, and it is wanted again.
+        await order.record.clear();
+        continue;
+      }
 
       const job = { route, id: order.id, by: order.by };
       const answer = await followJob(paying, job, { pausesMs: between, signal });

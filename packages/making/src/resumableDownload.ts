@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import type { Response } from 'undici';
 
-/** `code`: "network", "timeout", "too-large" or "http_403". */
+/** `code`: "network", "timeout", "too-large", "http_403", or "disk" when it came and could not be written. */
 export class DownloadFailure extends Error {
   override name = 'DownloadFailure';
   code: string;
@@ -46,7 +46,9 @@ export async function resumableDownload(
       throw new DownloadFailure('network', 'Zentrik’s file resumed at the wrong place.');
     } else total = Number(range![2]);
     for await (const chunk of bodyOf(response, maxBytes - bytes, signal)) {
-      await place.write(chunk, 0, chunk.length, bytes);
+      await place.write(chunk, 0, chunk.length, bytes).catch((failure: Error) => {
+        throw new DownloadFailure('disk', failure.message, failure);
+      });
       hash.update(chunk);
       bytes += chunk.length;
     }

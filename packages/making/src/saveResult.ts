@@ -49,16 +49,19 @@ export async function saveResult(place: ResultPlace, parts: SavingParts): Promis
       signal.throwIfAborted();
       if (!(failure instanceof DownloadFailure)) throw failure;
       const pause = pausesMs[tries];
-      if (pause === undefined || failure.code === 'too-large') {
+      const isHere = failure.code === 'too-large' || failure.code === 'disk';
+      if (pause === undefined || isHere) {
         const { askService, ending, name } = place;
-        const tried = failure.code !== 'too-large' && askService;
+        const tried = !isHere && askService;
         const recovered = tried && (await withAnswers(tried, name + ending, signal, keep).catch(isBlocked));
         if (recovered) {
           track('desktop_paid_download_recovered', { tries: tries + 1, via: 'api' });
           return recovered;
         }
         track('desktop_paid_download_failed', { code: failure.code, tries: tries + 1 });
-        throw new Refusal(words[failure.code] ?? blocked, { cause: failure });
+        throw new Refusal(words[failure.code] ?? (/^http_(?:404|5\d\d)$/.test(failure.code) ? notGiven : blocked), {
+          cause: failure,
+        });
       }
       await wait(pause, undefined, { signal });
     }
@@ -67,7 +70,9 @@ export async function saveResult(place: ResultPlace, parts: SavingParts): Promis
 
 const blocked =
   'Your network is blocking downloads from Zentrik (a proxy, firewall or antivirus). Allow it, then Try again; you won’t be charged twice.';
+const notGiven = 'Zentrik does not hand out its file just now. Try again in a few minutes; you won’t be charged twice.';
 const words: Record<string, string> = {
+  disk: 'Zentrik’s file could not be written to this computer. Free up space, then Try again; you won’t be charged twice.',
   'too-large': 'The file exceeds the media import size limit.',
   timeout: 'Zentrik’s file took too long to come. Check your connection, then Try again; you won’t be charged twice.',
 };

@@ -1,6 +1,6 @@
 import type { Payer } from '@vantora/account/paying/payer.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
-import { z } from 'zod';
+import type { z } from 'zod';
 import { readPage } from './postJson.ts';
 import { offlineWords, refusalWords } from './refusalWords.ts';
 import type { Refused } from './reply.ts';
@@ -27,10 +27,9 @@ export function createServicePages<Row>(row: z.ZodType<Row>, { payer, who }: Pag
     if (!response) return { answer: offlineWords, cause: 'offline' };
     const { error, next, rows } = await readPage(response);
     if (response.ok) {
-      const read = z.array(row).safeParse(rows);
-      return read.success
-        ? { rows: read.data, next }
-        : { answer: "Zentrik's list couldn't be read.", cause: 'unreadable' };
+      if (!Array.isArray(rows)) return { answer: "Zentrik's list couldn't be read.", cause: 'unreadable' };
+      // One entry that makes no sense does not hide the others.
+      return { rows: rows.flatMap((one) => row.safeParse(one).data ?? []), next };
     }
     const answer = { ...refusalWords(response.status, error, true), status: response.status };
     const seconds = Number(response.headers.get('retry-after') ?? Number.NaN);

@@ -25,7 +25,7 @@ const damaged: Refused = {
     'The record of this order is damaged, so it may be paid already. Look at your usage before you make it again.',
   cause: 'damaged_record',
 };
-const elsewhere: Refused = {
+export const elsewhere: Refused = {
   answer: 'This was ordered from a different account or API key. Restore it, then try again.',
   cause: 'elsewhere',
 };
@@ -83,8 +83,10 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
   return { record, id, by: reply.by };
 }
 
+/** As records of paid calls keep it; files are named after it too. */
+const orderId = /^[a-z\d]{1,128}$/i;
 const idOf = ({ id, request_id: request, video_id: video, voice_id: voice }: Data) =>
-  [video, id, voice, request].find((one) => typeof one === 'string' && one !== '') as string;
+  [video, id, voice, request].find((one) => typeof one === 'string' && orderId.test(one)) as string | undefined;
 
 /** `none`: the service has not heard of it. `unknown`: that cannot be said just now. `elsewhere`: who paid is not here. */
 async function findByKey(payer: Payer, route: string, key: string, by: PaidBy, signal?: AbortSignal) {

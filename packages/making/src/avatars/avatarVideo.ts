@@ -1,10 +1,11 @@
 import type { Payer } from '@vantora/account/paying/payer.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
-import { followJob, readJob } from '../followJob.ts';
+import { followJob, readJob, readJobFile } from '../followJob.ts';
 import type { Refused } from '../reply.ts';
 import { saveResult } from '../saveResult.ts';
-import { submitByKey } from '../submitByKey.ts';
+import { elsewhere, submitByKey } from '../submitByKey.ts';
 import { type AvatarLibrary, orientationOf } from './avatarLibrary.ts';
 
 export interface AvatarWish {
@@ -35,8 +36,6 @@ export interface AvatarWorking {
 }
 
 const usualPollMs = 10_000;
-/** Longer than this no video of a script takes. */
-const longestMs = 60 * 60_000;
 const stillMade = (id: string) =>
   `Zentrik is still making this video (${id}). Call this tool again with the same input to keep waiting; it is not paid twice.`;
 
@@ -49,28 +48,35 @@ export async function makeAvatarVideo(
 ): Promise<AvatarVideo | AvatarWorking | Refused> {
   const paying = payer();
   if (!paying) return { answer: 'A presenter needs a Zentrik account. Sign in, then try again.', need: 'key' };
-  const look = await library.chooseLook(group, { aspect: wish.aspect_ratio, engine }, signal);
-  if ('answer' in look) return look;
-  const isOther = look.preferred_orientation && look.preferred_orientation !== orientationOf(wish.aspect_ratio);
   const route = paidRoutes.avatarVideo.path;
   const order = await submitByKey(project, callKey, {
     ...{ payer: paying, route, signal, pausesMs },
-    body: async () => ({
-      type: 'avatar',
-      avatar_id: look.id,
-      fit: 'contain',
-      ...(isOther && !wish.remove_background && { background: { type: 'color', value: '#000000' } }),
-      ...wish,
-      ...(engine && { engine: { type: engine } }),
-    }),
+    // Only for a new order: one that is paid for comes also when the avatar is gone.
+    async body() {
+      const look = await library.chooseLook(group, { aspect: wish.aspect_ratio, engine }, signal);
+      if ('answer' in look) throw new Refusal(look.answer);
+      const isOther = look.preferred_orientation && look.preferred_orientation !== orientationOf(wish.aspect_ratio);
+      return {
+        type: 'avatar',
+        avatar_id: look.id,
+        fit: 'contain',
+        ...(isOther && !wish.remove_background && { background: { type: 'color', value: '#000000' } }),
+        ...wish,
+        ...(engine && { engine: { type: engine } }),
+      };
+    },
   });
   if ('answer' in order) return order;
   if ('saved' in order) return order.saved[0] as unknown as AvatarVideo;
 
   const job = { route, id: order.id, by: order.by };
-  const waits = Array.from({ length: Math.ceil(Math.min(waitMs, longestMs) / pollMs) }, () => pollMs);
+  const waits = Array.from({ length: Math.ceil(waitMs / pollMs) }, () => pollMs);
   const answer = await followJob(paying, job, { pausesMs: waits, signal });
-  if (answer === 'gone') return { answer: 'Zentrik no longer has this video. Make it again.' };
+  if (answer === 'elsewhere') return elsewhere;
+  if (answer === 'gone') {
+    await order.record.clear();
+    return { answer: 'Zentrik no longer has this video. Make it again.' };
+  }
   if (typeof answer !== 'object') return { video_id: order.id, status: 'processing', answer: stillMade(order.id) };
   const { duration, status } = answer.data;
   if (status !== 'completed') {
@@ -82,6 +88,7 @@ export async function makeAvatarVideo(
       name: `Zentrik avatar ${order.id.slice(-8)}`,
       ending: '.mp4',
       endings: ['.mp4', '.webm', '.mov'],
+      askService: (from) => readJobFile(paying, job, 0, { from, signal }),
       async link() {
         const now = await readJob(paying, job, signal);
         return typeof now === 'object' ? now.data.video_url : undefined;

@@ -8,7 +8,7 @@ import { hear } from '../../../../dev/speech/hear.ts';
 import { createAvatarLibrary } from './avatarLibrary.ts';
 import { makeAvatarVideo } from './avatarVideo.ts';
 
-test('a presenter is found by name or shown by picture, and speaks a script that is paid once', async () => {
+test('a presenter is found by name or shown by picture, and speaks a script that is paid once and comes though the avatar is gone', async () => {
   const house = await openHouse();
   const project = await mkdtemp(join(tmpdir(), 'avatars-'));
   onTestFinished(async () => {
@@ -47,6 +47,7 @@ test('a presenter is found by name or shown by picture, and speaks a script that
   expect(await library.chooseLook(page[0]!.id, { aspect: '9:16' }, signal)).toMatchObject({ id: 'avatar2-portrait' });
 
   const wish = { script: 'one two three', avatar_group_id: page[0]!.id, aspect_ratio: '16:9' };
+  let isThere = true;
   const speak = (waitMs: number) =>
     makeAvatarVideo(
       project,
@@ -54,7 +55,9 @@ test('a presenter is found by name or shown by picture, and speaks a script that
       { callKey: 'hello', signal, waitMs },
       {
         payer: () => payer,
-        library,
+        library: {
+          chooseLook: async (...asked) => (isThere ? library.chooseLook(...asked) : { answer: 'It has no look.' }),
+        },
         serviceAddress: async () => address,
         async importFile(_project, file, name) {
           await copyFile(file, join(project, 'assets', name));
@@ -64,6 +67,7 @@ test('a presenter is found by name or shown by picture, and speaks a script that
       },
     );
   expect(await speak(0)).toMatchObject({ status: 'processing' });
+  isThere = false;
   const made = await speak(60_000);
   if (!('path' in made)) throw new Error(made.answer);
   expect((await hear(join(project, made.path))).map(({ word }) => word)).toEqual([1, 2, 3]);

@@ -13,10 +13,11 @@ const longestMs = 120_000;
  */
 async function evidenceOf(file: string, edited: boolean, signal: AbortSignal): Promise<Evidence | undefined> {
   const limit = AbortSignal.any([signal, timeLimit(longestMs)]);
-  const found = await checkVideo(file, { checks: ['continuity', 'av_offset'], signal: limit }).catch(() => undefined);
+  // One by one: of a long video the picture is not looked at, and its sound may be late all the same.
+  const measure = async <Check extends 'continuity' | 'av_offset'>(check: Check) =>
+    (await checkVideo(file, { checks: [check], signal: limit }).catch(() => undefined))?.[check];
+  const [continuity, offset] = await Promise.all([measure('continuity'), measure('av_offset')]);
   signal.throwIfAborted();
-  if (!found) return undefined;
-  const { av_offset: offset, continuity } = found;
   const events = (continuity?.events as { type: string }[] | undefined) ?? [];
   const kept = edited ? events.filter(({ type }) => type === 'flicker') : events;
   const checks = {

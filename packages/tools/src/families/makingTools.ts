@@ -143,7 +143,10 @@ export function buildMakingTools({ allowed, canMake, creations, keyCards, linkIm
         },
         async use({ url }, { project, signal }) {
           const brought = await linkImports.bringIn(project, url, AbortSignal.any([signal, timeLimit(callMs)]));
-          return 'path' in brought ? withEvidence(project, brought, { signal, edited: true }) : brought;
+          const measured = async <Brought extends { path: string }>(one: Brought) =>
+            withEvidence(project, one, { signal, edited: true });
+          if ('path' in brought) return measured(brought);
+          return 'items' in brought ? { ...brought, items: await Promise.all(brought.items.map(measured)) } : brought;
         },
       }),
     ],

@@ -72,7 +72,7 @@ export function buildRecordingTools({ factsOf, saidIn }: RecordingParts): ToolFa
           'Measure a video file of the project instead of guessing: jumps and flickers in the picture, sound that is early or late, how loud it is, where shots change. Take it for a clip that was made or cut before you place it, and when something in a recording looks or sounds wrong. Seconds are those of the file; at most two minutes at a time.',
         input: {
           file: z.string().min(1).describe('Video file of the project'),
-          checks: z.array(z.enum(videoChecks)).min(1).default(['continuity', 'av_offset', 'loudness']),
+          checks: z.array(z.enum(videoChecks)).min(1).default(['continuity', 'av_offset']),
           start: second.optional(),
           end: second.optional(),
         },

@@ -1,8 +1,10 @@
 import type { AvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
 import { makeAvatarVideo } from '@vantora/making/avatars/avatarVideo.ts';
+import type { Refused } from '@vantora/making/reply.ts';
 import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
 import { cloneRefusal, makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
 import type { VoicePages } from '@vantora/making/voices/voicePages.ts';
+import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -17,13 +19,20 @@ interface VoiceoverParts {
   allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
   /** Somebody is signed in who can pay, and the request may make media. */
   canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
+  /** Tell the person what lacks. */
+  keyCards: KeyCards;
 }
 
 /** Shorter than an agent’s patience with a tool. */
 const waitMs = 590_000;
 
 /** Voices and presenters that speak what the film needs said. */
-export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: VoiceoverParts): ToolFamily {
+export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voices }: VoiceoverParts): ToolFamily {
+  const refuse = ({ answer, need }: Refused, { job }: ToolCall, makes: string, prompt?: string): never => {
+    if (need) keyCards.show(job, need, { makes, ...(prompt && { prompt }) });
+    throw new Refusal(answer);
+  };
+
   return {
     isOffered: canMake,
     tools: [
@@ -38,15 +47,15 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: Voice
           language: z.string().min(2).max(32).optional(),
           speed: z.number().min(0.5).max(2).optional(),
         },
-        async use(wish, { job = 'app', project, signal }) {
+        async use(wish, call) {
+          const { job = 'app', project, signal } = call;
           const refused = await cloneRefusal(voices.pages, wish, signal);
           if (refused) throw new Refusal(refused);
           const callKey = JSON.stringify(['voiceover', job, wish]);
           const made = await allowed(project, 'have a text spoken', async () =>
             makeSpeech(project, wish, { callKey, signal }, voices.forAgents),
           );
-          if ('answer' in made) throw new Refusal(made.answer);
-          return made;
+          return 'answer' in made ? refuse(made, call, 'voiceover', wish.text) : made;
         },
       }),
       tool({
@@ -61,12 +70,13 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: Voice
           aspect_ratio: z.enum(['16:9', '9:16', '1:1']).default('16:9'),
           remove_background: z.boolean().optional(),
         },
-        async use(wish, { job = 'app', project, signal }) {
+        async use(wish, call) {
+          const { job = 'app', project, signal } = call;
           const callKey = JSON.stringify(['avatar', job, wish]);
           const made = await allowed(project, 'make a video with a presenter', async () =>
             makeAvatarVideo(project, wish, { callKey, signal, waitMs }, { ...voices.forAgents, ...avatars }),
           );
-          if ('answer' in made && !('video_id' in made)) throw new Refusal(made.answer);
+          if ('answer' in made && !('video_id' in made)) return refuse(made, call, 'video', wish.script);
           return 'path' in made ? withEvidence(project, made, { signal }) : made;
         },
       }),
@@ -80,7 +90,8 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: Voice
           name: z.string().trim().min(1).max(64).describe('How the new voice is listed'),
           language: z.string().min(1).max(32).optional().describe('Code such as "en"; detected when left out'),
         },
-        async use({ recording, ...what }, { project, signal }) {
+        async use({ recording, ...what }, call) {
+          const { project, signal } = call;
           const file = await insideProject(project, recording);
           const payer = voices.forAgents.payer();
           if (!payer) throw new Refusal('Nobody is signed in who could pay for a voice.');
@@ -88,7 +99,7 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, voices }: Voice
           const made = await allowed(project, 'make a voice', async () =>
             cloneVoice(project, { file, ...what, callKey }, payer, signal),
           );
-          if (!('voice_id' in made)) throw new Refusal(made.answer);
+          if (!('voice_id' in made)) return refuse(made, call, 'voice');
           if (made.status !== 'PENDING') voices.pages.forget();
           return made;
         },
