@@ -9,15 +9,13 @@ import { relativeTime } from '../../frame/relativeTime.ts';
 import { ChargeList } from './ChargeList.tsx';
 import { DayChart } from './DayChart.tsx';
 import { forgetCharges, hasNoCycle, isUsageOff, useUsageSums } from './readUsage.ts';
-import { daysBetween, type Sum, type UsageSums } from './usageSums.ts';
-import { familyOf, figure, shortDay } from './usageWords.ts';
+import { type Grouping, groupLabels, UsageGroups } from './UsageGroups.tsx';
+import { daysBetween, tz } from './usageSums.ts';
+import { figure, shortDay } from './usageWords.ts';
 
 type Period = UsageQuery['period'];
-type Grouping = 'family' | 'member';
 
-const tz = Intl.DateTimeFormat().resolvedOptions().timeZone;
 const periodLabels: Record<Period, string> = { current: 'This period', '30d': '30 days' };
-const groupLabels: Record<Grouping, string> = { family: 'kind', member: 'member' };
 /** After which figures are read anew for whoever comes back to them. */
 const staleMs = 5 * 60_000;
 
@@ -151,7 +149,7 @@ function History({ canManage, choice, onNoCycle, onRefresh, onSpent, onStale, pe
       {head && sums.count > 0 && (
         <>
           <DayChart days={daysBetween(head.window.start, head.as_of, tz)} sums={sums} picked={day} onPick={setDay} />
-          <Groups sums={sums} grouping={shownGrouping} />
+          <UsageGroups sums={sums} before={at === 'loaded' ? state.before : undefined} grouping={shownGrouping} />
         </>
       )}
       <div className="mt-8 flex items-center gap-3">
@@ -185,38 +183,5 @@ function History({ canManage, choice, onNoCycle, onRefresh, onSpent, onStale, pe
         viewer={isWorkspace ? viewer : undefined}
       />
     </>
-  );
-}
-
-/** The most expensive first. */
-function Groups({ grouping, sums }: { grouping: Grouping; sums: UsageSums }) {
-  const groups = [...(grouping === 'family' ? sums.families : sums.members)].toSorted(
-    ([, one], [, other]) => other.credits - one.credits,
-  );
-  const most = Math.max(1, ...groups.map(([, { credits }]) => credits));
-  return (
-    <ul aria-label={`Credits by ${groupLabels[grouping]}`} className="mt-3.5 text-read">
-      {groups.map(([key, sum]) => (
-        <GroupRow key={key} name={key} sum={sum} grouping={grouping} share={sum.credits / most} />
-      ))}
-    </ul>
-  );
-}
-
-function GroupRow({ grouping, name, share, sum }: { grouping: Grouping; name: string; share: number; sum: Sum }) {
-  const { all, counts, icon } = familyOf(name);
-  const isFamily = grouping === 'family';
-  return (
-    <li className="flex h-8 items-center gap-[11px]">
-      <Icon name={isFamily ? icon : 'person'} size={16} className="flex-none text-ink-3" />
-      <span className="min-w-0 flex-1 truncate">
-        <b className="font-strong">{isFamily ? all : name}</b>{' '}
-        <span className="figures text-ink-3">{isFamily ? counts(sum) : `${sum.count} charges`}</span>
-      </span>
-      <span aria-hidden className="w-[150px]">
-        <i className="block h-1 min-w-0.5 rounded-[2px] bg-ink-3" style={{ width: `${share * 100}%` }} />
-      </span>
-      <span className="figures w-[52px] text-right">{figure(sum.credits)}</span>
-    </li>
   );
 }

@@ -42,6 +42,14 @@ export function useChargePages(listing: Listing) {
   return { pages, more: () => send({ type: 'more' }), retry: () => send({ type: 'retry' }) };
 }
 
+/** The period before the one that is shown. */
+export interface Before {
+  sums: UsageSums;
+  /** ISO times. */
+  start: string;
+  end: string;
+}
+
 interface SumsSoFar {
   sums: UsageSums;
   head?: UsageHead;
@@ -49,7 +57,7 @@ interface SumsSoFar {
 }
 
 export type SumsState = SumsSoFar &
-  ({ at: 'loading' } | { at: 'loaded'; loadedAt: number } | { at: 'failed'; why: string });
+  ({ at: 'loading' } | { at: 'loaded'; loadedAt: number; before?: Before | undefined } | { at: 'failed'; why: string });
 
 const mostAttempts = 3;
 const pauseMs = 1_000;
@@ -78,7 +86,12 @@ async function readSums(listing: Listing, from: SumsSoFar, tell: (state: SumsSta
       const { items, next_cursor: next, ...head } = await readPage(listing, now.head?.as_of, now.cursor);
       now = { head: now.head ?? head, sums: addCharges(now.sums, items, listing.tz), cursor: next ?? undefined };
       attempt = 1;
-      if (next === null) return tell({ at: 'loaded', ...now, loadedAt: Date.now() });
+      if (next === null) {
+        const loaded = { at: 'loaded', ...now, loadedAt: Date.now() } as const;
+        tell(loaded);
+        const before = await readBefore(listing, now.head!.window.start, signal).catch(console.warn);
+        return before && tell({ ...loaded, before });
+      }
     } catch (failure) {
       const why = failureSentence(failure);
       if (attempt === mostAttempts || isUsageOff(why) || hasNoCycle(why)) return tell({ at: 'failed', ...now, why });
@@ -86,4 +99,18 @@ async function readSums(listing: Listing, from: SumsSoFar, tell: (state: SumsSta
       attempt += 1;
     }
   }
+}
+
+/** A listing can show an earlier moment, with the period in which that lies; nothing where the service does not go back. */
+async function readBefore(listing: Listing, start: string, signal: AbortSignal): Promise<Before | undefined> {
+  const end = new Date(Date.parse(start) - 1).toISOString();
+  let sums = emptySums();
+  for (let cursor: string | undefined; !signal.aborted;) {
+    const { items, next_cursor: next, window } = await readPage(listing, end, cursor);
+    if (Date.parse(window.start) >= Date.parse(start)) return undefined;
+    sums = addCharges(sums, items, listing.tz);
+    if (next === null) return { sums, start: window.start, end };
+    cursor = next;
+  }
+  return undefined;
 }

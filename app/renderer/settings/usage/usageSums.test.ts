@@ -1,6 +1,7 @@
 import type { UsageCharge } from '@vantora/studio-contracts/account/usage.ts';
 import { expect, test } from 'vitest';
 import { addCharges, daysBetween, emptySums } from './usageSums.ts';
+import { changeWords } from './usageWords.ts';
 
 test('days are those of the person, and none is left out', () => {
   const charge = (created_at: string, credits: number, family = 'video') =>
@@ -22,4 +23,13 @@ test('days are those of the person, and none is left out', () => {
     '2026-04-05',
     '2026-04-06',
   ]);
+});
+
+test.each([
+  { now: 5, was: 0, says: undefined },
+  { now: 1000, was: 1001, says: '0%' },
+  { now: 3, was: 2, says: '+50%' },
+  { now: 0, was: 2, says: '\u2212100%' },
+])('$now credits after $was', ({ now, says, was }) => {
+  expect(changeWords(now, was)).toBe(says);
 });

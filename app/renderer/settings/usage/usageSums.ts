@@ -1,5 +1,8 @@
 import type { UsageCharge } from '@vantora/studio-contracts/account/usage.ts';
 
+/** The person's own. */
+export const tz = Intl.DateTimeFormat().resolvedOptions().timeZone;
+
 export interface Sum {
   credits: number;
   count: number;
@@ -7,12 +10,17 @@ export interface Sum {
   seconds: number;
 }
 
+export interface Group extends Sum {
+  /** Its credits: those of a kind by model, those of a member by kind. */
+  parts: ReadonlyMap<string, number>;
+}
+
 /** What the charges of a period come to. Kept up while they are read. */
 export interface UsageSums extends Sum {
   /** By day, as `dayOf` names it. */
   days: Map<string, Sum>;
-  families: Map<string, Sum>;
-  members: Map<string, Sum>;
+  families: Map<string, Group>;
+  members: Map<string, Group>;
 }
 
 const none = (): Sum => ({ credits: 0, count: 0, requests: 0, seconds: 0 });
@@ -34,8 +42,9 @@ export function addCharges(sums: UsageSums, charges: readonly UsageCharge[], tim
   for (const charge of charges) {
     Object.assign(next, plus(next, charge));
     addTo(next.days, dayOf(charge.created_at, timeZone), charge);
-    addTo(next.families, charge.family, charge);
-    if (charge.actor) addTo(next.members, charge.actor.display_name, charge);
+    const { actor, family, model, models = [] } = charge;
+    addToGroup(next.families, family, model ?? models.join(', '), charge);
+    if (actor) addToGroup(next.members, actor.display_name, family, charge);
   }
   return next;
 }
@@ -49,6 +58,12 @@ const plus = ({ count, credits, requests, seconds }: Sum, charge: UsageCharge): 
 
 const addTo = (sums: Map<string, Sum>, key: string, charge: UsageCharge) =>
   sums.set(key, plus(sums.get(key) ?? none(), charge));
+
+function addToGroup(groups: Map<string, Group>, key: string, part: string, charge: UsageCharge) {
+  const before = groups.get(key) ?? { ...none(), parts: new Map<string, number>() };
+  const parts = new Map(before.parts).set(part, (before.parts.get(part) ?? 0) + charge.credits);
+  groups.set(key, { ...plus(before, charge), parts });
+}
 
 /** Every day from the first to the last, also those on which nothing was spent. */
 export function daysBetween(start: string, end: string, timeZone: string): string[] {

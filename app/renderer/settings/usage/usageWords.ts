@@ -38,6 +38,13 @@ export const familyOf = (family: string): Family =>
 const grouped = new Intl.NumberFormat('en-US');
 export const figure = (credits: number): string => grouped.format(credits);
 
+/** Against what was spent before. Nothing where there is nothing to compare with. */
+export function changeWords(now: number, was: number): string | undefined {
+  if (was === 0) return undefined;
+  const percent = Math.round(((now - was) / was) * 100);
+  return percent === 0 ? '0%' : `${percent > 0 ? '+' : '\u2212'}${Math.abs(percent)}%`;
+}
+
 /** "today", "yesterday", "Wed 17 Dec". `now`: the moment that the list shows. */
 export function dayName(day: string, now: string, timeZone: string): string {
   if (day === dayOf(now, timeZone)) return 'Today';
