@@ -6,7 +6,7 @@ import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
-import type { videoBridge } from '@vantora/studio-contracts/bridge/areas/video.ts';
+import type { PlayedSpan, videoBridge } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
@@ -35,11 +35,11 @@ export interface ClipParts {
   studio: Pick<StudioService, 'assertProjectWritable' | 'writes'>;
 }
 
+const whole = { start: 0, end: null };
 /** One frame on one thread of an ordinary processor, from the search to the encoder. */
 const secondsPerFrame = 26;
 /** Following one thing takes the whole computer for a while: nobody should begin what ends tomorrow. */
 const mostFrames = 300;
-const attributes = ['src', 'data-start', 'data-duration', 'data-end', 'data-media-start', 'data-playback-start'];
 
 export function buildClipHandlers({ emit, engine, models, projects, studio }: ClipParts): ClipHandlers {
   const running = new Map<string, AbortController>();
@@ -47,7 +47,8 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
   async function work(
     key: string,
     { project, ...clip }: Omit<CutClip, 'file' | 'covers'> & { project: Folder },
-    cut: Pick<VideoCut, 'span' | 'chosen' | 'onProgress'>,
+    /** `played`: by the clip, when the work was asked for. */
+    { played, ...cut }: Pick<VideoCut, 'span' | 'chosen' | 'onProgress'> & { played: PlayedSpan },
     page: AbortSignal,
   ) {
     studio.assertProjectWritable(project);
@@ -61,6 +62,10 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
       const file = await insideProject(project, clip.asset);
       const made = await cutOutVideo({ ...cut, engine, file, folder, signal });
       studio.assertProjectWritable(project);
+      if (clip.place && !(await playsNoMore(project, clip.place, played))) {
+        await placeClip(studio.writes, project, { ...clip, ...made, place: undefined });
+        throw new Refusal('The clip was changed meanwhile and stays as it is. What was cut out is with your media.');
+      }
       return await placeClip(studio.writes, project, { ...clip, ...made });
     } catch (failure) {
       if (stop.signal.aborted) throw new Refusal('The cut out was cancelled.');
@@ -75,12 +80,13 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
     if (!target.vnaId) throw new Refusal('Save the film first, then pick the clip again.');
     return { element: { vnaId: target.vnaId }, page: target.file };
   };
+  const cutOutKey = (project: Folder, vnaId: string) => `cut out\n${project}\n${vnaId}`;
   const removalKey = (project: Folder, clip: ProjectPath) => `removal\n${project}\n${clip}`;
 
   return {
     async 'video:grabFrame'(_event, folder, asset, clickTime, range, element) {
       const project = await projects.open.check(folder);
-      const { video } = await readClip(project, placeOf(element));
+      const { span: played } = await readClip(project, placeOf(element));
       const file = await insideProject(project, asset);
       const { frames, rate, size, start } = await framesOf(file, range);
       if (frames > mostFrames)
@@ -99,8 +105,7 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
       await mkdirInside(project, room);
       await writeFile(join(project, framePath), output);
       return {
-        ...{ framePath, png: new Uint8Array(output), frameIndex, ...size },
-        clip: Object.fromEntries(attributes.map((name) => [name, video.getAttribute(name)])),
+        ...{ framePath, png: new Uint8Array(output), frameIndex, ...size, played },
       };
     },
     async 'video:cutOut'({ signal }, what) {
@@ -109,18 +114,21 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
       const place = placeOf({ vnaId: what.targetVnaId, file: what.targetFile });
       const object = String(what.object).trim() || 'subject';
       const { historyEntryId } = await work(
-        'cut out',
+        cutOutKey(project, what.targetVnaId),
         { project, asset: what.assetPath, place, edit: 'cut-out', label: `Cut out the ${object}` },
         {
           span: what.range,
+          played: what.played,
           chosen: { frameIndex: Math.max(0, Math.round(what.frameIndex)), mask: what.mask },
-          onProgress: (stage, done, total) => emit('video:cutOutProgress', { stage, done, total }),
+          onProgress: (stage, done, total) =>
+            emit('video:cutOutProgress', { projectId: project, vnaId: what.targetVnaId, stage, done, total }),
         },
         signal,
       );
       return { historyEntryId };
     },
-    'video:cancelCutOut': () => running.get('cut out')?.abort(),
+    'video:cancelCutOut': async (_event, folder, vnaId) =>
+      running.get(cutOutKey(await projects.open.check(folder), vnaId))?.abort(),
 
     async 'media:removeBackgroundPlan'(_event, folder, clip, target) {
       const project = await projects.open.check(folder);
@@ -135,13 +143,14 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
       if (cloud) throw new Refusal('Backgrounds are removed on this computer only: nobody is signed in to a service.');
       const project = await projects.open.check(folder);
       const place = target ? placeOf(target) : undefined;
-      const span = place && (await readClip(project, place)).span;
+      const span = place ? (await readClip(project, place)).span : null;
       const began = Date.now();
       const { files, vnaId } = await work(
         removalKey(project, clip),
         { project, asset: clip, place, edit: 'background-removed', label: 'Removed the background' },
         {
-          ...(span && { span }),
+          span,
+          played: span,
           onProgress(stage, done, total) {
             const share = stage === 'track' ? (done / total) * 0.9 : 0.9 + (done / total) * 0.1;
             const secondsLeft = ((Date.now() - began) / 1000 / share) * (1 - share);
@@ -157,6 +166,13 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
     'media:cancelRemoveBackground': async (_event, folder, clip) =>
       running.get(removalKey(await projects.open.check(folder), clip))?.abort(),
   };
+}
+
+/** What was made of a clip holds no more than that clip played then. */
+async function playsNoMore(project: Folder, place: ClipPlace, then: PlayedSpan): Promise<boolean> {
+  const { span } = await readClip(project, place);
+  const [now, before] = [span ?? whole, then ?? whole];
+  return now.start > before.start - 1e-3 && (now.end ?? Infinity) <= (before.end ?? Infinity) + 1e-3;
 }
 
 async function framesOf(file: string, { end, start }: { start: Seconds; end: Seconds | null }) {

@@ -29,4 +29,8 @@ export function openPictureEditor(request: PictureRequest): void {
   usePictureEdit.setState({ open: { id: crypto.randomUUID(), request } });
 }
 
-export const closePictureEditor = (): void => usePictureEdit.setState({ open: null });
+export function closePictureEditor(): void {
+  const frame = usePictureEdit.getState().open?.request.video?.picture;
+  if (frame) URL.revokeObjectURL(frame);
+  usePictureEdit.setState({ open: null });
+}

@@ -10,6 +10,7 @@ import { openCutOutOnFrame } from '../pictures/video/openCutOut.ts';
 import { fileOf } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { useFilm } from '../studio/FilmContext.ts';
+import { clipClock } from '../studio/media/clipClock.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { useShownFile } from './useShownFile.ts';
 
@@ -63,7 +64,9 @@ export function PictureItems({ selection, blocked }: { selection: DomEditSelecti
 function playedTimes({ player }: Pick<Film, 'player'>, vnaId: string) {
   const clip = useStudio.getState().elements.find((element) => element.vnaId === vnaId);
   if (!clip) return null;
-  const { start, duration, playbackStart = 0, playbackRate = 1 } = clip;
-  const at = (seconds: number) => playbackStart + (seconds - start) * playbackRate;
-  return { range: { start: playbackStart, end: at(start + duration) }, clickTime: at(player.playhead.time()) };
+  const { sourceOf } = clipClock(clip);
+  return {
+    range: { start: sourceOf(0), end: sourceOf(clip.duration) },
+    clickTime: sourceOf(player.playhead.time() - clip.start),
+  };
 }

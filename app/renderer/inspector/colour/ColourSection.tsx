@@ -108,7 +108,7 @@ function Grading() {
             disabled={disabled}
             still={still}
             grade={own}
-            onTry={() => !disabled && look.tryOn(own)}
+            onTry={() => look.tryOn(own)}
             onLeave={look.leave}
             onChoose={() => {
               trackPanelControl('button', `Apply ${label}`);

@@ -96,7 +96,7 @@ export function EffectRows({ look, still, disabled }: EffectRowsProps) {
               disabled={disabled}
               still={still}
               grade={worn}
-              onTry={() => look.tryOn(worn, key)}
+              onTry={(pointed) => look.tryOn(worn, pointed ? key : undefined)}
               onLeave={look.leave}
               onChoose={() => {
                 trackPanelControl('button', `Apply ${effects[key]}`);

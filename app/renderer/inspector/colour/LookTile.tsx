@@ -8,7 +8,8 @@ interface LookTileProps {
   disabled: boolean;
   still: ImageData | undefined;
   grade: ColorGrading;
-  onTry: () => void;
+  /** `pointed`: by the pointer, not by keys. */
+  onTry: (pointed: boolean) => void;
   onLeave: () => void;
   onChoose: () => void;
 }
@@ -37,8 +38,8 @@ export function LookTile({ label, chosen, disabled, still, grade, onTry, onLeave
       aria-pressed={chosen}
       disabled={disabled}
       className="group/look w-[68px] flex-none text-left text-micro disabled:opacity-50"
-      onPointerEnter={onTry}
-      onFocus={onTry}
+      onPointerEnter={() => disabled || onTry(true)}
+      onFocus={() => onTry(false)}
       onPointerLeave={onLeave}
       onBlur={onLeave}
       onClick={onChoose}

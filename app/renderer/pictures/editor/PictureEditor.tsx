@@ -11,6 +11,7 @@ import { useEffect, useEffectEvent, useRef, useState, type PointerEvent } from '
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { useFilm } from '../../studio/FilmContext.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
 import { changeCutout, plainCutout, resolveCutout } from '../cutout/cutoutStyles.ts';
 import { CutoutPreview } from '../cutout/CutoutPreview.tsx';
@@ -32,7 +33,10 @@ const SLACK = 4;
 
 /** The whole window for one picture, while one is worked on. */
 export function PictureEditor() {
+  const { path } = useFilm();
   const open = usePictureEdit((state) => state.open);
+  // It belongs to this film, and is not found open in the next one.
+  useEffect(() => closePictureEditor, [path]);
   return open && createPortal(<EditorScreen key={open.id} request={open.request} />, document.body);
 }
 

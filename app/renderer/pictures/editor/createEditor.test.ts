@@ -75,3 +75,10 @@ test('what the agent answers takes the place of the click, unless the person has
   await Promise.resolve();
   expect(hasty.state()).toMatchObject({ label: '', asked: null, selection: { nib: false, pick: 1 } });
 });
+
+test('what lies under the pointer is found again after the pointer was elsewhere', async () => {
+  const { editor, state } = await opened('cutOut');
+  await editor.hover(null);
+  await editor.hover([2, 1]);
+  expect(state().hover).toMatchObject({ area: 8 });
+});

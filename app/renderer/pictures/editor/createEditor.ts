@@ -88,8 +88,8 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
   let early: Parameters<typeof click> | undefined;
   let latest = 0;
   let clicks = 0;
-  /** Undefined while no look at it is under way. */
-  let pointed: PicturePoint | null | undefined;
+  let pointed: PicturePoint | null = null;
+  let isLooking = false;
   let settled: Promise<void> = Promise.resolve();
 
   const say = (failure: unknown) => set({ notice: failureSentence(failure) });
@@ -237,16 +237,16 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     },
     /** One look at a time, then at where the pointer is by now. */
     async hover(point: PicturePoint | null) {
-      const isLooking = pointed !== undefined;
-      pointed = point;
-      if (!point || get().fill) return set({ hover: null });
+      pointed = get().fill ? null : point;
+      if (!pointed) return set({ hover: null });
       if (isLooking) return;
+      isLooking = true;
       for (let looked: PicturePoint | null = null; pointed && pointed !== looked && canEdit();) {
         looked = pointed;
         const hover = await segmenter!.hover(looked).catch(() => null);
         if (pointed) set({ hover });
       }
-      pointed = undefined;
+      isLooking = false;
     },
     undo() {
       if (get().busy) return;

@@ -1,3 +1,4 @@
+import type { PlayedSpan } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import type { ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 
 /** A frame of a clip on which its subject is marked. */
@@ -7,7 +8,7 @@ export interface VideoFrame {
   clickTime: Seconds;
   range: Span;
   frameIndex: number;
-  /** What the clip's element said when the frame was grabbed. */
-  clip: Record<string, string | null>;
+  /** What the clip played when the frame was grabbed. */
+  played: PlayedSpan;
   picture: string;
 }

@@ -13,7 +13,7 @@ interface VideoThing extends Pick<PictureRequest, 'project' | 'assetPath'> {
 export async function openCutOutOnFrame({ project, assetPath, target, range, clickTime }: VideoThing): Promise<void> {
   if (clickTime < range.start || clickTime > range.end)
     throw new Error('Move the playhead over the clip first, to a frame that shows what you want to cut out.');
-  const { png, framePath, frameIndex, clip } = await desktop.video.grabFrame(
+  const { png, framePath, frameIndex, played } = await desktop.video.grabFrame(
     project.path,
     assetPath,
     clickTime,
@@ -26,6 +26,6 @@ export async function openCutOutOnFrame({ project, assetPath, target, range, cli
     project,
     assetPath: framePath,
     target,
-    video: { assetPath, clickTime, range, frameIndex, clip, picture },
+    video: { assetPath, clickTime, range, frameIndex, played, picture },
   });
 }

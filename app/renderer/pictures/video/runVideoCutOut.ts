@@ -12,13 +12,16 @@ const { showNotice } = noticeChannel('media');
 /** Follows the marked thing through its clip, which shows it alone in the end. */
 export async function runVideoCutOut(
   { project, target }: PictureRequest,
-  { assetPath, clickTime, range, frameIndex, clip }: VideoFrame,
+  { assetPath, clickTime, range, frameIndex, played }: VideoFrame,
   { mask, prompts, label }: Pick<PictureCommit, 'mask' | 'prompts' | 'label'>,
 ): Promise<void> {
   const name = label?.trim() || 'subject';
-  const progress = beginCanvasJob(project.path, `Cutting out ${name}…`, () => void desktop.video.cancelCutOut());
+  const { vnaId, selector, file } = target!;
+  const cancel = () => void desktop.video.cancelCutOut(project.path, vnaId);
+  const progress = beginCanvasJob(project.path, `Cutting out ${name}…`, cancel);
   let shown = -5;
   const stop = desktop.video.onCutOutProgress((event) => {
+    if (event.projectId !== project.path || event.vnaId !== vnaId) return;
     if (event.stage === 'track') {
       const percent = tracksFarther(event, shown);
       if (percent === null) return;
@@ -31,7 +34,6 @@ export async function runVideoCutOut(
     progress.end();
   };
   try {
-    const { vnaId, selector, file } = target!;
     const { historyEntryId } = await desktop.video.cutOut({
       projectId: project.path,
       assetPath,
@@ -41,7 +43,7 @@ export async function runVideoCutOut(
       range,
       clickTime,
       frameIndex,
-      clip,
+      played,
       prompts,
       mask,
       object: name,

@@ -1,12 +1,13 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box, Size } from '@vantora/studio-contracts/units.ts';
 import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
-import { useKeyLabel } from '../../frame/personKeys.ts';
+import { useKeyMap } from '../../frame/personKeys.ts';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { useWidth } from '../../frame/useWidth.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -96,7 +97,7 @@ interface ToolsProps {
 }
 
 function Tools({ selection, layout, side }: ToolsProps) {
-  const keyLabel = useKeyLabel();
+  const { promptToEdit: promptKey } = useKeyMap();
   const film = useFilm();
   const looks = useLooks(selection);
   const agent = useAgentChoice((choice) => engineInUse(choice, film.path) !== undefined);
@@ -115,12 +116,12 @@ function Tools({ selection, layout, side }: ToolsProps) {
       )}
       <Tooltip
         label={agent ? `Prompt to edit ${selection.label}` : 'Connect an agent, and it makes the change for you'}
-        shortcut={keyLabel('promptToEdit')}
+        shortcut={showCombo(promptKey)}
       >
         <button
           type="button"
           aria-label={`Prompt to edit ${selection.label}`}
-          aria-keyshortcuts="E"
+          aria-keyshortcuts={promptKey.toUpperCase()}
           data-prompt-to-edit
           onClick={() => promptToEdit()}
           className={`flex h-tool flex-none items-center gap-1.5 rounded-control px-1 font-medium hover:bg-hover hover:text-ink active:bg-press ${agent ? 'text-ink-2' : 'text-ink-3'}`}
@@ -128,7 +129,7 @@ function Tools({ selection, layout, side }: ToolsProps) {
           <Icon name="comment" size={15} />
           {isFull && (
             <>
-              Prompt to edit <KeyCaps combo="e" />
+              Prompt to edit <KeyCaps combo={promptKey} />
             </>
           )}
         </button>

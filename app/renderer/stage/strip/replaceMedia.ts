@@ -4,6 +4,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import type { ReplaceChoice } from '../../studio/edits/mediaReplace.ts';
+import { clipClock, type ClipSpeed } from '../../studio/media/clipClock.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 
@@ -35,14 +36,10 @@ export async function replaceMedia(
 
 /** How long a clip stands still at its end, when what it shows lasts for `seconds`. */
 export function heldSeconds(
-  {
-    duration,
-    playbackRate = 1,
-    playbackStart = 0,
-  }: Pick<TimelineElement, 'duration' | 'playbackRate' | 'playbackStart'>,
+  { duration, ...speed }: ClipSpeed & Pick<TimelineElement, 'duration'>,
   seconds: Seconds | null,
 ): Seconds {
-  return seconds === null ? 0 : Math.max(0, duration - Math.max(0, seconds - playbackStart) / playbackRate);
+  return seconds === null ? 0 : Math.max(0, duration - Math.max(0, clipClock(speed).timeOf(seconds)));
 }
 
 export function replacedWords(was: string, now: string, hold: Seconds): string {

@@ -55,6 +55,8 @@ test('spacing is slid as far as suits the size, and a clip that outlasts its new
   ]);
   const clip = { duration: 6, playbackStart: 1, playbackRate: 2 };
   expect([4, null, 20].map((seconds) => heldSeconds(clip, seconds))).toEqual([4.5, 0, 0]);
+  const doubled = JSON.stringify({ version: 1, lanes: [{ target: 'rate', points: [{ t: 0, v: 2 }] }] });
+  expect(heldSeconds({ duration: 6, automation: doubled }, 4)).toBe(4);
   expect(replacedWords('a.mp4', 'b.mp4', heldSeconds({ duration: 6 }, 4))).toBe(
     'Replaced a.mp4 with b.mp4 · holds its last frame for 2 s',
   );

@@ -2,8 +2,8 @@ import type { PictureMask, SelectionPrompts } from '../../media/pictureSelection
 import type { Folder, ProjectPath, Seconds, Size, Span } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
-/** What the clip's element says about its file and its times, as it was when the frame was grabbed. */
-type ClipAttributes = Record<string, string | null>;
+/** What a clip plays of its recording; without an end it goes on until the recording's. Null: it loops. */
+export type PlayedSpan = { start: Seconds; end: Seconds | null } | null;
 
 export const videoBridge = {
   /**
@@ -17,7 +17,7 @@ export const videoBridge = {
       clickTime: Seconds,
       range: Span,
       element: { vnaId: string; selector?: string; file: ProjectPath },
-    ) => Size & { framePath: ProjectPath; png: Uint8Array; frameIndex: number; clip: ClipAttributes }
+    ) => Size & { framePath: ProjectPath; png: Uint8Array; frameIndex: number; played: PlayedSpan }
   >({ tab: true }),
   /** The clip shows the thing alone from then on. */
   'video:cutOut': call<
@@ -30,14 +30,21 @@ export const videoBridge = {
       range: Span;
       clickTime: Seconds;
       frameIndex: number;
-      clip: ClipAttributes;
+      /** As it was when the frame was grabbed. */
+      played: PlayedSpan;
       prompts: SelectionPrompts;
       mask: PictureMask;
       /** What the thing is called. */
       object: string;
     }) => { historyEntryId: string }
   >({ tab: true }),
-  'video:cancelCutOut': call<() => void>({ tab: true }),
-  /** Frames. */
-  'video:cutOutProgress': event<{ stage: 'models' | 'track' | 'write'; done: number; total: number }>({ tab: true }),
+  'video:cancelCutOut': call<(project: Folder, vnaId: string) => void>({ tab: true }),
+  /** Frames of that clip. */
+  'video:cutOutProgress': event<{
+    projectId: Folder;
+    vnaId: string;
+    stage: 'models' | 'track' | 'write';
+    done: number;
+    total: number;
+  }>({ tab: true }),
 };
