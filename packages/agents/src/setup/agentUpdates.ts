@@ -79,10 +79,10 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
   }
 
   /** Where npm or winget may not replace Claude Code, its own installer can put a copy into the person's home. */
-  async function goNative(installed: Installed): Promise<UpdateAnswer | undefined> {
-    const { channel, env, program } = installed;
+  async function goNative(installed: Installed, version: string): Promise<UpdateAnswer | undefined> {
+    const { env, program } = installed;
     const native = { ...installed, program: nativeClaude(homeOf(env)) };
-    const answer = await runUpdate({ program, args: ['install', channel] }, native);
+    const answer = await runUpdate({ program, args: ['install', await targetOf(installed, version)] }, native);
     if (answer.ok) await useNativeClaude?.();
     return answer.ok || answer.kind === 'offline' || answer.timedOut ? answer : undefined;
   }
@@ -119,7 +119,11 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     const isLockedOut =
       !answer.ok && (via === 'npm' ? answer.kind === 'denied' : via === 'winget' && answer.kind !== 'stale');
     const native =
-      engine === 'claude' && isLockedOut && useNativeClaude && !stop.signal.aborted && (await goNative(installed));
+      engine === 'claude' &&
+      isLockedOut &&
+      useNativeClaude &&
+      !stop.signal.aborted &&
+      (await goNative(installed, before));
     if (native) [answer, via] = [native, 'native'];
     // OpenCode's first version can only reach the start of its second.
     if (engine === 'opencode' && answer.ok && before.startsWith('1.') && !answer.version.startsWith('1.')) {

@@ -65,6 +65,20 @@ test('an update that failed leaves the command that renews the copy there is, no
   });
 });
 
+test('where npm may not write, the copy in the home is no older than the one there was', async () => {
+  const program = join(home, 'lib/node_modules/@anthropic-ai/claude-code/cli');
+  const asked = `[ "$1" = install ] && echo "$2" > '${home}/asked'`;
+  await writeWhole(program, `#!/bin/sh\n${asked}\necho 2.0.0\n`, { mode: 0o755 });
+  const npm = '#!/bin/sh\n[ "$1" = view ] && echo 1.5.0 && exit\necho EACCES: permission denied\nexit 1\n';
+  await writeWhole(join(home, 'bin/npm'), npm, { mode: 0o755 });
+  await writeWhole(join(home, '.claude/settings.json'), '{ "autoUpdatesChannel": "stable" }');
+  await symlink(program, join(home, 'bin/claude'));
+  const environment = { get: async () => ({ HOME: home, PATH: `${home}/bin:/usr/bin:/bin` }) };
+  const engines = { row: async () => ({ version: '2.0.0' }), recheck: async () => {} } as never;
+  await createAgentUpdates({ environment, engines, useNativeClaude: async () => {} }).update('claude');
+  expect(await readFile(join(home, 'asked'), 'utf8')).toBe('2.0.0\n');
+});
+
 test('a disk that fills up under the installer is told with its place and what is free there', async () => {
   const installer = join(home, 'installer');
   await writeWhole(installer, '#!/bin/sh\necho "No space left on device"\nexit 1\n', { mode: 0o755 });
