@@ -16,8 +16,6 @@ import { readVideoPicture } from './videoPicture.ts';
 const atOnce = 2;
 const mostJobs = 32;
 const failureHoldsMs = 60_000;
-/** Another copy of the app may be at the same film. It is waited for as long as it gets on. */
-const longestStandstillMs = 20_000;
 const stalled = `ffmpeg made no progress for ${FFMPEG_SILENCE_MS / 1000}s and was ended; finished pieces are kept for the next attempt`;
 
 /** So many copies are being made that nobody who can do without gets another one just now. */
@@ -97,7 +95,8 @@ export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) 
     await mkdirInside(project, copiesFolder);
     await withLockFile(`${place}.lock`, encode, {
       signal,
-      limitMs: longestStandstillMs,
+      // Another copy of the app may be at the same film. Its FFmpeg may stand still for as long as ours.
+      limitMs: FFMPEG_SILENCE_MS,
       progress: () => unfinishedWork(project),
     }).catch(async (cause: Error) => {
       signal.throwIfAborted();
