@@ -7,13 +7,14 @@ const listen = (changed: () => void) => {
 
 /** The film alone on the screen, with its controls. */
 export function useFullscreen(stage: RefObject<HTMLElement | null>): [full: boolean, toggle: () => void] {
-  const full = useSyncExternalStore(
-    listen,
+  const isFull = useCallback(
     () => document.fullscreenElement !== null && document.fullscreenElement === stage.current,
+    [stage],
   );
+  const full = useSyncExternalStore(listen, isFull);
   const toggle = useCallback(() => {
-    const change = document.fullscreenElement ? document.exitFullscreen() : stage.current?.requestFullscreen();
+    const change = isFull() ? document.exitFullscreen() : stage.current?.requestFullscreen();
     change?.catch((failure: unknown) => console.warn('[stage] fullscreen', failure));
-  }, [stage]);
+  }, [isFull, stage]);
   return [full, toggle];
 }
