@@ -1,4 +1,5 @@
 import { runtimeText } from '@vantora/core/build/runtimeText.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import type { Hono } from 'hono';
 import { readFile } from 'node:fs/promises';
@@ -65,7 +66,7 @@ export function installFilmRoutes(
   routes.get('/install-film/', async ({ req }) => {
     const html = await readFile(installFilm, 'utf8').catch(() => undefined);
     const how = {
-      appName: 'Vantora',
+      appName: CHANNEL.name,
       platform: platforms[process.platform] ?? 'mac',
       reducedMotion: req.query('reduced') === '1',
     };
