@@ -62,8 +62,9 @@ export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPe
   return {
     'agent:engines': (_event, options) => (options?.atOnce ? { rows: engines.inSight() } : list(options ?? {})),
     async 'agent:recheck'(_event, options) {
-      const [answer, apps] = await Promise.all([list({ ...options, fresh: true }), agentAppsPresent()]);
-      track('desktop_agents_checked', { ready: answer.rows.filter(({ state }) => state === 'ready').length, ...apps });
+      const answer = await list({ ...options, fresh: true });
+      const ready = answer.rows.filter(({ state }) => state === 'ready').length;
+      track('desktop_agents_checked', { ready, ...agentAppsPresent() });
       return answer;
     },
     async 'agent:models'(_event, engine) {

@@ -1,3 +1,4 @@
+import { agentAppsPresent } from '@vantora/agents/checks/agentApps.ts';
 import {
   type ChatApp,
   connectChatApp,
@@ -6,7 +7,6 @@ import {
   reconnectSettings,
   UnreadableSettings,
 } from '@vantora/tools/connect/connectChatApp.ts';
-import { detectChatApps } from '@vantora/tools/connect/installedChatApps.ts';
 import type { mcpBridge } from '@vantora/studio-contracts/bridge/areas/mcp.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
@@ -135,7 +135,7 @@ export function createConnections(
     handlers,
     /** Makes the key of the endpoint where there is none yet; `vantora mcp` reads it from its file. */
     async atLaunch(): Promise<void> {
-      track('desktop_chat_apps', detectChatApps());
+      track('desktop_chat_apps', agentAppsPresent());
       const old = await key.replaced();
       if (old === undefined || isTrial) return;
       const rewritten = await reconnectSettings(old, await address(), Object.values(files), log);

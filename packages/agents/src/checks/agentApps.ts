@@ -1,23 +1,26 @@
 import { existsSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 /** Whether the person has the chat apps of the agents' makers, and so most likely an account with them. */
-export async function agentAppsPresent({
+export function agentAppsPresent({
   platform = process.platform as string,
   home = homedir(),
   localAppData = process.env.LOCALAPPDATA ?? join(home, 'AppData', 'Local'),
   applications = '/Applications',
 } = {}) {
-  const onMac = (name: string) =>
-    platform === 'darwin' &&
-    [applications, join(home, 'Applications')].some((folder) => existsSync(join(folder, name)));
-  const packages = platform === 'win32' ? await readdir(join(localAppData, 'Packages')).catch(() => []) : undefined;
-  const isPackage = (start: string) => packages?.some((name) => name.startsWith(start)) ?? false;
-  const hasOwnFolder = packages !== undefined && existsSync(join(localAppData, 'AnthropicClaude'));
+  const onMac = (name: string) => [applications, join(home, 'Applications')].map((folder) => join(folder, name));
+  const packages = (...names: string[]) => names.map((name) => join(localAppData, 'Packages', name));
+  const has = (darwin: string[], win32: string[]) =>
+    (platform === 'darwin' ? darwin : platform === 'win32' ? win32 : []).some((path) => existsSync(path));
   return {
-    has_claude_app: onMac('Claude.app') || hasOwnFolder || isPackage('Claude_'),
-    has_chatgpt_app: onMac('ChatGPT.app') || isPackage('OpenAI.ChatGPT'),
+    has_claude_app: has(onMac('Claude.app'), [
+      join(localAppData, 'AnthropicClaude'),
+      ...packages('Claude_pzs8sxrjxfjjc'),
+    ]),
+    has_chatgpt_app: has(
+      onMac('ChatGPT.app'),
+      packages('OpenAI.Codex_2p2nqsd0c76g0', 'OpenAI.ChatGPT-Desktop_2p2nqsd0c76g0'),
+    ),
   };
 }
