@@ -220,7 +220,17 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
       )}
       {isEmpty ? (
         all.length > 0 ? (
-          <EmptyPlace title="No match" className="mt-1">
+          <EmptyPlace
+            title="No match"
+            className="mt-1"
+            actions={
+              wanted && (
+                <Button kind="line" size="tool" onClick={() => setSearch('')}>
+                  Clear search
+                </Button>
+              )
+            }
+          >
             {wanted ? `Nothing in this project matches “${search}”.` : 'Nothing in this project fits that filter.'}
           </EmptyPlace>
         ) : (

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { ExternalLinkButton } from '@vantora/kit/controls/ExternalLinkButton.tsx';
 import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { TextLink } from '@vantora/kit/controls/TextLink.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useState } from 'react';
 import { systemWords } from '../../frame/platform.ts';
@@ -15,6 +15,7 @@ export function SetupLine({ onDone, row }: { row: SetupRow; onDone: () => void }
   const { agent, besideOn, detail, getIt = [], id, isOn, line, name, setup } = row;
   const { act, busy, hint, label, problem } = useSetupAction(row, onDone);
   const [isOpen, setOpen] = useState(false);
+  const guide = getIt.find((action) => action.kind === 'docs');
   const button = label && (
     <Button kind={row.needs ? 'solid' : 'line'} aria-label={`${label}: ${name}`} busy={busy} onClick={() => void act()}>
       {label}
@@ -32,20 +33,21 @@ export function SetupLine({ onDone, row }: { row: SetupRow; onDone: () => void }
         <div role="status" className="text-read text-ink-2">
           {problem ?? hint ?? line}
           {id === 'notifications' && problem && <NoticeSettingsLink />}
+          {guide && (
+            <>
+              {' '}
+              <TextLink href={guide.url}>{guide.label}</TextLink>
+            </>
+          )}
         </div>
         {detail && <p className="font-mono text-tool break-words text-ink-3 select-text">{detail}</p>}
-        {getIt.map((action) =>
-          action.kind === 'copy' ? (
-            <Fold key={action.kind} label="By hand">
-              <ManualSteps action={action} agent={name} />
-            </Fold>
-          ) : (
-            action.kind === 'docs' && (
-              <ExternalLinkButton key={action.kind} href={action.url}>
-                {action.label}
-              </ExternalLinkButton>
-            )
-          ),
+        {getIt.map(
+          (action) =>
+            action.kind === 'copy' && (
+              <Fold key={action.kind} label="By hand">
+                <ManualSteps action={action} agent={name} />
+              </Fold>
+            ),
         )}
       </div>
       {setup && agent ? (
