@@ -16,7 +16,7 @@ import { accountNow } from '../account/accountStore.ts';
 import { engineInUse, useAgentChoice } from '../composer/agents/agentChoice.ts';
 import { commentOnStretch } from '../comments/pointAt.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
-import { speakNewWords } from './newWords.ts';
+import { speakNewWords, typedWords } from './newWords.ts';
 import { LAYERS, stageWords, wordTarget } from './stageWords.ts';
 
 interface SelectionBarProps {
@@ -101,7 +101,7 @@ export function SelectionBar({ body, first, last, chosen, block, fixing, onFixin
           autoFocus
           aria-label="Correct these words"
           title="Enter to save, Esc to cancel"
-          defaultValue={planned.stretch.text}
+          defaultValue={typedWords(film.path, planned.stretch)}
           className="h-control w-60 rounded-pill bg-field px-3 text-ink outline-none"
           onKeyDown={(event) => {
             event.stopPropagation();

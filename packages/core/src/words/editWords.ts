@@ -19,6 +19,7 @@ const REFUSALS = {
   notCut: 'Nothing was cut or silenced there.',
   notSilenced: 'There is nothing to silence there.',
   ofPerson: 'The person cut or changed these words themselves. Ask them before you put them back.',
+  spokenAnew: 'These were spoken anew already. Put the struck words back, then fix them again.',
   twice: 'The film plays these words more than once. Cut the others first.',
 } as const;
 
@@ -67,7 +68,7 @@ export function fixWords(
   const times = timesPlayed(film, asked);
   const refused = refusalOf(film, asked) ?? (times === 0 ? whyNot(film, asked) : times > 1 ? REFUSALS.twice : null);
   if (refused !== null) return { refused };
-  speakAnew(film, asked, audio, duration);
+  if (!speakAnew(film, asked, audio, duration)) return { refused: REFUSALS.spokenAnew };
   const { html, files } = film.write();
   return { html, files, was: Object.fromEntries(Object.keys(files).map((path) => [path, texts.files[path]!])) };
 }

@@ -60,10 +60,11 @@ export function timesPlayed(film: OpenFilm, asked: Asked): number {
   return new Set(times).size;
 }
 
-export function speakAnew(film: OpenFilm, asked: Asked, audio: ProjectPath, duration: Seconds): void {
+/** False where other words are spoken over them already. */
+export function speakAnew(film: OpenFilm, asked: Asked, audio: ProjectPath, duration: Seconds): boolean {
   const fix = freeFix(film, 'fix-');
   const [first] = silenceAs(film, asked, fix);
-  if (!first) return;
+  if (!first) return false;
   const { scene, item, start } = first;
   const { source, root, items } = scene.timeline;
   const tracks = items.map(({ element }) => readClipTiming(element).trackIndex);
@@ -81,6 +82,7 @@ export function speakAnew(film: OpenFilm, asked: Asked, audio: ProjectPath, dura
   };
   const written = Object.entries(attributes).map(([name, value]) => ` ${name}="${escapeAttribute(value, '"')}"`);
   source.insertInside(root, `<audio${written.join('')}></audio>`);
+  return true;
 }
 
 /** Gives back the silences and fixes that lie over the stretch. False where there is none; `isWanted`: else it only looks. */

@@ -16,7 +16,7 @@ interface FindParts {
 }
 
 interface Wish {
-  words?: string | undefined;
+  query?: string | undefined;
   language?: string | undefined;
   gender?: 'female' | 'male' | undefined;
   limit: number;
@@ -30,12 +30,12 @@ const mostSounds = 5;
 export function buildFindTools({ avatars, findSounds, isSignedIn, voices }: FindParts): ToolFamily {
   const soundsOf =
     (type: SoundQuery['type']) =>
-    async ({ limit, words }: Wish, { project, signal }: ToolCall): Promise<ToolAnswer> => {
-      if (!words) throw new Refusal('Give words: what the sound is like.');
-      return findSounds(project, { query: words, limit: Math.min(limit, mostSounds), type }, signal);
+    async ({ limit, query }: Wish, { project, signal }: ToolCall): Promise<ToolAnswer> => {
+      if (!query) throw new Refusal('Give a query: what the sound is like.');
+      return findSounds(project, { query, limit: Math.min(limit, mostSounds), type }, signal);
     };
 
-  async function presenters({ gender, limit, offset, words }: Wish, { signal }: ToolCall): Promise<ToolAnswer> {
+  async function presenters({ gender, limit, offset, query: words }: Wish, { signal }: ToolCall): Promise<ToolAnswer> {
     const found = await avatars.library.find({ words, gender, limit, offset }, signal);
     if ('answer' in found) throw new Refusal(found.answer);
     const { page, ...more } = found;
@@ -51,7 +51,7 @@ export function buildFindTools({ avatars, findSounds, isSignedIn, voices }: Find
   }
 
   const kinds: Record<string, (wish: Wish, call: ToolCall) => Promise<ToolAnswer>> = {
-    voice: async (wish, { signal }) => findVoices(voices.pages, wish, signal),
+    voice: async ({ query: words, ...wish }, { signal }) => findVoices(voices.pages, { ...wish, words }, signal),
     avatar: presenters,
     sound: soundsOf('sound_effects'),
     music: soundsOf('music'),
@@ -63,11 +63,11 @@ export function buildFindTools({ avatars, findSounds, isSignedIn, voices }: Find
       tool({
         name: 'media.find',
         teaches:
-          'Find a voice that can speak for the film, an avatar (a presenter who speaks a script to the camera), a sound effect or a piece of music. Costs nothing. `words` search names of voices and avatars, the person’s own first; for sound and music they say what it is like ("a heavy door falls shut", "calm piano"). Pick a voice by language and by how the film should feel, an avatar by its picture, and stay with them: two narrators in one film need a reason. Sounds and music come into the project: `loudestAt` is the second to lay on the cut or the hit. What has a `credit` is named in assets/sfx/CREDITS.md, which the person needs when they publish: tell them.',
+          'Find a voice that can speak for the film, an avatar (a presenter who speaks a script to the camera), a sound effect or a piece of music. Costs nothing. `query` searches names of voices and avatars, the person’s own first; for sound and music it says what it is like ("a heavy door falls shut", "calm piano"). Pick a voice by language and by how the film should feel, an avatar by its picture, and stay with them: two narrators in one film need a reason. Sounds and music come into the project: `loudestAt` is the second to lay on the cut or the hit. What has a `credit` is named in assets/sfx/CREDITS.md, which the person needs when they publish: tell them.',
         looksOnly: false,
         input: {
           kind: z.enum(['voice', 'avatar', 'sound', 'music']),
-          words: z.string().trim().max(300).optional(),
+          query: z.string().trim().max(300).optional(),
           language: z.string().max(32).optional().describe('For voices: a code such as "en", or a name'),
           gender: z.enum(['female', 'male']).optional().describe('For voices and avatars'),
           limit: z

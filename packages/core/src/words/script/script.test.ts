@@ -110,6 +110,11 @@ test('new words stand behind those that they were spoken for, which come back wi
   const marks = readFilmMarks({ html, files: {} }, clips);
   const blocks = wordsPerClip([spoken('a b c d'), spoken('x', 'new words.mp3')], clips, marks);
   expect(shown(blocks).map((line) => line.replace(/[^¶]*: /, ''))).toEqual(['¶a', '[b] [c]', 'x', 'd']);
+  const again = { audio: 'other.mp3', duration: 1 };
+  for (const once of [asked, { src: 'new words.mp3', from: 0, to: 0.8 }])
+    expect(fixWords({ html, files: {} }, { ...once, ...again })).toMatchObject({
+      refused: expect.stringContaining('spoken anew'),
+    });
   const { kind, stretch } = selectionStretch(blocks[1]!.words, false)!;
   const back = editWords({ html, files: {} }, [{ ...stretch, kind }], { by: 'person' }).html;
   expect(back.replace(/\s+<\/div>/, '</div>')).toBe(film);
