@@ -87,8 +87,8 @@ function createAgentService(host: ServiceHost, env = process.env) {
     environment,
     engines,
     useNativeClaude: claude.useNative,
+    onUpdated: models.forget,
     async beforeUpdate(engine) {
-      models.forget();
       const letGo = joints.listeners('agentUpdate').map((hear) => hear(engine));
       await Promise.all([...letGo, factsOf(engine)?.staysForChats && fast.endIdle()]);
     },

@@ -1,6 +1,6 @@
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 
-import { engineLabel, factsOf, isSessionId } from '@vantora/agents/engines.ts';
+import { factsOf, isSessionId } from '@vantora/agents/engines.ts';
 import type { EarlierTurn, JobRecord } from './jobRecord.ts';
 
 /** What a turn goes on from. */
@@ -11,8 +11,6 @@ export interface Conversation {
   rules?: string;
   /** What was said to others, or in a conversation that cannot be taken up again. */
   heard: EarlierTurn[];
-  /** The agents that said it. */
-  from: string[];
 }
 
 function isChatTurn({ kind, own }: JobRecord): boolean {
@@ -24,7 +22,7 @@ function isChatTurn({ kind, own }: JobRecord): boolean {
  * `jobs` are in the order in which they were sent.
  */
 export function conversationOf(job: JobRecord, jobs: readonly JobRecord[], { anew = false } = {}): Conversation {
-  if (!isChatTurn(job)) return { heard: [], from: [] };
+  if (!isChatTurn(job)) return { heard: [] };
   const before = turnsBefore(job, jobs);
   const replaced = new Set([...before, job].flatMap(({ replaces = [] }) => replaces));
   // A fork begins a conversation of its own: the chat that it came from must never hear what is said in it.
@@ -36,11 +34,9 @@ export function conversationOf(job: JobRecord, jobs: readonly JobRecord[], { ane
   const missed = (resume && job.own.request.resumeFrom ? [] : before.slice(since)).filter(
     (turn) => !replaced.has(turn.id),
   );
-  const heard = missed.flatMap(wordsOf);
   return {
     ...(isSessionId(resume) && { resume, rules: before.findLast(({ sessionId }) => sessionId === resume)?.rules }),
-    heard,
-    from: [...new Set(heard.map(({ engine }) => engine))],
+    heard: missed.flatMap(wordsOf),
   };
 }
 
@@ -75,9 +71,4 @@ function wordsOf({ ask, engine, instruction, message, startedAt, endedAt, status
   const asked: EarlierTurn = { engine, role: 'user', text: ask || instruction, time: startedAt };
   if (status !== 'done' || !message) return [asked];
   return [asked, { engine, role: 'assistant', text: message, time: endedAt ?? startedAt }];
-}
-
-export function pickedUpNotice(from: readonly string[], engine: string): string | undefined {
-  const others = from.filter((other) => other !== engine).map(engineLabel);
-  return others.length ? `Picked up the conversation from ${others.join(' and ')}.` : undefined;
 }

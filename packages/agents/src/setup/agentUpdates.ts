@@ -28,6 +28,8 @@ interface UpdateParts {
   engines: Pick<EngineList, 'row' | 'recheck'>;
   /** Ends idle processes of the agent: they hold its files, and would go on as the old one. */
   beforeUpdate?: (engine: EngineId) => Promise<unknown>;
+  /** The new program may have other models; until now the old one was asked. */
+  onUpdated?: () => void;
   /** From now on the copy of Claude Code that its own installer keeps is the one that runs. */
   useNativeClaude?: () => Promise<void>;
 }
@@ -38,7 +40,7 @@ type TooOld = Pick<RunFailure, 'message' | 'have' | 'need' | 'update' | 'updateF
 const updateLimits = { totalMs: 10 * 60_000 };
 
 /** Renews the agents' programs: when the person asks, and before a run that the installed one is too old for. */
-export function createAgentUpdates({ beforeUpdate, engines, environment, useNativeClaude }: UpdateParts) {
+export function createAgentUpdates({ beforeUpdate, engines, environment, onUpdated, useNativeClaude }: UpdateParts) {
   const running = new Map<string, Promise<UpdateAnswer>>();
   /** How many runs each program works for; it is not replaced under them. */
   const users = new Map<string, number>();
@@ -129,6 +131,7 @@ export function createAgentUpdates({ beforeUpdate, engines, environment, useNati
     if (engine === 'opencode' && answer.ok && before.startsWith('1.') && !answer.version.startsWith('1.')) {
       answer = await runUpdate(command, installed);
     }
+    if (answer.ok) onUpdated?.();
     if (!answer.ok && answer.kind === 'denied')
       denied.set(engine, { version: before, folder: dirname(installed.realPath), answer });
     else if (!answer.ok && native && answer.timedOut) denied.set(engine, { version: before, answer });

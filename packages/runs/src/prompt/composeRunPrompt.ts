@@ -1,8 +1,9 @@
+import { engineLabel } from '@vantora/agents/engines.ts';
 import type { RunGuides } from '@vantora/agents/skills/runGuides.ts';
 import { runSkillTexts } from '@vantora/agents/skills/runSkillTexts.ts';
 import { basename } from 'node:path';
 
-import { type Conversation, pickedUpNotice } from '../conversation.ts';
+import type { Conversation } from '../conversation.ts';
 import type { JobRecord } from '../jobRecord.ts';
 import { reviewNote } from '../reviewResults.ts';
 import { attachedFiles, holds, runFolders } from '../runFolders.ts';
@@ -69,6 +70,7 @@ async function earlierText(job: JobRecord, { conversation: { heard }, envOf }: P
   const turns = [...heard, ...(terminal?.turns ?? [])];
   // The same agent in a terminal held another conversation than this one.
   const others = [...heard.filter(({ engine }) => engine !== job.engine), ...(terminal?.turns ?? [])];
-  job.notice ??= pickedUpNotice([...new Set(others.map(({ engine }) => engine))], '');
+  const names = [...new Set(others.map(({ engine }) => engineLabel(engine)))];
+  if (names.length) job.notice ??= `Picked up the conversation from ${names.join(' and ')}.`;
   return handOverBlock(turns);
 }
