@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
@@ -86,6 +87,11 @@ test('a thousand ideas scroll with few of them there, keep their place, and go i
   await card.hover();
   await card.getByRole('button', { name: /^Add to prompt/ }).click();
   await expect.poll(() => page.getByRole('textbox').first().locator('[data-pill-key]').count()).toBe(1);
+
+  // The agent is led to the idea's code, which has come into the project.
+  await page.getByRole('textbox').first().press('Enter');
+  await expect.poll(() => readFile(app.agentLog, 'utf8').catch(() => '')).toContain('.vantora/refs/moments/');
+  await page.getByRole('button', { name: 'Home' }).first().click();
 });
 
 test('a banner reaches nothing but Home’s prompt', async () => {
