@@ -1,5 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Field } from '@vantora/kit/controls/Field.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { useMemo, useRef } from 'react';
@@ -7,7 +7,7 @@ import { useFlag } from '../../frame/flags.ts';
 import { track } from '../../frame/reports.ts';
 import { toggleFeedFilter, useFeedFilter } from './feedFilter.ts';
 import type { FeedItem } from './feedItem.ts';
-import { feedSections } from './feedSections.ts';
+import { feedSections, feedShapes, itemsOf } from './feedSections.ts';
 
 /** Stands beside the tabs of Home's column. */
 export function FilterButton() {
@@ -21,9 +21,10 @@ export function FilterButton() {
 
 /** `items`: all there are; `found`: how many of them are left. */
 export function FilterBar({ found, items }: { items: readonly FeedItem[]; found: number }) {
-  const { kind, part, words } = useFeedFilter();
+  const { kind, part, shape, words } = useFeedFilter();
   const canSearch = useFlag('desktop-foryou-search');
   const sections = useMemo(() => feedSections(items), [items]);
+  const allShapes = useMemo(() => feedShapes(itemsOf(items, { kind, part })), [items, kind, part]);
   const parts = sections.find(({ id }) => id === kind)?.parts ?? [];
   const reported = useRef('');
 
@@ -37,23 +38,21 @@ export function FilterBar({ found, items }: { items: readonly FeedItem[]; found:
   return (
     <div data-foryou-filters className="sticky top-0 z-1 bg-ground pb-2.5">
       {canSearch && (
-        <Field
-          aria-label="Search ideas"
-          placeholder={`Search ${items.length} ideas`}
-          autoComplete="off"
-          spellCheck={false}
-          icon={<Icon name="search" size={14} />}
-          value={words}
-          onChange={({ currentTarget }) => useFeedFilter.setState({ words: currentTarget.value })}
-          onBlur={report}
-          onKeyDown={(event) => {
-            if (event.key === 'Enter') report();
-            if (event.key !== 'Escape' || !words) return;
-            event.stopPropagation();
-            useFeedFilter.setState({ words: '' });
-          }}
+        <form
           className="mb-1.5"
-        />
+          onBlur={report}
+          onSubmit={(event) => {
+            event.preventDefault();
+            report();
+          }}
+        >
+          <SearchField
+            aria-label="Search ideas"
+            placeholder={`Search ${items.length} ideas`}
+            value={words}
+            onSearch={(next) => useFeedFilter.setState({ words: next })}
+          />
+        </form>
       )}
       <FilterChips
         label="Kind of idea"
@@ -67,6 +66,14 @@ export function FilterBar({ found, items }: { items: readonly FeedItem[]; found:
           chips={parts}
           chosen={part ?? ''}
           onChoose={(id) => useFeedFilter.setState({ part: id === part ? undefined : id })}
+        />
+      )}
+      {allShapes.length > 1 && (
+        <FilterChips
+          label="Shape"
+          chips={allShapes}
+          chosen={shape ?? ''}
+          onChoose={(id) => useFeedFilter.setState({ shape: id === shape ? undefined : id })}
         />
       )}
     </div>

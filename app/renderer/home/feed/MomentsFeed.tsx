@@ -20,9 +20,9 @@ import { useFeed } from './useFeed.ts';
 export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Feed']>) {
   const { moments, state } = useLibrary();
   const { items: all, owner, personalized } = useFeed();
-  const { isOpen, kind, part, words } = useFeedFilter();
-  const isNarrowed = kind !== everything.kind || words.trim() !== '';
-  const items = useMemo(() => findItems(itemsOf(all, { kind, part }), words), [all, kind, part, words]);
+  const { isOpen, kind, part, shape, words } = useFeedFilter();
+  const isNarrowed = kind !== everything.kind || shape !== undefined || words.trim() !== '';
+  const items = useMemo(() => findItems(itemsOf(all, { kind, part, shape }), words), [all, kind, part, shape, words]);
   const fresh = useMemo(() => new Set(newMoments(moments)), [moments]);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
 
@@ -79,7 +79,7 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
       {scroller && (
         <FeedColumns
           // What is found begins at its top; everything is where it was left.
-          key={isNarrowed ? `${kind} ${part} ${words}` : 'everything'}
+          key={isNarrowed ? `${kind} ${part} ${shape} ${words}` : 'everything'}
           items={items}
           scroller={scroller}
           {...(!isNarrowed && { place: 'riff' })}

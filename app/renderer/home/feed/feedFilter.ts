@@ -6,7 +6,7 @@ interface FeedFilter extends FeedPick {
   words: string;
 }
 
-const nothing = { ...everything, words: '' };
+const nothing = { ...everything, shape: undefined, words: '' };
 
 /** What Home's feed is narrowed to. Closing the filter shows everything again. */
 export const useFeedFilter = create<FeedFilter>(() => ({ isOpen: false, ...nothing }));

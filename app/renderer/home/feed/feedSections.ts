@@ -1,10 +1,12 @@
 import { momentRoles } from '@vantora/studio-contracts/moments/momentRoles.data.ts';
-import { ideaOf, type FeedItem } from './feedItem.ts';
+import { ideaOf, itemShape, type FeedItem } from './feedItem.ts';
 
 /** What the list of ideas is narrowed to. */
 export interface FeedPick {
   kind: string;
   part: string | undefined;
+  /** A key of `shapes`. */
+  shape?: string | undefined;
 }
 
 interface Chip {
@@ -40,11 +42,28 @@ export function feedSections(items: readonly FeedItem[]): (Chip & { parts: Chip[
   return [{ id: everything.kind, title: 'All', count: items.length, parts: [] }, ...sections];
 }
 
-export function itemsOf(items: readonly FeedItem[], { kind, part }: FeedPick): FeedItem[] {
-  if (kind === everything.kind) return [...items];
+const shapes = { wide: 'Wide', tall: 'Tall', square: 'Square' };
+
+function shapeOf(item: FeedItem): keyof typeof shapes {
+  const shape = itemShape(item);
+  return shape > 1.1 ? 'wide' : shape < 0.9 ? 'tall' : 'square';
+}
+
+export function feedShapes(items: readonly FeedItem[]): Chip[] {
+  const own = items.map(shapeOf);
+  return Object.entries(shapes)
+    .map(([id, title]) => ({ id, title, count: own.filter((one) => one === id).length }))
+    .filter(({ count }) => count > 0);
+}
+
+export function itemsOf(items: readonly FeedItem[], { kind, part, shape }: FeedPick): FeedItem[] {
   return items.filter((item) => {
     const place = placeOf(item);
-    return place.kind === kind && (part === undefined || place.part === part);
+    return (
+      (kind === everything.kind || place.kind === kind) &&
+      (part === undefined || place.part === part) &&
+      (shape === undefined || shapeOf(item) === shape)
+    );
   });
 }
 

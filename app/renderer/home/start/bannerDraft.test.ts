@@ -30,4 +30,6 @@ test('a banner that needs a picture of a person asks for it once', () => {
   const again = bannerDraft(first.draft, banner, [banner.text]);
   expect(referencesOf(again.draft, 'slot')).toHaveLength(1);
   expect(again.draft.trim()).toBe(first.draft.trim());
+  const other = bannerDraft(first.draft, { ability: 'length', text: 'A timetable.' }, [banner.text]);
+  expect(referencesOf(other.draft, 'slot')).toEqual([]);
 });

@@ -21,8 +21,9 @@ export function bannerDraft(now: string, prefill: BannerPrefill, earlier: Iterab
   const ability = abilityById(prefill.ability);
   const held = referencesOf(now, 'ability').find(({ id }) => id === prefill.ability);
   let { words } = splitAbilities(now);
-  const person = photo ? referencesOf(words, 'slot').find((slot) => assetKindOf(slot) === 'person') : undefined;
-  if (person) words = withoutPill(words, pillKeyOf(person));
+  const person = referencesOf(words, 'slot').find((slot) => assetKindOf(slot) === 'person');
+  // An empty place for a picture is nothing that the person has written.
+  if (person && (photo || !holdsFile(person))) words = withoutPill(words, pillKeyOf(person));
   words = withoutFirst(words, earlier).trim();
   const slot: Slot | undefined = photo ? (person ?? assetSlot('person', referencesOf(words, 'slot'))) : undefined;
   const tool =
