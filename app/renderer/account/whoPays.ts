@@ -62,6 +62,8 @@ export function useWhoPays(route: PaidRoute): WhoPays | undefined {
   const { key, plan } = usePurses();
   if (!isSignedIn || !plan || key === undefined) return undefined;
   const ownKey = key?.at === 'saved' && !key.rejected ? key : undefined;
+  // Nobody is told to buy a key because their plan could not be read.
+  if (!plan.on && plan.isUnread && !ownKey) return undefined;
   const payer = plan.on ? (ownKey ? plan.withKey : plan.routes)[route] : ownKey ? 'key' : 'need';
   if (payer === 'plan' && plan.on) return { payer, left: plan.left };
   if (ownKey) return { payer: 'key', usd: ownKey.usd ?? null };

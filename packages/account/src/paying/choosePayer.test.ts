@@ -112,7 +112,7 @@ test.each<{
 });
 
 test('pages learn for each thing whether the plan pays, also beside a key', () => {
-  expect(planPays('unknown')).toEqual({ on: false });
+  expect(planPays('unknown')).toEqual({ on: false, isUnread: true });
   expect(planPays(plan())).toMatchObject({
     on: true,
     left: 100,

@@ -6,7 +6,8 @@ const routes = Object.entries(paidRoutes) as [PaidRoute, { feature: string | rea
 
 /** Who pays for what, for pages that tell a price or ask for a key. */
 export function planPays(plan: PlanAnswer): PlanPays {
-  if (plan === null || typeof plan === 'string') return { on: false };
+  if (plan === null) return { on: false };
+  if (typeof plan === 'string') return { on: false, isUnread: true };
   const decide = (feature: string | readonly string[], keySaved: boolean) =>
     [feature].flat().map((one) => choosePayer({ feature: one, keySaved, plan }));
   return {

@@ -1,9 +1,10 @@
 import type { PayNeed } from './accountState.ts';
 import type { PaidRoute } from './paidRoutes.data.ts';
 
-/** Who pays for what the service makes. `on: false`: plans pay for nothing here, or it is not known. */
+/** Who pays for what the service makes. */
 export type PlanPays =
-  | { on: false }
+  /** Plans pay for nothing here. `isUnread`: they may, but the service does not say. */
+  | { on: false; isUnread?: true }
   | {
       on: true;
       subscribed: boolean;
