@@ -48,7 +48,7 @@ export function AgentList({ cameFrom, onOpen }: AgentListProps) {
         <Fold
           className="border-t border-line py-2"
           open={installed.length === 0 || others.some(({ id }) => id === cameFrom)}
-          label={`${others.length} more ${others.length === 1 ? 'works' : 'work'} with Vantora`}
+          label={`${others.length}${installed.length > 0 ? ' more' : ''} ${others.length === 1 ? 'works' : 'work'} with Vantora`}
         >
           {list(others, 'Not installed')}
         </Fold>
