@@ -55,7 +55,7 @@ export function buildVoiceHandlers(host: Host) {
         const spoken = await payingOf(host).consent.with(wish, async () =>
           fixWords(project, stretch, parts, AbortSignal.any([signal, stop.signal])),
         );
-        return 'answer' in spoken ? { refused: spoken.answer } : spoken;
+        return 'answer' in spoken ? { refused: spoken.answer, ...(spoken.need && { need: spoken.need }) } : spoken;
       } catch (failure) {
         if (stop.signal.aborted) return { stopped: true };
         throw failure;

@@ -2,6 +2,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
 import { create } from 'zustand';
 import { signInFor } from '../account/signInFor.ts';
+import { openKeyAsk } from '../frame/keyAsk.ts';
 import { noteError } from '../frame/reports.ts';
 import type { Film } from '../studio/film.ts';
 
@@ -14,14 +15,16 @@ const placeOf = (path: Folder, { from, src, to }: WordStretch) => `${path}\n${sr
 export const typedWords = (path: Folder, at: WordStretch): string => unsaid.get(placeOf(path, at)) ?? at.text;
 
 /** Has other words spoken in the voice of the recording, and puts them in the place of those that were said. */
-export async function speakNewWords({ edits, path }: Pick<Film, 'edits' | 'path'>, at: WordStretch, text: string) {
+export async function speakNewWords(film: Pick<Film, 'edits' | 'path'>, at: WordStretch, text: string): Promise<void> {
+  const { edits, path } = film;
   unsaid.set(placeOf(path, at), text);
   if (!(await signInFor('have new words spoken'))) return;
   const said = () => useNewWords.getState()[path] ?? [];
   useNewWords.setState({ [path]: [...said(), text] });
-  const { kind } = await edits.words.fix(at, text);
+  const { kind, need } = await edits.words.fix(at, text);
   if (kind === 'done') unsaid.delete(placeOf(path, at));
   useNewWords.setState({ [path]: said().toSpliced(said().indexOf(text), 1) });
+  if (need) openKeyAsk({ from: 'words', then: () => void speakNewWords(film, at, text) });
 }
 
 export const stopNewWords = (path: Folder) =>

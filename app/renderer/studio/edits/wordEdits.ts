@@ -1,5 +1,6 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readSpeakerNames } from '@vantora/core/words/speakers.ts';
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
@@ -123,6 +124,7 @@ export function createWordEdits({
         const answer = await service().fix(projectPath, before, { ...at, audio, duration });
         return { ...answer, before, label: undo.label, coalesceKey: undo.key };
       };
+      let need: PayNeed | undefined;
       const saved = await rewrite(
         'Could not fix those words',
         async () => {
@@ -131,12 +133,13 @@ export function createWordEdits({
           if ('refused' in tried) return tried;
           const spoken = await service().speak(projectPath, { ...at, text }, undo);
           if ('signIn' in spoken) return { refused: 'Sign in to have new words spoken in this voice.' };
+          if ('refused' in spoken) need = spoken.need;
           // Speaking takes seconds, in which the film may be edited.
           return 'audio' in spoken ? put(spoken.audio, spoken.duration) : spoken;
         },
         ONCE,
       );
-      return { kind: saved.status === 'saved' ? 'done' : 'not' };
+      return { kind: saved.status === 'saved' ? 'done' : 'not', ...(need && { need }) };
     },
 
     async setSpeakers(names, label, base) {

@@ -1,3 +1,4 @@
+import type { PayNeed } from '../account/accountState.ts';
 import type { TimelineElement } from '../timeline/timelineElement.ts';
 import type { Box, Folder, Point, ProjectPath, Seconds, Size } from '../units.ts';
 import type { SpeakerNames } from '../words/speakerNames.ts';
@@ -153,7 +154,8 @@ interface WordCallbacks {
     /** Answers the stretches that were cut. */
     cutAll(all: WordStretch[], label?: string | ((cut: WordStretch[]) => string)): Promise<WordStretch[]>;
     editAll(edits: WordEdit[], label: string): Promise<boolean>;
-    fix(at: WordStretch, text: string): Promise<{ kind: 'done' | 'not' }>;
+    /** `need`: what lacks before the new words can be paid. */
+    fix(at: WordStretch, text: string): Promise<{ kind: 'done' | 'not'; need?: PayNeed }>;
     setSpeakers(names: SpeakerNames, label: string, base?: SpeakerNames): Promise<boolean>;
   };
 }

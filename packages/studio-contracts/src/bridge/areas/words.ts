@@ -1,3 +1,4 @@
+import type { PayNeed } from '../../account/accountState.ts';
 import type { OneUndo } from '../../media/importRecords.ts';
 import type { Folder, ProjectPath, Seconds } from '../../units.ts';
 import type { SpeakerNames } from '../../words/speakerNames.ts';
@@ -26,7 +27,7 @@ export const wordsBridge = {
       undo?: OneUndo,
     ) =>
       | { audio: ProjectPath; duration: Seconds; words: Omit<TranscriptWord, 'id'>[] }
-      | { refused: string }
+      | { refused: string; need?: PayNeed }
       | { signIn: true }
       | { stopped: true }
   >({ tab: true }),
