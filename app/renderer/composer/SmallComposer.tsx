@@ -51,6 +51,9 @@ export function SmallComposer(props: SmallComposerProps) {
         {action === 'Save' && onCancel && (
           <span className="min-w-0 truncate pr-1 text-micro text-ink-3">Enter saves, Esc cancels</span>
         )}
+        {!onCancel && onKeyDown && props.value === '' && !busy && (
+          <kbd className="ml-auto pr-1 font-sans text-micro text-ink-3">Esc</kbd>
+        )}
         {dictation}
         {onCancel && (
           <Button size="tool" data-cancel title="Esc" onClick={onCancel}>
