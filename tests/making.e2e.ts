@@ -46,6 +46,9 @@ test('a clip made for a gap stands in it, and a picture comes though the app was
   await app.page.getByRole('textbox', { name: 'What it shall be' }).fill('The boat rounds the point');
   await app.page.keyboard.press('Enter');
   await app.page.locator('[data-landing]').waitFor();
+  await app.page.getByRole('textbox', { name: 'What it shall be' }).waitFor({ state: 'detached' });
+  // Its place is known to whoever opens the film next.
+  await app.page.reload();
   await clip('The boat rounds the point').waitFor();
   const { 0: name } = await until(async () => {
     const files = await made(/^Zentrik video \w{8}\.mp4$/);
@@ -61,7 +64,7 @@ test('a clip made for a gap stands in it, and a picture comes though the app was
   expect(/<video[^>]*The boat rounds the point[^>]*>/.exec(html)?.[0]).toMatch(/data-start="10".*data-duration="4"/);
 
   await app.page.getByRole('textbox', { name: 'Message' }).click();
-  await app.page.keyboard.type('call media.find {"kind":"sound","query":"a ship horn"}');
+  await app.page.keyboard.type('call media.find {"kind":"sound","words":"a ship horn"}');
   await app.page.keyboard.press('Enter');
   const card = app.page.locator('[data-run-id]').last();
   await until(async () => expect(await card.getAttribute('data-state')).toBe('done'));

@@ -20,15 +20,16 @@ export function installMaking(host: Host): void {
   host.handlers.add({
     'assetCreation:kinds': () => creations.kinds(),
     'assetCreation:list': async (_event, project) => creations.list(await open.check(project)),
-    async 'assetCreation:generate'({ sender }, path, request, id = randomUUID()) {
+    async 'assetCreation:generate'({ sender }, path, request, id = randomUUID(), place) {
       const project = await open.check(path);
       const { data: wish } = creationRequest.safeParse(request);
       const asked = {
         ...wishFor(project, sender, 'make media with Zentrik'),
         credits: wish && wishPrice(wish)?.amount,
       };
-      return consent.with(asked, async () => creations.generate(project, request, { id, via: 'ui' }));
+      return consent.with(asked, async () => creations.generate(project, request, { id, place, via: 'ui' }));
     },
+    'assetCreation:takePlace': async (_event, project, id) => creations.takePlace(await open.check(project), id),
     'assetCreation:dismiss': async (_event, project, ids) => creations.dismiss(await open.check(project), ids),
   } satisfies Handlers<typeof assetCreationBridge>);
   host.handlers.add(buildVoiceHandlers(host));

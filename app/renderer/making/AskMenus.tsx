@@ -173,6 +173,14 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
             priced={(model) => withModel(ask, model)}
             onChange={(model) => onChange(withModel(ask, model))}
           />
+          {ask.model === 'seedance-2.5' && (
+            <CheckboxMenuItem
+              checked={ask.generate_audio !== false}
+              onCheckedChange={(sound: boolean) => onChange({ ...ask, generate_audio: sound })}
+            >
+              Sound
+            </CheckboxMenuItem>
+          )}
         </>
       )}
       {ask.kind === 'music' && (

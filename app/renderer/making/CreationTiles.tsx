@@ -11,6 +11,7 @@ import { lengthOf } from './asks.ts';
 import { useCreations } from './creationHistory.ts';
 import { DidNotComeBack } from './DidNotComeBack.tsx';
 import { groupCreations } from './groupCreations.ts';
+import { useMakeMedia } from './MakeMedia.tsx';
 
 interface CreationTilesProps {
   project: Folder;
@@ -64,6 +65,7 @@ function MakingTile({ job: { input, message } }: { job: CreationRow }) {
         )}
       </span>
       <CutName name={input.prompt} className="leading-[15px]" />
+      {message && <span className="line-clamp-2 leading-[15px] text-waiting">{message}</span>}
     </div>
   );
 }
@@ -100,7 +102,12 @@ function FailedTile({ job, ...rest }: FailedTileProps) {
         </button>
       }
     >
-      <DidNotComeBack job={job} {...rest} onClose={() => setOpen(false)} />
+      <DidNotComeBack
+        job={job}
+        {...rest}
+        onClose={() => setOpen(false)}
+        onReword={() => useMakeMedia.setState({ open: rest.project })}
+      />
     </Popover>
   );
 }

@@ -5,6 +5,7 @@ import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts'
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { kindWords } from './asks.ts';
 import { startCreation } from './startCreation.ts';
+import { wordsDraft } from './wordsDraft.ts';
 
 interface DidNotComeBackProps {
   job: CreationRow;
@@ -13,27 +14,22 @@ interface DidNotComeBackProps {
   project: Folder;
   onAsk: (words: string) => void;
   onClose: () => void;
-  onRemove?: () => void;
+  /** Opens the words bar; the words are in it. */
+  onReword: () => void;
 }
 
 /** Why a thing was not made, and the ways on. */
-export function DidNotComeBack({ ids, job, onAsk, onClose, onRemove, project }: DidNotComeBackProps) {
+export function DidNotComeBack({ ids, job, onAsk, onClose, onReword, project }: DidNotComeBackProps) {
   const close = (act: () => unknown) => () => {
     onClose();
     void act();
   };
+  const remove = async () => desktop.assetCreation.dismiss(project, [...ids]);
   return (
     <div data-did-not-come-back className="text-read">
       <div className="flex items-start gap-2">
         <p className="min-w-0 flex-1">{job.message}</p>
-        <IconButton
-          size="mini"
-          label="Remove"
-          onClick={close(() => {
-            onRemove?.();
-            return desktop.assetCreation.dismiss(project, [...ids]);
-          })}
-        >
+        <IconButton size="mini" label="Remove" onClick={close(remove)}>
           <Icon name="close" size={13} />
         </IconButton>
       </div>
@@ -41,6 +37,16 @@ export function DidNotComeBack({ ids, job, onAsk, onClose, onRemove, project }: 
         {/* Under the same id: what is paid for already is only fetched. */}
         <Button kind="solid" size="tool" onClick={close(() => startCreation(project, job.input, job.id))}>
           Make again
+        </Button>
+        <Button
+          size="tool"
+          onClick={close(() => {
+            wordsDraft(project).load(job.input);
+            onReword();
+            return remove();
+          })}
+        >
+          Change the words
         </Button>
         <span className="flex-1" />
         <Button

@@ -1,5 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { costWords, planAmount, usdAmount } from '@vantora/studio-contracts/account/credits.ts';
+import { costWords, planAmount, planCreditsPerCost, usdAmount } from '@vantora/studio-contracts/account/credits.ts';
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
@@ -36,11 +36,12 @@ export function MakeBalance({ ask }: { ask: CreationRequest }) {
   if (!paying || 'need' in paying) return null;
   const isPlan = paying.payer === 'plan';
   if (!isPlan && paying.usd === null) return null;
+  const isShort = !isPlan && paying.usd! * planCreditsPerCost < (wishPrice(ask)?.amount ?? 0);
   return (
     <p
-      data-make-balance={isPlan ? 'plan' : 'ok'}
+      data-make-balance={isPlan ? 'plan' : isShort ? 'short' : 'ok'}
       title={isPlan ? 'What your plan has left' : 'What your Zentrik API key has left'}
-      className="figures mt-1 border-t border-line px-[9px] pt-2 pb-1 text-ink-2"
+      className={`figures mt-1 border-t border-line px-[9px] pt-2 pb-1 ${isShort ? 'text-failed' : 'text-ink-2'}`}
     >
       {isPlan ? planAmount(paying.left) : usdAmount(paying.usd!)} left
     </p>

@@ -81,7 +81,7 @@ export function lengthsFor({ duration = 5, model = defaultVideoModel }: VideoReq
 }
 
 /** The same wish for another model, as near to it as that one can come. */
-export function withModel(ask: VideoRequest, model: VideoModelId): VideoRequest {
+export function withModel({ generate_audio: _, ...ask }: VideoRequest, model: VideoModelId): VideoRequest {
   const { aspects, defaultResolution, max, min }: VideoModel = videoModels[model];
   const { aspect_ratio: aspect = defaultAspect, duration = 5 } = ask;
   return {

@@ -1,32 +1,29 @@
 import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
-import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { type NotStarted, startCreation } from './startCreation.ts';
 
-/** Where in the film a thing will stand that is being made. */
-export interface Landing extends DropPlace {
+/** Where in the film a thing will stand that is being asked for just now. */
+interface Beginning {
   id: string;
   project: Folder;
-  ask: CreationRequest;
-  seconds: Seconds;
+  input: CreationRequest;
+  place: DropPlace;
 }
 
-/** They last as long as the page: what comes later is among the project's media. */
-export const useLandings = create<{ landings: readonly Landing[] }>(() => ({ landings: [] }));
-
-export const removeLanding = (id: string) =>
-  useLandings.setState(({ landings }) => ({ landings: landings.filter((landing) => landing.id !== id) }));
+/** From when it is under way, its row tells its place, also to the next launch. */
+export const useBeginnings = create<{ beginnings: readonly Beginning[] }>(() => ({ beginnings: [] }));
 
 /** Has a thing made for a place. Its place is marked at once, and free again when it is not begun. */
 export async function makeInSlot(
   project: Folder,
-  ask: CreationRequest,
-  place: DropPlace & Pick<Landing, 'id' | 'seconds'>,
+  input: CreationRequest,
+  { id, ...place }: DropPlace & { id: string },
 ): Promise<NotStarted | null> {
-  const { id } = place;
-  useLandings.setState(({ landings }) => ({ landings: [...landings, { ...place, project, ask }] }));
-  const failure = await startCreation(project, ask, id);
-  if (failure) removeLanding(id);
+  useBeginnings.setState(({ beginnings }) => ({ beginnings: [...beginnings, { id, project, input, place }] }));
+  const failure = await startCreation(project, input, id, place);
+  if (failure) await desktop.assetCreation.takePlace(project, id).catch(() => false);
+  useBeginnings.setState(({ beginnings }) => ({ beginnings: beginnings.filter((one) => one.id !== id) }));
   return failure;
 }

@@ -1,4 +1,5 @@
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { CreationRequest, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -10,9 +11,14 @@ export type NotStarted = { words: string; need?: PayNeed | null };
 
 /**
  * Has a thing made for the project. Answers as soon as it is under way; from then on its row tells how it goes. `id`: the
- * request's, a UUID.
+ * request's, a UUID. `place`: where in the film it shall stand.
  */
-export async function startCreation(project: Folder, ask: CreationRequest, id: string): Promise<NotStarted | null> {
+export async function startCreation(
+  project: Folder,
+  ask: CreationRequest,
+  id: string,
+  place?: DropPlace,
+): Promise<NotStarted | null> {
   track(`generate_media_made:words_bar:${ask.kind}`);
   const history = creationHistory(project);
   const rowNow = () => history.read().jobs.find((job) => job.id === id);
@@ -20,7 +26,7 @@ export async function startCreation(project: Folder, ask: CreationRequest, id: s
   const underWay = new Promise<null>((settle) => {
     stop = history.subscribe(() => rowNow()?.state === 'running' && settle(null));
   });
-  const ended = desktop.assetCreation.generate(project, ask, id).then(
+  const ended = desktop.assetCreation.generate(project, ask, id, place).then(
     async () => {
       await history.refresh();
       return failureOf(rowNow());

@@ -1,3 +1,4 @@
+import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { CreationRow, MadeFile } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
@@ -18,6 +19,14 @@ export const madeFile: z.ZodType<MadeFile> = z.object({
   sha: z.string().optional(),
   bytes: z.number().optional(),
 });
+const row = z.int().min(0).max(10_000);
+const second = z.number().min(0);
+export const dropPlace: z.ZodType<DropPlace> = z.object({
+  start: second,
+  track: row,
+  insertRow: row.exactOptional(),
+  seconds: second.exactOptional(),
+});
 const creationRow: z.ZodType<CreationRow> = z.object({
   id: z.string().min(1).max(100),
   via: z.enum(['ui', 'tool']),
@@ -27,6 +36,7 @@ const creationRow: z.ZodType<CreationRow> = z.object({
   message: z.string().nullable(),
   need: z.enum(['key', 'new_key', 'credits', 'vna_usage', 'vna_plan']).nullable(),
   createdAt: z.number(),
+  place: dropPlace.optional().catch(undefined),
 });
 
 export async function readCreations(project: Folder): Promise<CreationRow[]> {
@@ -42,6 +52,19 @@ export async function keepCreation(project: Folder, row: CreationRow): Promise<b
     const at = rows.findIndex(({ id }) => id === row.id);
     if (isDeepStrictEqual(rows[at], row)) return false;
     await writeKept(file, (at < 0 ? [...rows, row] : rows.with(at, row)).slice(-mostRows));
+    return true;
+  });
+}
+
+/** Answers whether it had one. */
+export async function takePlace(project: Folder, id: string): Promise<boolean> {
+  const file = fileOf(project);
+  return withFileLock(file, async () => {
+    const rows = await readCreations(project);
+    const at = rows.findIndex((one) => one.id === id && one.place);
+    if (at < 0) return false;
+    const { place: _, ...rest } = rows[at]!;
+    await writeKept(file, rows.with(at, rest));
     return true;
   });
 }

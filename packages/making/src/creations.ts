@@ -12,7 +12,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setTimeout as wait } from 'node:timers/promises';
 import { keepClipRecipe } from './clipRecipe.ts';
 import { creationKinds, creationRequest } from './creationKinds.ts';
-import { forgetFailed, keepCreation, madeFile, readCreations } from './creationStore.ts';
+import { dropPlace, forgetFailed, keepCreation, madeFile, readCreations, takePlace } from './creationStore.ts';
 import { followJob, readJob, readJobFile } from './followJob.ts';
 import type { Data } from './postJson.ts';
 import { declinedPrompt } from './refusalWords.ts';
@@ -184,17 +184,30 @@ export function createCreations(parts: CreationParts) {
     },
 
     /** Settles when it is there or will not come, and for what takes long after ten minutes. */
-    async generate(project: Folder, asked: unknown, { id, via }: Pick<CreationRow, 'id' | 'via'>): Promise<void> {
+    async generate(
+      project: Folder,
+      asked: unknown,
+      { id, place, via }: Pick<CreationRow, 'id' | 'place' | 'via'>,
+    ): Promise<void> {
       if (!uuid.test(id)) throw new Error('A creation request id must be a UUID.');
       const { data: input, error } = creationRequest.safeParse(asked);
       if (!input) throw new Refusal(error.issues[0]?.message ?? 'That cannot be made.');
       const paying = payer();
       if (!paying) throw new Refusal('Making media needs a Zentrik account. Sign in, then try again.');
       const known = (await readCreations(project)).find((row) => row.id === id);
-      const row: CreationRow = { createdAt: Date.now(), ...known, id, via, input, state: 'running', ...nothingYet };
+      const row: CreationRow = {
+        ...{ createdAt: Date.now(), ...known, id, via, input, state: 'running', ...nothingYet },
+        ...(place && { place: dropPlace.parse(place) }),
+      };
       await keep(project, row, {});
       const rest = keepAwake?.();
       await answerWithin(follow(project, row, paying, true), callMs).finally(rest);
+    },
+
+    async takePlace(project: Folder, id: string): Promise<boolean> {
+      const isMine = await takePlace(project, id);
+      if (isMine) changed();
+      return isMine;
     },
 
     async dismiss(project: Folder, ids: readonly string[]): Promise<void> {

@@ -2,58 +2,73 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ClipBody } from '@vantora/kit/pieces/ClipBody.tsx';
 import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { CreationKind, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
-import { useEffect, useState } from 'react';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef, useState } from 'react';
 import { askInChat, lookIntoIt } from '../../composer/projectChat.ts';
 import { noteError } from '../../frame/reports.ts';
 import { useCreations } from '../../making/creationHistory.ts';
 import { DidNotComeBack } from '../../making/DidNotComeBack.tsx';
-import { type Landing, removeLanding, useLandings } from '../../making/landings.ts';
+import { useBeginnings } from '../../making/landings.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { slotBox } from './slotBox.ts';
 
 const clipKinds: Record<CreationKind, ClipKind> = { image: 'picture', video: 'video', music: 'sound' };
 
+interface LandingsProps {
+  layout: TrackLayout;
+  /** Opens the words bar for a place again. */
+  onReword: (place: DropPlace) => void;
+}
+
 /** What is being made for places of the film, there where it will stand; and puts it there when it has come. */
-export function Landings({ layout }: { layout: TrackLayout }) {
+export function Landings({ layout, onReword }: LandingsProps) {
   const film = useFilm();
-  const landings = useLandings((state) => state.landings);
+  const beginnings = useBeginnings((state) => state.beginnings);
   const refused = useFilmState(({ locks }) => locks.refused);
   const { jobs } = useCreations(film.path);
-  const own = landings.filter(({ project }) => project === film.path);
+  const own = jobs.flatMap((job) => (job.place ? [{ ...job, place: job.place, job }] : []));
+  const begun = beginnings.filter(({ id, project }) => project === film.path && !jobs.some((job) => job.id === id));
+  const taken = useRef(new Set<string>());
 
   useEffect(() => {
-    for (const landing of own) {
-      const job = jobs.find(({ id }) => id === landing.id);
+    for (const { files, id, input, place, state } of own) {
       // What an agent has in its hands is left alone until it is done.
-      if (job?.state !== 'done' || refused !== null) continue;
-      const [file] = job.files;
-      removeLanding(landing.id);
-      if (file && !file.missing)
-        film.edits
-          .placeMade(file.path, landing, landing.ask.prompt)
-          .catch((failure: unknown) => noteError(failure, 'placeMade'));
+      if (state !== 'done' || refused !== null || taken.current.has(id)) continue;
+      taken.current.add(id);
+      const put = async () => {
+        const [file] = files;
+        if ((await desktop.assetCreation.takePlace(film.path, id)) && file && !file.missing)
+          await film.edits.placeMade(file.path, place, input.prompt);
+      };
+      put().catch((failure: unknown) => noteError(failure, 'placeMade'));
     }
   });
 
-  return own.map((landing) => {
-    const { id, insertRow, seconds, start, track } = landing;
-    const job = jobs.find((one) => one.id === id);
-    const place = { start, row: insertRow === undefined ? track : null };
+  return [...own, ...begun.map((one) => ({ ...one, job: undefined }))].map(({ id, input, job, place }) => {
+    const { insertRow, seconds = 0, start, track } = place;
+    const at = { start, row: insertRow === undefined ? track : null };
     return (
-      <div key={id} data-landing={job?.state ?? 'running'} className="absolute" style={slotBox(layout, place, seconds)}>
+      <div key={id} data-landing={job?.state ?? 'running'} className="absolute" style={slotBox(layout, at, seconds)}>
         {job?.state === 'failed' ? (
-          <Lost job={job} landing={landing} />
+          <Lost job={job} project={film.path} onReword={() => onReword(place)} />
         ) : (
-          <ClipBody making kind={clipKinds[landing.ask.kind]} name={landing.ask.prompt} />
+          <ClipBody making kind={clipKinds[input.kind]} name={input.prompt} />
         )}
       </div>
     );
   });
 }
 
-function Lost({ job, landing }: { job: CreationRow; landing: Landing }) {
+interface LostProps {
+  job: CreationRow;
+  project: Folder;
+  onReword: () => void;
+}
+
+function Lost({ job, onReword, project }: LostProps) {
   const [open, setOpen] = useState(false);
   return (
     <Popover
@@ -75,10 +90,10 @@ function Lost({ job, landing }: { job: CreationRow; landing: Landing }) {
       <DidNotComeBack
         job={job}
         ids={[job.id]}
-        project={landing.project}
-        onAsk={(words) => askInChat(landing.project, words, lookIntoIt)}
+        project={project}
+        onAsk={(words) => askInChat(project, words, lookIntoIt)}
         onClose={() => setOpen(false)}
-        onRemove={() => removeLanding(landing.id)}
+        onReword={onReword}
       />
     </Popover>
   );

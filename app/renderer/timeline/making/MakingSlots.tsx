@@ -4,14 +4,14 @@ import { useCreationKinds } from '../../making/creationHistory.ts';
 import { makeInSlot } from '../../making/landings.ts';
 import { lengthIn, setLength, wordsDraft } from '../../making/wordsDraft.ts';
 import { WordsPopover } from '../../making/WordsPopover.tsx';
-import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { useDragPreview } from '../view/dragPreview.ts';
 import { timelineViewport } from '../view/timelineGeometry.ts';
 import { Landings } from './Landings.tsx';
-import { placeOf, type Slot } from './slotAt.ts';
+import { placeOf, type Slot, slotAt } from './slotAt.ts';
 import { SlotHover } from './SlotHover.tsx';
 import { SlotLengthHandle } from './SlotLengthHandle.tsx';
 import { slotBox } from './slotBox.ts';
@@ -30,6 +30,7 @@ function Slots({ layout }: { layout: TrackLayout }) {
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
   const isDragging = useDragPreview(({ clips }) => clips.size > 0);
   const hasTool = useStudio((studio) => studio.activeTool !== 'select' || toolOverTimeline(studio) !== 'select');
+  const duration = usePlayer((player) => player.duration);
   const layer = useRef<HTMLDivElement>(null);
   const isQuiet = locked || isDragging || hasTool || slot !== null || layout.rows.length === 0;
   const hovered = useSlotPointer(layer, {
@@ -44,7 +45,15 @@ function Slots({ layout }: { layout: TrackLayout }) {
   return (
     <div ref={layer} data-making-slots className="pointer-events-none absolute inset-y-0 right-0 left-(--headers) z-2">
       {!isQuiet && <SlotHover slot={hovered} layout={layout} />}
-      <Landings layout={layout} />
+      <Landings
+        layout={layout}
+        onReword={({ insertRow, seconds = 0, start, track }) => {
+          const { rows } = layout;
+          const gap = insertRow === undefined ? slotAt(rows, track, start + seconds / 2, duration) : null;
+          // Something else may stand there by now.
+          setSlot(gap ?? slotAt(rows, rows.length, start, duration));
+        }}
+      />
       {slot && <OpenSlot slot={slot} layout={layout} onClose={() => setSlot(null)} />}
     </div>
   );

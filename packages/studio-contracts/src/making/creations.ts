@@ -1,4 +1,5 @@
 import type { PayNeed } from '../account/accountState.ts';
+import type { DropPlace } from '../edits/callbacks.ts';
 import type { Epoch, ProjectPath, Seconds } from '../units.ts';
 import type { VideoModelId } from './videoModels.data.ts';
 
@@ -65,4 +66,6 @@ export interface CreationRow {
   /** What is missing before it can be paid. */
   need: PayNeed | null;
   createdAt: Epoch;
+  /** Where in the film it shall stand, until it has been put there. */
+  place?: DropPlace | undefined;
 }

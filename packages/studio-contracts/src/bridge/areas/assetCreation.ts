@@ -1,3 +1,4 @@
+import type { DropPlace } from '../../edits/callbacks.ts';
 import type { CreationKind, CreationRequest, CreationRow } from '../../making/creations.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -9,9 +10,11 @@ export const assetCreationBridge = {
   /** Read the list again. */
   'assetCreation:changed': event<void>({ tab: true }),
   /** Settles when the files are there, or it is clear that they will not be. The same request id is paid once. */
-  'assetCreation:generate': call<(project: Folder, request: CreationRequest, requestId?: string) => void>({
-    tab: true,
-  }),
+  'assetCreation:generate': call<
+    (project: Folder, request: CreationRequest, requestId?: string, place?: DropPlace) => void
+  >({ tab: true }),
+  /** Frees its place in the film. Whoever is told that it was still marked puts the clip there; of several windows one. */
+  'assetCreation:takePlace': call<(project: Folder, id: string) => boolean>({ tab: true }),
   /** Forgets what did not come back. */
   'assetCreation:dismiss': call<(project: Folder, ids: string[]) => void>({ tab: true }),
 };
