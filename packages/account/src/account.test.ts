@@ -139,3 +139,11 @@ test('only the answer to the running sign-in counts, by whichever way it comes',
   await expect(asked.ended).rejects.toThrow();
   expect(states.at(-1)).toEqual({ state: 'error', reason: 'access_denied' });
 });
+
+test('a link that comes after the quit is nobody’s, so it starts the app', async () => {
+  const { account, links } = open();
+  await account.signIn();
+  await account.settle();
+  const state = new URL(links[0]!).searchParams.get('state')!;
+  expect(await handSignInBack(join(folder, 'back'), `vantora://callback?state=${state}`)).toBe(false);
+});

@@ -130,7 +130,10 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
     signIn: trips.begin,
     now: () => known,
     /** Before the app quits. */
-    settle: session.settled,
+    async settle(): Promise<void> {
+      await trips.settle();
+      await session.settled();
+    },
     /** The workspace that the person is in, as last told. */
     place: () => bound,
     /** The person's own choice among their workspaces, or what takes its place. */

@@ -31,6 +31,8 @@ export interface Trip {
   browserFailed?: boolean;
   failure?: Failure;
   exchange?: Promise<SignInEnd>;
+  /** Ends when no link of the system's is waited for any more. */
+  handBack?: Promise<void>;
   loopback?: Loopback | null;
   limit?: NodeJS.Timeout;
   /** Settles when it is over, also when it was called off; fails when it went wrong. */
@@ -122,8 +124,10 @@ export function createTrips({ handBackFolder, hosts, keep, onChange, openBrowser
       }
       trip.login = loginUrl(hosts, { intent: 'signin', verifier, state, port, chooseAccount, workspace });
       trip.limit = setTimeout(() => void fail(trip, { reason: 'timed_out' }), longestMs).unref();
-      void waitForSignInHandBack(handBackFolder, state, () => isCurrent() && trip.state === 'waiting')
-        .then((link) => (link ? comeBack(trip, link) : undefined))
+      trip.handBack = waitForSignInHandBack(handBackFolder, state, () => isCurrent() && trip.state === 'waiting')
+        .then(async (link) => {
+          if (link) await comeBack(trip, link);
+        })
         .catch((failure: unknown) => noteError(failure, 'signIn'));
       await onChange();
       try {
@@ -139,6 +143,14 @@ export function createTrips({ handBackFolder, hosts, keep, onChange, openBrowser
     cancel(): void {
       if (current) end(current);
       current = undefined;
+    },
+
+    /** Before the app quits. A link that still comes then starts it anew. */
+    async settle(): Promise<void> {
+      const trip = current;
+      if (trip?.exchange) await trip.exchange;
+      else if (trip) end(trip);
+      await trip?.handBack;
     },
   };
 }
