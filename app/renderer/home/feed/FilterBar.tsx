@@ -13,7 +13,13 @@ import { feedSections, feedShapes, itemsOf } from './feedSections.ts';
 export function FilterButton() {
   const isOpen = useFeedFilter((filter) => filter.isOpen);
   return (
-    <Button kind="plain" icon={<Icon name="filter" size={15} />} aria-pressed={isOpen} onClick={toggleFeedFilter}>
+    <Button
+      kind="plain"
+      icon={<Icon name="filter" size={15} />}
+      aria-pressed={isOpen}
+      onClick={toggleFeedFilter}
+      className="aria-pressed:bg-chosen"
+    >
       Filter
     </Button>
   );

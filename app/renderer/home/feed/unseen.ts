@@ -43,7 +43,11 @@ useLibrary.subscribe(({ moments }) => {
 /** These moments were on the screen. */
 export function noteSeen(ids: readonly string[]): void {
   const seen = useSeen.getState();
-  const news = unseenOf(useLibrary.getState().moments, seen).filter(({ id }) => ids.includes(id));
+  const { moments } = useLibrary.getState();
+  const news = unseenOf(
+    moments.filter(({ id }) => ids.includes(id)),
+    seen,
+  );
   if (news.length > 0) keep({ ...seen, since: [...seen.since, ...news.map(({ id }) => id)] });
 }
 
