@@ -22,6 +22,7 @@ import { RunMarks } from './runs/RunMarks.tsx';
 import { StageHold } from './StageHold.tsx';
 import type { StageOffers } from './stageOffers.ts';
 import { StageOverlay } from './StageOverlay.tsx';
+import { useRemade } from './strip/remakes.ts';
 import { useStageDrop } from './useStageDrop.ts';
 import { FilmRoom } from './zoom/FilmRoom.tsx';
 
@@ -37,6 +38,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   const [silent, setSilent] = useState(false);
   const ended = usePlayer((state) => state.ended);
   useEffect(() => followLoads(film, setSilent), [film]);
+  useRemade();
   const [paused, resume] = usePausedPreview();
   const resting = useRestingControls(film.player, stage);
   return (

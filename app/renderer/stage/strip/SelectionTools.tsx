@@ -22,6 +22,7 @@ import { BoxStyle } from './BoxStyle.tsx';
 import { OpacityRow } from './OpacityRow.tsx';
 import { placeStrip, STRIP_HEIGHT, type StripPlace } from './placeStrip.ts';
 import { PointToMoveBadge } from './PointToMoveBadge.tsx';
+import { RemakeButton } from './RemakeButton.tsx';
 import { ReplaceMediaButton } from './ReplaceMediaButton.tsx';
 import { TextSpacing, TextStyling, TextTools } from './TextTools.tsx';
 import { useObstacles } from './useObstacles.ts';
@@ -145,6 +146,7 @@ function Tools({ selection, layout, side }: ToolsProps) {
         </>
       )}
       {isMedia && <ReplaceMediaButton selection={selection} side={side} disabled={of.disabled} />}
+      {isMedia && <RemakeButton selection={selection} side={side} disabled={of.disabled} />}
       {selection.tagName === 'video' && clip && (
         <Panel label="Speed, level and fades" icon="speed" side={side} className="w-auto">
           <ClipTools clip={clip} />

@@ -14,9 +14,10 @@ export async function replaceMedia(
   selection: DomEditSelection,
   choice: ReplaceChoice,
   info?: Pick<ListedMedia, 'durationSeconds'>,
+  expected?: Parameters<Film['replace']['apply']>[2],
 ): Promise<void> {
   const clip = useStudio.getState().elements.find(({ vnaId }) => vnaId !== undefined && vnaId === selection.vnaId);
-  const done = await replace.apply(selection, choice);
+  const done = await replace.apply(selection, choice, expected);
   if (!done) return;
   const { src, was } = done;
   const hold = selection.tagName === 'video' && clip ? heldSeconds(clip, info?.durationSeconds ?? null) : 0;
