@@ -1,5 +1,6 @@
 import type { ProjectChat } from '@vantora/studio-contracts/chat/projectChat.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { showChat } from '../studio/layout/layout.ts';
 import { removeRow } from './comments/stageComment.ts';
 import { isAgentReady } from './connect/connectAgent.ts';
 import { draftOf } from './draft/draftStore.ts';
@@ -58,7 +59,8 @@ export function projectChat(project: Folder): ProjectChat {
 export function askInChat(project: Folder, words: string, hint?: string): void {
   const { draft } = projectChat(project);
   if (!draft.ask(words, hint)) draft.add(words);
-  focusComposer();
+  showChat();
+  requestAnimationFrame(focusComposer); // the chat may have been folded until now
 }
 
 /** Of a request to look into something that failed. */

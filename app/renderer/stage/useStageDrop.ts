@@ -5,7 +5,7 @@ import { useFilm } from '../studio/FilmContext.ts';
 import type { StageOffers } from './stageOffers.ts';
 
 /** Media dropped on the picture come into the film at the playhead. */
-export function useStageDrop(dropBlock: StageOffers['dropBlock']) {
+export function useStageDrop(dropBlock?: StageOffers['dropBlock']) {
   const { edits, path, player } = useFilm();
   const [over, setOver] = useState(false);
   const isBlock = ({ dataTransfer }: DragEvent) =>

@@ -28,8 +28,8 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     atWork: false,
     written: [],
     locks: runLockState({ outside: false, runWrote: false }),
-    canUndo: false,
-    canRedo: false,
+    canUndo: true,
+    canRedo: true,
   }));
   const { showNotice } = noticeChannel('editor');
   const player = createPlayer();

@@ -29,10 +29,14 @@ export function createHistorySteps({ path, page, picture, queue, store, tell }: 
   let toldOff: string | undefined;
 
   async function refresh() {
-    const can = await desktop.agent.canStep(path).catch(() => null);
-    store.setState({ canUndo: can?.undo ?? false, canRedo: can?.redo ?? false });
-    if (can?.off !== undefined && can.off !== toldOff) tell(can.off, 'error');
-    if (can) toldOff = can.off;
+    const can = await desktop.agent.canStep(path).catch((failure: unknown) => {
+      console.warn('[history] could not read whether Undo and Redo have a step:', failure);
+      return null;
+    });
+    if (!can) return; // a press finds out
+    store.setState({ canUndo: can.undo, canRedo: can.redo });
+    if (can.off !== undefined && can.off !== toldOff) tell(can.off, 'error');
+    toldOff = can.off;
   }
 
   async function go(direction: 'undo' | 'redo') {

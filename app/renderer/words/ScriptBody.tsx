@@ -17,6 +17,7 @@ import {
   type MouseEvent,
 } from 'react';
 import { flushSync } from 'react-dom';
+import { track } from '../frame/reports.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { useScriptSpans } from '../studio/words/scriptSpans.ts';
@@ -184,13 +185,18 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     setAhead((all) => all.filter((one) => one !== mine));
   }
 
+  function copy(from: 'key' | 'popover') {
+    track(`script_copy:${from}`);
+    onCopy(chosen.map(({ text }) => text).join(' '));
+  }
+
   function press(event: KeyboardEvent<HTMLElement>) {
     if ((event.target as Element).closest('input')) return;
     const { nativeEvent } = event;
     if (pressMatches(nativeEvent, 'mod+f')) onFind();
     else if (event.key === 'Escape' && selection) choice.clear();
     else if ((event.key === 'Backspace' || event.key === 'Delete') && selection) void change(false);
-    else if (pressMatches(nativeEvent, 'mod+c') && selection) onCopy(chosen.map(({ text }) => text).join(' '));
+    else if (pressMatches(nativeEvent, 'mod+c') && selection) copy('key');
     else if (pressMatches(nativeEvent, 'f') && selection) setFixing(true);
     else if (event.key === ' ') togglePlay(film.player);
     else if (pressMatches(nativeEvent, 'alt+ArrowUp')) goTo(top - 1);
@@ -291,7 +297,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
             fixing={fixing}
             onFixing={setFixing}
             onChange={(isMuting) => void change(isMuting)}
-            onCopy={() => onCopy(chosen.map(({ text }) => text).join(' '))}
+            onCopy={() => copy('popover')}
             onDone={choice.clear}
           />
         )}

@@ -7,17 +7,20 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { copyText } from '../frame/copyText.ts';
 import { useFlag } from '../frame/flags.ts';
 import { reserveNote } from '../frame/notices/reserveRoom.ts';
+import { track } from '../frame/reports.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { EmptyScript } from './EmptyScript.tsx';
 import { LanguageMenu } from './LanguageMenu.tsx';
 import { NewWordsBar } from './NewWordsBar.tsx';
 import { ScriptBody } from './ScriptBody.tsx';
@@ -41,13 +44,13 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
   const film = useFilm();
   const canUndo = useFilmState((state) => state.canUndo);
   const canRedo = useFilmState((state) => state.canRedo);
+  const refused = useFilmState((state) => state.locks.refused);
   const { blocks: perClip, cutSeconds, rows, speakers, hints } = useScript();
   const talk = useMemo(() => speakerFiles(perClip ?? []), [perClip]);
   const blocks = talk?.blocks ?? perClip;
   const hasTabEdits = useFlag('desktop-tab-edits');
   const [sought, setSought] = useState<string | null>(null);
   const [step, setStep] = useState(0);
-  const picker = useRef<HTMLInputElement>(null);
   const words = useMemo(() => blocks?.flatMap((block) => block.words) ?? [], [blocks]);
   const found = useMemo(() => (sought === null ? [] : findWords(words, sought)), [words, sought]);
   const suggestions = useSuggestions(words);
@@ -64,10 +67,11 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
   const heard = words.filter(({ cut }) => !cut);
   const spoken = heard.reduce((sum, { start, end }) => sum + end - start, 0);
   const summary = [
-    `${heard.length} words`,
-    `${filmTime(spoken, 0)} spoken`,
+    ...(words.length > 0 ? [`${heard.length} words`, `${filmTime(spoken, 0)} spoken`] : []),
     blocks && scriptSummary(blocks, cutSeconds),
-  ];
+  ]
+    .filter(Boolean)
+    .join(', ');
   const sections = useMemo(() => sectionsOf(blocks ?? [], talk !== null), [blocks, talk]);
   const [folded, setFolded] = useState<ReadonlySet<string>>(new Set());
   const fold = useCallback(
@@ -80,7 +84,16 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
   const copy = async (text: string) => film.edits.onNotice((await copyText(text)) ? 'Copied.' : 'Could not copy.');
 
   return (
-    <section aria-label="Script" data-tab-edits className="flex min-h-0 flex-1 flex-col">
+    <section
+      aria-label="Script"
+      data-tab-edits
+      className="flex min-h-0 flex-1 flex-col"
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape' || !isForPanel(event)) return;
+        event.preventDefault();
+        onClose();
+      }}
+    >
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-3.5">
         <h2 className="cut-wide flex-1 truncate text-title font-title">Script</h2>
         {rows[0] && <LanguageMenu project={project.path} rows={rows} />}
@@ -98,44 +111,70 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
             <Icon name={isAnyFolded ? 'chevronRight' : 'chevronDown'} size={15} />
           </IconButton>
         )}
+        <UnlessChosen>
+          <IconButton
+            size="tool"
+            label="Find in script"
+            shortcut={showCombo('mod+f')}
+            on={sought !== null}
+            disabled={words.length === 0}
+            onClick={() => setSought(sought === null ? '' : null)}
+          >
+            <Icon name="search" size={15} />
+          </IconButton>
+          <DropdownMenu
+            aria-label="Copy the script"
+            align="end"
+            trigger={
+              <IconButton size="tool" label="Copy the script" disabled={words.length === 0}>
+                <Icon name="copy" size={15} />
+              </IconButton>
+            }
+          >
+            {Object.entries(forms)
+              .filter(([form]) => form !== 'speakers' || words.some(({ speaker }) => speaker !== undefined))
+              .map(([form, label]) => (
+                <MenuItem
+                  key={form}
+                  onClick={() => {
+                    track(`script_copy:${form}`);
+                    void copy(
+                      copyScript(turnsOf(blocks ?? [], speakers), form as CopyForm, (time) => filmTime(time, 0)),
+                    );
+                  }}
+                >
+                  {label}
+                </MenuItem>
+              ))}
+          </DropdownMenu>
+        </UnlessChosen>
         <IconButton
           size="tool"
-          label="Find in script"
-          on={sought !== null}
-          disabled={words.length === 0}
-          onClick={() => setSought(sought === null ? '' : null)}
+          label="Undo"
+          shortcut={showCombo('mod+z')}
+          disabled={!canUndo}
+          blocked={refused}
+          onClick={() => film.history.step('undo')}
         >
-          <Icon name="search" size={15} />
-        </IconButton>
-        <DropdownMenu
-          aria-label="Copy the script"
-          align="end"
-          trigger={
-            <IconButton size="tool" label="Copy the script" disabled={words.length === 0}>
-              <Icon name="copy" size={15} />
-            </IconButton>
-          }
-        >
-          {Object.entries(forms)
-            .filter(([form]) => form !== 'speakers' || words.some(({ speaker }) => speaker !== undefined))
-            .map(([form, label]) => (
-              <MenuItem
-                key={form}
-                onClick={() =>
-                  void copy(copyScript(turnsOf(blocks ?? [], speakers), form as CopyForm, (time) => filmTime(time, 0)))
-                }
-              >
-                {label}
-              </MenuItem>
-            ))}
-        </DropdownMenu>
-        <IconButton size="tool" label="Undo" disabled={!canUndo} onClick={() => film.history.step('undo')}>
           <Icon name="undo" size={15} />
         </IconButton>
-        <IconButton size="tool" label="Redo" disabled={!canRedo} onClick={() => film.history.step('redo')}>
+        <IconButton
+          size="tool"
+          label="Redo"
+          shortcut={showCombo('mod+shift+z')}
+          disabled={!canRedo}
+          blocked={refused}
+          onClick={() => film.history.step('redo')}
+        >
           <Icon name="redo" size={15} />
         </IconButton>
-        <IconButton size="tool" data-folds="script" label="Close the script" onClick={onClose}>
+        <IconButton
+          size="tool"
+          data-folds="script"
+          label="Close the script"
+          shortcut={showCombo('Escape')}
+          onClick={onClose}
+        >
           <Icon name="close" size={15} />
         </IconButton>
       </div>
@@ -157,13 +196,9 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           className="mx-3.5 mb-1.5 flex-none"
         />
       )}
-      {words.length > 0 && (
+      {summary && (
         <p className="m-0 flex-none truncate px-3.5 pb-2 text-tool text-ink-3">
-          {sought ? (
-            `${found.length > 0 ? at + 1 : 0} of ${found.length}`
-          ) : (
-            <Counts whole={summary.filter(Boolean).join(', ')} />
-          )}
+          {sought ? `${found.length > 0 ? at + 1 : 0} of ${found.length}` : summary}
         </p>
       )}
       {talk && <SpeakerFileList files={talk.files} speakers={speakers} />}
@@ -200,30 +235,8 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           </EmptyPlace>
         )
       ) : (
-        <EmptyPlace
-          title="Drop videos or audio"
-          className="mx-2.5"
-          actions={
-            <Button kind="line" size="tool" onClick={() => picker.current!.click()}>
-              Import files
-            </Button>
-          }
-        >
-          Their words show here, and the film is cut by them.
-        </EmptyPlace>
+        <EmptyScript />
       )}
-      <input
-        ref={picker}
-        type="file"
-        multiple
-        hidden
-        accept="video/*,audio/*"
-        aria-label="Choose a video or a recording"
-        onChange={({ currentTarget }) => {
-          void film.edits.onFileDrop([...(currentTarget.files ?? [])]);
-          currentTarget.value = '';
-        }}
-      />
       <NewWordsBar />
       {suggestions.length > 0 ? (
         <SuggestionsBar suggestions={suggestions} open={suggestion} />
@@ -235,12 +248,21 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
   );
 }
 
-/** Of the chosen words; where none are, of all. */
-function Counts({ whole }: { whole: string }) {
+/** A field keeps this key for itself, and so does a menu, which lies elsewhere in the page. */
+function isForPanel({ currentTarget, target }: KeyboardEvent): boolean {
+  return currentTarget.contains(target as Node) && !(target as Element).matches('input');
+}
+
+/** What acts on the whole script gives way to the count of the chosen words. */
+function UnlessChosen({ children }: { children: ReactNode }) {
   const { spans, words } = useScriptSpans();
-  if (words === 0) return whole;
+  if (words === 0) return children;
   const seconds = spans.reduce((sum, { start, end }) => sum + end - start, 0);
-  return `${words} ${words === 1 ? 'word' : 'words'} chosen, ${seconds.toFixed(1)} s`;
+  return (
+    <span role="status" className="figures truncate px-1 text-tool text-ink-2">
+      {words} {words === 1 ? 'word' : 'words'}, {seconds.toFixed(1)} s
+    </span>
+  );
 }
 
 /** Fillers and long pauses that are still in the film, cut by one press. */

@@ -44,7 +44,7 @@ export function FailureButtons({ actions, job }: { actions: readonly FailureActi
         data-failure-action={action.kind}
         data-own-agent-offer={isOwnAgent ? offerPlace(job) : undefined}
         className={
-          isOwnAgent ? '@max-[320px]:order-first' : action.kind === 'snooze-limit' ? '@max-[421px]:hidden' : ''
+          isOwnAgent ? '@max-[321px]:order-first' : action.kind === 'snooze-limit' ? '@max-[421px]:hidden' : ''
         }
         icon={isOwnAgent ? <Zibbo size={16} /> : action.kind === 'retry' && <Icon name="rerun" size={13} />}
         onClick={() => press(() => run(action, job))}

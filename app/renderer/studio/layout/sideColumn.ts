@@ -8,8 +8,13 @@ export const useSideColumn = create<{ open: string | null }>(() => ({ open: null
 
 export const closeSideColumn = () => useSideColumn.setState({ open: null });
 
+let openedAt = 0;
 useSideColumn.subscribe(({ open }, before) => {
-  if (open && open !== before.open) track(open === 'publish' ? 'publish_opened:header' : `panel_${open}`);
+  if (open === before.open) return;
+  const seconds = Math.round((performance.now() - openedAt) / 1000);
+  if (before.open === 'script') track(`script_closed:${open ? 'panel' : 'close'}:${seconds}`);
+  openedAt = performance.now();
+  if (open) track(open === 'publish' ? 'publish_opened:header' : `panel_${open}`);
 });
 
 /** A chosen panel gives way to the media while nothing may be written, and is back afterwards. */

@@ -1,4 +1,10 @@
-import { mkdirInside, readInside, removeInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import {
+  insideProject,
+  mkdirInside,
+  readInside,
+  removeInside,
+  writeJsonInside,
+} from '@vantora/system/files/insideProject.ts';
 import type { Context, Hono } from 'hono';
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
@@ -12,19 +18,20 @@ const folder = `${sideFolder}/drafts`;
 const draft = z.object({ content: z.string(), version: z.string().optional() });
 const storedDraft = draft.extend({ createdAt: z.number() });
 
+const notAFolder = () => {
+  throw new Refused(409, 'not a folder');
+};
+
 /** Unsaved texts outlive the page in which they were typed. */
 export function installDraftRoutes(routes: Hono, parts: StudioParts): void {
   async function find(context: Context) {
     const { dir } = await projectOf(context, parts);
     const path = restOfPath(context, 'drafts');
     if (path === '' || path.includes('\0')) throw new Refused(400, 'bad path');
+    await insideProject(dir, folder).catch(notAFolder);
     const file = `${folder}/${createHash('sha256').update(path).digest('hex')}.json`;
     return { dir, file };
   }
-  const notAFolder = () => {
-    throw new Refused(409, 'not a folder');
-  };
-
   routes.get('/projects/:id/drafts/*', async (context) => {
     const { dir, file } = await find(context);
     const stored = await readInside(dir, file)
