@@ -116,9 +116,10 @@ function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, 
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
   const { play, playing } = usePlayer();
+  const [isBroken, setBroken] = useState(false);
   const isShort = sample.seconds < enoughSeconds;
   const trimmed = name.trim();
-  const canCreate = !isBusy && !isShort && consent && trimmed !== '' && trimmed.length <= longestName;
+  const canCreate = !isBusy && consent && trimmed !== '' && trimmed.length <= longestName;
 
   async function create() {
     if (!canCreate) return;
@@ -135,12 +136,18 @@ function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, 
     setBusy(false);
   }
 
-  if (isShort) {
+  if (isShort || isBroken) {
     return (
       <>
         <p role="alert">
-          <b className="block font-strong">{Math.floor(sample.seconds)} seconds is too short</b>
-          <span className="text-read text-ink-2">A voice needs {enoughSeconds}. Read on for longer.</span>
+          <b className="block font-strong">
+            {isShort ? `${Math.floor(sample.seconds)} seconds is too short` : "This recording can't be played"}
+          </b>
+          <span className="text-read text-ink-2">
+            {isShort
+              ? `A voice needs ${enoughSeconds}. Read on for longer.`
+              : 'No voice can be made of it. Record it again.'}
+          </span>
         </p>
         <div className="flex justify-between">
           <Button size="home" onClick={onCancel}>
@@ -171,6 +178,7 @@ function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, 
           <PlayPauseIcon playing={playing !== undefined} />
         </IconButton>
         <span className="figures text-read text-ink-2">{filmTime(sample.seconds, 0)} recorded</span>
+        <audio preload="metadata" src={sample.address} onError={() => setBroken(true)} />
       </div>
       <Field
         aria-label="Name of the voice"

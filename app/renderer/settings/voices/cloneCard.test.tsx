@@ -73,6 +73,13 @@ test('a voice is made with a name and a yes, and what was recorded stays when th
   expect(isOff('Record')).toBe(false);
 });
 
+test('a recording that cannot be played makes no voice', async () => {
+  await readFor(50);
+  await act(async () => void fireEvent.error(document.querySelector('audio')!));
+  expect(screen.queryByText('Make the voice')).toBeNull();
+  expect(isOff('Record again')).toBe(false);
+});
+
 test('a short take makes no voice', async () => {
   await readFor(14);
   expect(document.body.textContent).toContain('14 seconds is too short');
