@@ -28,6 +28,7 @@ import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { wordEditsOf } from '../words/wordEditService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
+import { createLateCreations } from '@vantora/tools/making/lateCreations.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 import { createVideoCutOuts } from '@vantora/tools/pictures/videoCutOuts.ts';
@@ -69,7 +70,10 @@ export function createToolParts(host: Host) {
   const isSignedIn = async () => (await host.joints.ask('account')?.signedIn()) ?? false;
   const pictures = picturesOf(host);
   const videoCutOuts = createVideoCutOuts(pictures);
-  for (const part of [checks, notices, videoCutOuts]) cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
+  const creations = creationsOf(host);
+  const late = createLateCreations({ creations, notices });
+  for (const part of [checks, notices, videoCutOuts, late])
+    cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
   const keyCards = createKeyCards(runs.table);
   payingOf(host).onPayerChanged(keyCards.forget);
   return {
@@ -94,7 +98,8 @@ export function createToolParts(host: Host) {
     voices,
     avatars: voices.avatars,
     allowed: agentPays(host),
-    creations: creationsOf(host),
+    creations,
+    late,
     findSounds: createSoundSearch(host),
     linkImports: createLinkImports({
       access: async (refused) => host.joints.ask('account')?.readAccess(refused),

@@ -204,6 +204,12 @@ export function createCreations(parts: CreationParts) {
       await answerWithin(follow(project, row, paying, true), callMs).finally(rest);
     },
 
+    /** How it is once nobody is at work on it. */
+    async settled(project: Folder, id: string): Promise<CreationRow | undefined> {
+      await followed.get(`${project}\n${id}`);
+      return (await readCreations(project)).find((row) => row.id === id);
+    },
+
     async takePlace(project: Folder, id: string): Promise<boolean> {
       const isMine = await takePlace(project, id);
       if (isMine) changed();

@@ -33,7 +33,8 @@ export const RunCard = memo(function RunCard({ runKey, isLast }: { runKey: strin
       className="flex flex-col gap-3.5 text-read"
     >
       <RunContext value={shared}>
-        {!job.continues && job.shownOn !== 'card' && (
+        {/* What the app tells an agent is nobody's request. */}
+        {!job.continues && !job.trigger && job.shownOn !== 'card' && (
           <RequestBubble job={job} onEdit={canEdit(job) ? edit : undefined} />
         )}
         {live ? <WorkingRun job={job} /> : <EndedRun job={job} isLast={isLast} isNew={sawWork} />}

@@ -11,6 +11,7 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
+import type { LateCreations } from '../making/lateCreations.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 
 interface MakingParts {
@@ -27,6 +28,7 @@ interface MakingParts {
   ) => Promise<Result>;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
+  late: Pick<LateCreations, 'expect' | 'isKnown'>;
 }
 
 const nouns = { image: 'picture', video: 'clip', music: 'music' };
@@ -46,13 +48,21 @@ function idOf(call: ToolCall, request: CreationRequest): string {
 }
 
 /** Pictures, clips and music that a service makes from words, and videos that the web has already. */
-export function buildMakingTools({ allowed, canMake, creations, keyCards, linkImports }: MakingParts): ToolFamily {
+export function buildMakingTools({
+  allowed,
+  canMake,
+  creations,
+  keyCards,
+  late,
+  linkImports,
+}: MakingParts): ToolFamily {
   async function make(call: ToolCall, action: string, request: CreationRequest) {
     const { project } = call;
     const id = idOf(call, request);
     const begin = async () => creations.generate(project, request, { id, via: 'tool' });
     await allowed(project, action, begin, wishPrice(request)?.amount);
     const row = (await creations.list(project)).find((one) => one.id === id);
+    late.isKnown(id);
     if (row?.state === 'done') {
       const [first] = row.files;
       return {
@@ -62,6 +72,7 @@ export function buildMakingTools({ allowed, canMake, creations, keyCards, linkIm
     }
     if (row?.need) keyCards.show(call.job, row.need, { makes: nouns[request.kind], prompt: request.prompt });
     if (row?.state === 'failed') throw new Refusal(row.message ?? 'This was not made.');
+    if (call.job !== undefined) late.expect(id, { job: call.job, project });
     return {
       status: 'working',
       next: 'Still being made. Call this tool again with the same input to keep waiting; it is not paid twice.',
