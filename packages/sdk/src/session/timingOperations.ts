@@ -39,7 +39,8 @@ export const timingOperations: Handlers<TimingOperations> = {
         ...(update.trackIndex !== undefined && { trackIndex: update.trackIndex }),
       });
       const end = start + (duration ?? was.duration);
-      for (const { id } of linked ? linkPartners(page, page.nameOf(element) ?? '') : []) {
+      const isMoved = update.start !== undefined || duration !== undefined;
+      for (const { id } of linked && isMoved ? linkPartners(page, page.nameOf(element) ?? '') : []) {
         const partner = page.named.get(id)!;
         if (!targets.includes(partner)) changes.set(partner, follow(timesOf(partner), was, { start, end }));
       }
