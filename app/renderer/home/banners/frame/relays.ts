@@ -26,8 +26,13 @@ export function startRelays() {
   });
   document.addEventListener(
     'wheel',
-    ({ ctrlKey: ctrl, deltaMode: mode, deltaX: dx, deltaY: dy }) => tell('wheel', { dx, dy, mode, ctrl }),
-    { passive: true },
+    (event) => {
+      const { ctrlKey: ctrl, deltaMode: mode, deltaX: dx, deltaY: dy } = event;
+      // Home scrolls what lies below; the browser would do so a second time.
+      if (!ctrl) event.preventDefault();
+      tell('wheel', { dx, dy, mode, ctrl });
+    },
+    { passive: false },
   );
   document.addEventListener('click', (event) => {
     event.preventDefault();
