@@ -154,11 +154,16 @@ test('what an agent suggests waits for the person, and the next cut is a press o
 test('other words are spoken in the place of some, heard in the export, and gone with one undo', async () => {
   const page = app.page();
   const index = join(app.projects, 'Talk/index.html');
+  await expect.poll(() => readFile(index, 'utf8')).toContain('data-vna-id');
   const first = await readFile(index, 'utf8');
+  const script = page.getByRole('button', { name: 'Open the script' });
+  if (await script.isVisible()) await script.click();
   const word = (text: string) => page.locator('[data-w]', { hasText: new RegExp(`^${text}\\s*$`) }).first();
   await word('twelve').dblclick();
   await word('fifteen').click({ modifiers: ['Shift'] });
   await page.getByRole('toolbar', { name: 'Selected words' }).waitFor();
+  await page.keyboard.press('f');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('f');
   await page.getByRole('textbox', { name: 'Correct these words' }).fill('forty forty-one forty-two forty-three');
   await page.keyboard.press('Enter');
@@ -166,7 +171,8 @@ test('other words are spoken in the place of some, heard in the export, and gone
   expect(await page.locator('[data-cut]').allTextContents()).toEqual(
     expect.arrayContaining(['twelve ', 'thirteen ', 'fourteen ', 'fifteen ']),
   );
-  const heard = await exported('Talk 2.mp4');
+  const before = await readdir(app.exports).catch(() => []);
+  const heard = await exported(before.length ? 'Talk 2.mp4' : 'Talk.mp4');
   expect(heard.slice(heard.indexOf(11), heard.indexOf(16) + 1)).toEqual([11, 40, 41, 42, 43, 16]);
 
   await page.getByLabel('Undo').first().click();

@@ -108,6 +108,8 @@ export function SelectionBar({ body, first, last, chosen, block, fixing, onFixin
             if (event.key !== 'Enter' && event.key !== 'Escape') return;
             const text = event.currentTarget.value.trim();
             onFixing(false);
+            // The keys go on from the words.
+            body.current!.focus({ preventScroll: true });
             if (event.key === 'Escape' || !text || text === planned.stretch.text) return;
             fix(text);
           }}
