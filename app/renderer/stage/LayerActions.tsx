@@ -4,6 +4,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { Point } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { useKeyLabel } from '../frame/personKeys.ts';
 import { promptToEdit } from './prompt/stagePrompt.ts';
@@ -25,8 +26,14 @@ const stackingSteps = [
   ['send-to-back', 'Send to back', 'chevronDown', 'sendToBack'],
 ] as const;
 
+interface LayerActionsProps {
+  selection: DomEditSelection;
+  /** Where on the film it was pressed. */
+  at?: Point | null;
+}
+
 /** The menu of what is chosen on the picture. */
-export function LayerActions({ selection }: { selection: DomEditSelection }) {
+export function LayerActions({ selection, at = null }: LayerActionsProps) {
   const keyLabel = useKeyLabel();
   const film = useFilm();
   const { edits, animation } = film;
@@ -50,7 +57,7 @@ export function LayerActions({ selection }: { selection: DomEditSelection }) {
       {(selection.tagName === 'img' || selection.tagName === 'video') && (
         <Replace selection={selection} disabled={!!blocked} />
       )}
-      <PictureItems selection={selection} blocked={blocked} />
+      <PictureItems selection={selection} blocked={blocked} at={at} />
       {!areCaptions(selection) && (
         <MenuItem icon={<Icon name="crop" />} blocked={blocked} onClick={() => stageAsks.tell('crop')}>
           Crop

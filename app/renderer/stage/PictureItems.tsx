@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
+import type { Point } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { offerRemoval } from '../pictures/background/removeBackground.ts';
 import { usePictureTools } from '../pictures/models/pictureTools.ts';
@@ -14,8 +15,15 @@ import { clipClock } from '../studio/media/clipClock.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { useShownFile } from './useShownFile.ts';
 
+interface PictureItemsProps {
+  selection: DomEditSelection;
+  blocked: string | undefined;
+  /** Where on the film it was pressed: what is there is marked from the start. */
+  at: Point | null;
+}
+
 /** What can be cut out of the chosen picture or video, or taken off it. */
-export function PictureItems({ selection, blocked }: { selection: DomEditSelection; blocked: string | undefined }) {
+export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
   const film = useFilm();
   const tools = usePictureTools();
   const shown = useShownFile(selection);
@@ -38,7 +46,9 @@ export function PictureItems({ selection, blocked }: { selection: DomEditSelecti
   const cutOut = () => {
     const times = playedTimes(film, vnaId);
     if (!times) return;
-    openCutOutOnFrame({ project: film, assetPath, target, ...times }).catch((failure: unknown) =>
+    const { boundingBox: frame, computedStyles } = selection;
+    const click = at && { x: at.x - frame.x, y: at.y - frame.y, frame, fit: computedStyles['object-fit'] };
+    openCutOutOnFrame({ project: film, assetPath, target, click, ...times }).catch((failure: unknown) =>
       film.edits.onNotice(failureSentence(failure, "Couldn't open that frame"), 'error'),
     );
   };

@@ -260,7 +260,7 @@ export function StageOverlay() {
   const bounds = others.length > 0 ? boundsOf(together.map(roomOf)) : null;
   const moved =
     drawing && place ? { x: drawing.box.x - place.rect.x, y: drawing.box.y - place.rect.y } : { x: 0, y: 0 };
-  async function chooseForMenu(event: MouseEvent): Promise<boolean> {
+  async function chooseForMenu(event: MouseEvent) {
     const point = pointOf(event);
     await film.caughtUp();
     const link = film.player.link();
@@ -269,7 +269,7 @@ export function StageOverlay() {
     const found = pressed && (await groupAround(link, pressed, stageSelection?.handle, elements));
     const isChosen = [stageSelection, ...stageOthers].some((one) => one && one.handle === found?.selection.handle);
     if (found && !isChosen) selectOnStage(found.selection, found.clip ? keyOf(found.clip) : null);
-    return found !== null || stageSelection !== null;
+    return found !== null || stageSelection !== null ? point : false;
   }
 
   const overlay = (

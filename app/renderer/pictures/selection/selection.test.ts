@@ -1,5 +1,6 @@
 import type { PictureMask } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import { expect, test } from 'vitest';
+import { pointOnPicture } from './pointOnPicture.ts';
 import { composeMask } from './masks.ts';
 import { outlineOf } from './outline.ts';
 import { changeSelection, noSelection, type Selection, type SelectionEdit } from './selection.ts';
@@ -68,4 +69,14 @@ test('an outline goes around what is kept and around its holes', () => {
     [1, 7],
     [2, 6],
   ]);
+});
+
+test.each([
+  { fit: 'fill', x: 50, y: 50, seen: [100, 50] },
+  { fit: 'contain', x: 50, y: 50, seen: [100, 50] },
+  { fit: 'contain', x: 50, y: 10, seen: null },
+  { fit: 'cover', x: 0, y: 10, seen: [50, 10] },
+])('a press at $x, $y on a square that shows a wide picture ($fit) means $seen', ({ fit, x, y, seen }) => {
+  const frame = { width: 100, height: 100 };
+  expect(pointOnPicture({ x, y, frame, fit }, { width: 200, height: 100 })).toEqual(seen);
 });
