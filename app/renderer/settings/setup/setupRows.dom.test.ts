@@ -14,6 +14,7 @@ test.each([
     agents: [agent('claude', 'signed-out'), agent('codex', 'not-installed')],
     needs: ['claude'],
   },
+  { why: 'another agent is ready', agents: [agent('claude', 'not-installed'), agent('codex', 'ready')], needs: [] },
   { why: 'agents are still being asked', agents: [agent('claude', 'checking')], needs: [] },
   { why: 'notices are refused', notices: 'refused' as const, needs: ['notifications'] },
 ])('what needs the person when $why', ({ needs, why: _why, ...more }) => {

@@ -43,9 +43,11 @@ interface SetupFacts {
 }
 
 export function setupRows({ access, agents, chatApps, foldersSearched, notices }: SetupFacts): SetupRow[] {
+  // Whoever works with another agent is not told for ever to set this one up.
+  const canWork = agents.some(({ state }) => state === 'ready');
   return [
     ...(notices ? [noticeRow(notices)] : []),
-    ...agents.map((row) => agentRow(row, access)),
+    ...agents.map((row) => agentRow(row, access, canWork)),
     {
       id: 'folders',
       name: 'Project folders',
@@ -85,7 +87,7 @@ function noticeRow(notices: NonNullable<SetupFacts['notices']>): SetupRow {
 
 const accessLabels = { auto: 'Auto', full: 'Full access' };
 
-function agentRow(agent: EngineRow, access: SetupFacts['access']): SetupRow {
+function agentRow(agent: EngineRow, access: SetupFacts['access'], canWork: boolean): SetupRow {
   const { id, label: name, plan, state, version, whyFullAccess, needsFullAccess } = agent;
   const { actions, detail, line, status } = agentRowView(agent);
   if (status === 'Ready' && state !== 'could-not-check') {
@@ -95,7 +97,7 @@ function agentRow(agent: EngineRow, access: SetupFacts['access']): SetupRow {
   }
   const setup = actions.find(({ kind }) => kind === 'setup' || kind === 'update');
   const getIt = actions.filter(({ kind }) => kind === 'copy' || kind === 'docs');
-  const needs = id === 'claude' && state !== 'checking';
+  const needs = id === 'claude' && state !== 'checking' && !canWork;
   return {
     id,
     name,
