@@ -13,7 +13,7 @@ import { readPage } from '../animation/layerTweens.ts';
 import type { EditParts } from './editParts.ts';
 import { changeLayers, chosenLayer, editOfLayers } from './layerSteps.ts';
 
-/** One page, or every composition of the project. */
+/** The page that holds the chosen picture, or every composition of the project. */
 export type GradeScope = 'page' | 'project';
 
 type GradeEdits = Pick<EditCallbacks, 'onCommitColorGrading'> & {
@@ -31,9 +31,9 @@ const picturesIn = (source: ReturnType<typeof openSource>) =>
 
 /** How pictures are graded. */
 export function createGradeEdits(
-  parts: Pick<EditParts, 'projectId' | 'edit' | 'read' | 'page' | 'blockReason' | 'tell'>,
+  parts: Pick<EditParts, 'projectId' | 'edit' | 'read' | 'blockReason' | 'tell'>,
 ): GradeEdits {
-  const { projectId, edit, read, page, blockReason, tell } = parts;
+  const { projectId, edit, read, blockReason, tell } = parts;
 
   const grade = (update: (text: string) => string, join: { coalesceKey?: string; coalesceMs?: null } = {}) => {
     const of = chosenLayer();
@@ -46,7 +46,8 @@ export function createGradeEdits(
   };
 
   async function filesOf(scope: GradeScope): Promise<ProjectPath[]> {
-    if (scope === 'page') return [page()];
+    // The chosen picture may lie in a scene that the shown page plays; its colour table is addressed from there.
+    if (scope === 'page') return [fileOf(chosenLayer())];
     const answer = await fetch(projectAddress(projectId, ''));
     if (!answer.ok) throw new Error(`The project's files could not be listed (${answer.status}).`);
     return ((await answer.json()) as ProjectAnswer<''>).compositions;
