@@ -64,7 +64,7 @@ test('a clip made for a gap stands in it, and a picture comes though the app was
   expect(/<video[^>]*The boat rounds the point[^>]*>/.exec(html)?.[0]).toMatch(/data-start="10".*data-duration="4"/);
 
   await app.page.getByRole('textbox', { name: 'Message' }).click();
-  await app.page.keyboard.type('call media.find {"kind":"sound","words":"a ship horn"}');
+  await app.page.keyboard.type('call media.find {"kind":"sound","query":"a ship horn"}');
   await app.page.keyboard.press('Enter');
   const card = app.page.locator('[data-run-id]').last();
   await until(async () => expect(await card.getAttribute('data-state')).toBe('done'));

@@ -58,7 +58,7 @@ const hints: [CreationKind, RegExp][] = [
   ['image', /\b(?:picture|photo(?:graph)?|image|still|poster|logo|drawing|illustration|painting|background)\b/i],
   [
     'video',
-    /\b(?:video|clip|footage|shot of|camera|pans?|zooms?|moves?|moving|walks?|walking|runs?|running|flies|flying|drifts?|rounds|turns?|opens?|falls?|falling|rises?|rising|swims?|sails?|drives?|driving|dances?|dancing|passes)\b/i,
+    /\b(?:video|clip|footage|shot of|camera|pans?|zooms?|moves?|moving|walks?|walking|runs?|running|fly|flies|flying|drifts?|rounds|turns?|opens?|falls?|falling|rises?|rising|swims?|sails?|drives?|driving|dances?|dancing|passes)\b/i,
   ],
 ];
 

@@ -18,6 +18,7 @@ export const madeFile: z.ZodType<MadeFile> = z.object({
   path: z.string().regex(/^assets\/(?!.*(?:^|\/)\.\.(?:\/|$))[^\\]+$/),
   sha: z.string().optional(),
   bytes: z.number().optional(),
+  seconds: z.number().positive().optional().catch(undefined),
 });
 const row = z.int().min(0).max(10_000);
 const second = z.number().min(0);

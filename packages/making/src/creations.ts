@@ -124,6 +124,7 @@ export function createCreations(parts: CreationParts) {
       const count = links(data).length;
       if (!count) return { state: 'failed', message: words.noFiles };
 
+      const { duration, duration_seconds: seconds = duration } = data;
       const files: MadeFile[] = [];
       for (let index = 0; index < count; index++)
         files.push(
@@ -146,8 +147,9 @@ export function createCreations(parts: CreationParts) {
       const recipe = { request: row.input, video_id: order.id, seed: data.seed };
       if (row.input.kind === 'video')
         await keepClipRecipe(project, files[0]!, recipe).catch((failure: unknown) => noteError(failure, 'clipRecipe'));
-      await order.record.keepSaved(files.map((file) => ({ ...file })));
-      return { state: 'done', files };
+      const timed = files.map((file) => ({ ...file, ...(typeof seconds === 'number' && { seconds }) }));
+      await order.record.keepSaved(timed);
+      return { state: 'done', files: timed };
     }
   }
 

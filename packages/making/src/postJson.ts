@@ -69,10 +69,11 @@ async function postOnce(
     const { data, error } = await readAnswer(response);
     if (response.ok && data) return { reply: { data, by: sent.by } };
     if (response.ok) return { reply: { answer: offlineWords, cause: 'unfinished', unsure: true } };
-    const seconds = Number(response.headers.get('retry-after') ?? Number.NaN);
+    const told = Number(response.headers.get('retry-after') ?? Number.NaN);
+    const seconds = Number.isFinite(told) ? told : undefined;
     return {
-      reply: { ...refusalWords(response.status, error, sent.by.payer === 'plan'), status: response.status },
-      afterMs: Number.isFinite(seconds) ? seconds * 1000 : undefined,
+      reply: { ...refusalWords(response.status, error, sent.by.payer === 'plan', seconds), status: response.status },
+      afterMs: seconds && seconds * 1000,
     };
   } catch (failure) {
     signal?.throwIfAborted();

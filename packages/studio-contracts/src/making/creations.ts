@@ -47,6 +47,8 @@ export interface MadeFile {
   path: ProjectPath;
   sha?: string | undefined;
   bytes?: number | undefined;
+  /** Of clips and music, where the service tells it. */
+  seconds?: Seconds | undefined;
   /** Neither there nor elsewhere in the project. */
   missing?: boolean | undefined;
 }

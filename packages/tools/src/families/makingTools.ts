@@ -67,6 +67,7 @@ export function buildMakingTools({
       const [first] = row.files;
       return {
         files: row.files.map(({ path }) => path),
+        ...(first?.seconds && { seconds: first.seconds }),
         ...(await withEvidence(project, { path: first?.path }, call)),
       };
     }
