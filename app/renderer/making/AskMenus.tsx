@@ -8,7 +8,16 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps, ReactNode } from 'react';
 import { defaultVideoModel, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import { tesselCombination } from '@vantora/studio-contracts/making/videoOptions.ts';
-import { imageModels, kindWords, lengthsFor, modelsFor, musicLengths, shapes, withModel, withVocals } from './asks.ts';
+import {
+  imageModels,
+  kindWords,
+  lengthsFor,
+  modelsFor,
+  musicLengths,
+  shapesFor,
+  withModel,
+  withVocals,
+} from './asks.ts';
 import { ChoicePrice, MakeBalance } from './MakePrice.tsx';
 
 /** A control of the bar's foot that opens a menu. */
@@ -99,7 +108,7 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
     <Choice
       label="Shape"
       value={ask.aspect_ratio}
-      options={shapes}
+      options={shapesFor(ask)}
       onChange={(ratio) => onChange(withShape(ask, ratio))}
     />
   );
@@ -226,7 +235,7 @@ function withShape<Ask extends Exclude<CreationRequest, { kind: 'music' }>>(ask:
 
 /** What is set, in a few signs. */
 function Summary({ ask, still }: { ask: CreationRequest; still: Seconds | undefined }) {
-  const shape = ask.kind !== 'music' && shapes.find(({ value }) => value === ask.aspect_ratio);
+  const shape = ask.kind !== 'music' && shapesFor(ask).find(({ value }) => value === ask.aspect_ratio);
   const parts: ReactNode[] = [];
   if (shape) parts.push(shape.value);
   if (ask.kind === 'image') {

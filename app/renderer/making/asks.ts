@@ -23,11 +23,32 @@ export const kindWords: Record<CreationKind, { label: string; noun: string; icon
   music: { label: 'Music', noun: 'music', icon: 'music' },
 };
 
-export const shapes: { value: string; label: string; icon: IconName }[] = [
+interface Shape {
+  value: string;
+  label: string;
+  icon: IconName;
+}
+
+const pictureShapes: Shape[] = [
   { value: '16:9', label: 'Wide', icon: 'wide' },
   { value: '9:16', label: 'Tall', icon: 'tall' },
   { value: '1:1', label: 'Square', icon: 'square' },
 ];
+const clipShapes: Shape[] = [
+  ...pictureShapes,
+  { value: '4:3', label: 'Classic', icon: 'wide' },
+  { value: '3:4', label: 'Portrait', icon: 'tall' },
+  { value: '21:9', label: 'Cinema', icon: 'wide' },
+];
+
+/** What its model can make. */
+export function shapesFor(ask: CreationRequest): readonly Shape[] {
+  if (ask.kind === 'music') return [];
+  if (ask.kind === 'image') return pictureShapes;
+  const { aspects }: VideoModel = videoModels[ask.model ?? defaultVideoModel];
+  return clipShapes.filter(({ value }) => aspects.includes(value));
+}
+
 /** As people know them, the usual one first. */
 export const imageModels = [
   { value: defaultImageModel, label: 'Standard' },

@@ -35,7 +35,8 @@ function createDraft() {
     /** To change the words of something that was asked for before. */
     load: ({ prompt, ...ask }: CreationRequest) =>
       store.setState(({ asks, prompt: before }) => ({
-        asks: { ...asks, [ask.kind]: { ...ask, prompt: '' } },
+        // What it left to the service is chosen here.
+        asks: { ...asks, [ask.kind]: { ...firstAsks[ask.kind], ...ask, prompt: '' } },
         kind: ask.kind,
         guessing: false,
         prompt: prompt || before,
