@@ -1,13 +1,13 @@
 import { laneValueAt, nodeParameterTarget, readLanes } from '@vantora/core/lanes/automation.ts';
 import type { EffectNode } from '@vantora/core/lanes/effectChain.ts';
 import { EFFECT_TYPES, type EffectParameter } from '@vantora/core/lanes/effectTypes.data.ts';
-import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Bed } from '../../studio/media/duckUnderVoice.ts';
 import { AtPlayhead } from './AtPlayhead.tsx';
 import { EFFECT_WORDS } from './effectWords.data.ts';
 
 /** By which effects a sound makes room, as they are at the playhead. They follow the voices, not the hand. */
-export function CarveMembers({ clip, nodes }: { clip: TimelineElement; nodes: readonly EffectNode[] }) {
-  const lanes = readLanes(clip.automation);
+export function CarveMembers({ bed, nodes }: { bed: Bed; nodes: readonly EffectNode[] }) {
+  const lanes = readLanes(bed.automation);
   return nodes.map((node, at) => (
     <div key={node.id ?? at} className="flex min-h-5 items-baseline gap-2 text-micro text-ink-3">
       <span className="w-[76px] flex-none truncate">{node.label ?? EFFECT_WORDS[node.type].label}</span>
@@ -23,7 +23,7 @@ export function CarveMembers({ clip, nodes }: { clip: TimelineElement; nodes: re
           </span>
         );
         return lane ? (
-          <AtPlayhead key={key} start={clip.start} valueAt={(time) => laneValueAt(lane, time, scale) ?? stored}>
+          <AtPlayhead key={key} start={bed.start} valueAt={(time) => laneValueAt(lane, time, scale) ?? stored}>
             {value}
           </AtPlayhead>
         ) : (

@@ -8,12 +8,14 @@ import { spansOf } from '../../studio/tracks/gaps.ts';
 import { useChosen } from '../chosen.ts';
 import { Effects } from './EffectsSection.tsx';
 import { LevelRow } from './LevelRow.tsx';
+import { Room } from './RoomSection.tsx';
 import { soundOfGroup } from './soundOwner.ts';
 
 /** What all sounds of a group pass through together. */
 export function GroupRows({ group }: { group: TrackGroup }) {
   const owner = soundOfGroup(useFilm(), group);
   const { refused } = useChosen();
+  const end = Math.max(...group.clips.map(({ start, duration }) => start + duration));
   return (
     <div className="flex flex-col gap-[7px]">
       <div>
@@ -33,6 +35,7 @@ export function GroupRows({ group }: { group: TrackGroup }) {
         />
       </div>
       <Effects owner={owner} />
+      <Room bed={{ ...group, audioGroup: group.id, members: group.clips, start: 0, duration: end }} />
     </div>
   );
 }

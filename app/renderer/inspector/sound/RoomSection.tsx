@@ -7,7 +7,7 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { carveOf, voiceChoices } from '../../studio/media/duckUnderVoice.ts';
+import { carveOf, voiceChoices, type Bed } from '../../studio/media/duckUnderVoice.ts';
 import { makeRoom } from '../../studio/media/makeRoom.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useChosen } from '../chosen.ts';
@@ -26,22 +26,28 @@ const decibels = {
   },
 };
 
-/** For whose voice a sound steps back, and how far. */
+/** That of the chosen sound. */
 export function RoomSection() {
+  const { clip } = useChosen();
+  return clip && (clip.tag === 'audio' || carveOf(clip).isOn) ? <Room bed={clip} /> : null;
+}
+
+/** For whose voice a sound, or a group of them, steps back, and how far. */
+export function Room({ bed }: { bed: Bed }) {
   const film = useFilm();
-  const { clip, refused } = useChosen();
+  const { refused } = useChosen();
   const elements = useStudio((studio) => studio.elements);
   const [isBusy, setBusy] = useState(false);
-  const choices = clip?.tag === 'audio' ? voiceChoices(clip, elements) : [];
-  if (!clip || (choices.length === 0 && !carveOf(clip).isOn)) return null;
+  const choices = voiceChoices(bed, elements);
+  const carve = carveOf(bed);
+  if (choices.length === 0 && !carve.isOn) return null;
 
-  const carve = carveOf(clip);
   const isHeeded = ({ id }: { id: string }) => carve.sources.length === 0 || carve.sources.includes(id);
-  const disabled = refused !== null || clip.timelineLocked === true || isBusy;
-  const nodes = readChain(clip.fxChain ?? null).nodes.filter(({ fromCarve }) => fromCarve);
+  const disabled = refused !== null || isBusy || ('timelineLocked' in bed && bed.timelineLocked === true);
+  const nodes = readChain(bed.fxChain ?? null).nodes.filter(({ fromCarve }) => fromCarve);
   const summary = carveSummary(nodes, { ...carve, enabled: carve.isOn || isBusy }, isBusy);
 
-  async function change(bed: TimelineElement, heeded: typeof choices, strength?: number) {
+  async function change(heeded: typeof choices, strength?: number) {
     setBusy(true);
     const voices = heeded.flatMap((choice) => choice.clips);
     await makeRoom(film, bed, voices, strength);
@@ -69,7 +75,7 @@ export function RoomSection() {
             checked={carve.isOn}
             disabled={disabled}
             onTrack={() => trackPanelControl('toggle', 'carve')}
-            onCommit={(on) => void change(clip, on ? choices.filter(isHeeded) : [])}
+            onCommit={(on) => void change(on ? choices.filter(isHeeded) : [])}
           />
         </>
       }
@@ -86,7 +92,7 @@ export function RoomSection() {
                 onChange={(on) => {
                   trackPanelControl('toggle', 'carve-source');
                   const others = choices.filter((one) => one !== choice && carve.isOn && isHeeded(one));
-                  void change(clip, on ? [...others, choice] : others);
+                  void change(on ? [...others, choice] : others);
                 }}
               >
                 {choice.label}
@@ -107,10 +113,10 @@ export function RoomSection() {
           value={carveDuckParams(carve.strength).duckDb}
           own
           disabled={disabled}
-          onCommit={(less) => void change(clip, choices.filter(isHeeded), less / MOST)}
+          onCommit={(less) => void change(choices.filter(isHeeded), less / MOST)}
         />
       )}
-      {carve.isOn && <CarveMembers clip={clip} nodes={nodes} />}
+      {carve.isOn && <CarveMembers bed={bed} nodes={nodes} />}
     </FoldingSection>
   );
 }

@@ -21,7 +21,15 @@ const NO_VOICE =
 const mayBeVoice = ({ domId = '', label, src = '' }: TimelineElement) =>
   !NO_VOICE.test([domId, label, src.split('/').at(-1)].join(' ').replaceAll(/[-_.%\d]+/g, ' '));
 
-export function carveOf({ carve }: TimelineElement): CarveSettings & { isOn: boolean } {
+/** Sounds that make room as one. Their effects and lanes begin with the film. */
+interface GroupBed extends Pick<TimelineElement, 'label' | 'start' | 'duration' | 'fxChain' | 'automation' | 'carve'> {
+  audioGroup: string;
+  members: readonly TimelineElement[];
+}
+/** What makes room for a voice. */
+export type Bed = TimelineElement | GroupBed;
+
+export function carveOf({ carve }: Pick<Bed, 'carve'>): CarveSettings & { isOn: boolean } {
   let written: unknown;
   try {
     written = carve ? JSON.parse(carve) : null;
@@ -45,7 +53,7 @@ export function voicesOver(bed: TimelineElement, clips: readonly TimelineElement
 }
 
 /** All that may be a voice while `bed` plays, and those that it has made room for, a group of sounds as one. */
-export function voiceChoices(bed: TimelineElement, clips: readonly TimelineElement[]) {
+export function voiceChoices(bed: Bed, clips: readonly TimelineElement[]) {
   const { sources } = carveOf(bed);
   const choices = new Map<string, { id: string; label: string; clips: TimelineElement[] }>();
   for (const clip of heardOver(bed, clips)) {
@@ -59,7 +67,7 @@ export function voiceChoices(bed: TimelineElement, clips: readonly TimelineEleme
   return [...choices.values()];
 }
 
-function heardOver(bed: TimelineElement, clips: readonly TimelineElement[]): TimelineElement[] {
+function heardOver(bed: Bed, clips: readonly TimelineElement[]): TimelineElement[] {
   return clips.filter(
     (clip) =>
       clip !== bed &&
@@ -75,21 +83,27 @@ function heardOver(bed: TimelineElement, clips: readonly TimelineElement[]): Tim
 /** The attributes by which a clip makes room for those who speak over it. */
 export async function duckUnder(
   projectId: string,
-  bed: TimelineElement,
+  bed: Bed,
   voices: readonly TimelineElement[],
   strength = carveOf(bed).strength,
 ) {
-  const [own, ...spoken] = await Promise.all([bed, ...voices].map((clip) => heardOf(projectId, clip)));
-  const buffers = spoken.flatMap((samples, at) =>
-    samples ? [{ samples, offsetSeconds: voices[at]!.start - bed.start }] : [],
-  );
-  if (buffers.length === 0) throw new Refusal('No voice could be read to make room for.');
+  const heard = async (clips: readonly TimelineElement[]) => {
+    const sounds = await Promise.all(clips.map((clip) => heardOf(projectId, clip)));
+    return sounds.flatMap((samples, at) => (samples ? [{ samples, offsetSeconds: clips[at]!.start - bed.start }] : []));
+  };
+  const [own, spoken] = await Promise.all([heard('members' in bed ? bed.members : [bed]), heard(voices)]);
+  if (spoken.length === 0) throw new Refusal('No voice could be read to make room for.');
   const sources = [...new Set(voices.flatMap(({ audioGroup, domId }) => audioGroup ?? domId ?? []))];
   const settings: CarveSettings = { enabled: true, strength, sources };
   const { chain, automation } = await workOnSound(
     'makeRoomForVoice',
     { chain: readChain(bed.fxChain ?? null), automation: lanesOf(bed) },
-    { voice: mixSamplesAt(buffers, RATE), bed: own ?? null, rate: RATE, strength: settings.strength },
+    {
+      voice: mixSamplesAt(spoken, RATE),
+      bed: own.length > 0 ? mixSamplesAt(own, RATE) : null,
+      rate: RATE,
+      strength: settings.strength,
+    },
   );
   return {
     [names.effects]: JSON.stringify(chain),
@@ -99,7 +113,7 @@ export async function duckUnder(
 }
 
 /** The attributes of a sound that makes room no more. For whom it did, and how much, is kept for the next time. */
-export function duckNoMore(bed: TimelineElement): Record<string, string | null> {
+export function duckNoMore(bed: Bed): Record<string, string | null> {
   const { chain, automation } = takeBackRoom({ chain: readChain(bed.fxChain ?? null), automation: lanesOf(bed) });
   const { sources, strength } = carveOf(bed);
   return {
@@ -109,7 +123,7 @@ export function duckNoMore(bed: TimelineElement): Record<string, string | null> 
   };
 }
 
-function lanesOf({ automation }: TimelineElement): AutomationFile {
+function lanesOf({ automation }: Pick<Bed, 'automation'>): AutomationFile {
   return automation ? parseAutomationFile(automation) : { version: 1, lanes: [] };
 }
 

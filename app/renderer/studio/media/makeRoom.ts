@@ -1,12 +1,12 @@
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Film } from '../film.ts';
-import { duckNoMore, duckUnder } from './duckUnderVoice.ts';
+import { duckNoMore, duckUnder, type Bed } from './duckUnderVoice.ts';
 
 /** Lets a sound make room for those voices, or for none, as one step. What keeps it from that is told. Answers whether it is done. */
 export async function makeRoom(
   { edits, id }: Film,
-  bed: TimelineElement,
+  bed: Bed,
   voices: readonly TimelineElement[],
   strength?: number,
 ): Promise<boolean> {
@@ -14,7 +14,9 @@ export async function makeRoom(
     const makes = voices.length > 0;
     const writes = makes ? await duckUnder(id, bed, voices, strength) : duckNoMore(bed);
     const label = makes ? `Duck ${bed.label} under the voice` : `${bed.label} no longer ducks`;
-    const { status } = await edits.onSetElementsAttributeQuiet([{ clip: bed, writes }], label);
+    const { status } = await ('members' in bed
+      ? edits.commitAudioGroup(bed.audioGroup, () => writes, label)
+      : edits.onSetElementsAttributeQuiet([{ clip: bed, writes }], label));
     return status === 'saved';
   } catch (failure) {
     edits.onNotice(isRefusal(failure) ? failure.message : 'The sound could not be read.', 'error');

@@ -14,6 +14,7 @@ export interface TrackGroup {
   hidden: boolean;
   fxChain?: string;
   automation?: string;
+  carve?: string;
 }
 
 /** A row belongs to the group of its first clip that has one; what is said of a group is taken from the first that names it. */
@@ -37,6 +38,7 @@ export function groupsOf(rows: readonly TrackRow[]): TrackGroup[] {
       hidden: first.audioGroupHidden ?? false,
       ...(first.audioGroupFxChain !== undefined && { fxChain: first.audioGroupFxChain }),
       ...(first.audioGroupAutomation !== undefined && { automation: first.audioGroupAutomation }),
+      ...(first.audioGroupCarve !== undefined && { carve: first.audioGroupCarve }),
     });
   }
   return [...groups.values()];

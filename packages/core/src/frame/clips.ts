@@ -147,6 +147,7 @@ function groupFacts(element: Element): Partial<TimelineElement> {
     audioGroupHidden: group?.hasAttribute(names.hidden) || undefined,
     audioGroupFxChain: text(names.effects),
     audioGroupAutomation: text(names.automation),
+    audioGroupCarve: text(names.carve),
   };
 }
 

@@ -98,6 +98,7 @@ const clip = z.object({
   audioGroupHidden: answer,
   audioGroupFxChain: word,
   audioGroupAutomation: word,
+  audioGroupCarve: word,
   linkId: word,
   syncOrigin: word,
   transition: word,

@@ -64,6 +64,7 @@ export interface TimelineElement {
   audioGroupHidden?: boolean;
   audioGroupFxChain?: string;
   audioGroupAutomation?: string;
+  audioGroupCarve?: string;
 
   linkId?: string;
   syncOrigin?: string;
