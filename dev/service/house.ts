@@ -79,8 +79,14 @@ export async function openHouse({ port = 0 } = {}) {
 
   const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port });
   await new Promise((listening, failed) => server.once('listening', listening).once('error', failed));
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address,
+    /** What the app knows of somebody who is signed in. */
+    access: (id = accounts.people[0]!.id) => ({
+      ...{ token: accounts.grant(accounts.find(id)!).access_token, owner: id, named: null },
+      ...{ zentrik: address, zentrikApi: address, snipfoldApi: address },
+    }),
     /** Signs the first person in without a page. */
     token: () => accounts.grant(accounts.people[0]!).access_token,
     accounts,

@@ -13,18 +13,8 @@ const order = (body: unknown, status = 200) =>
 const row = { id: 'a', name: 'Dawn', role: 'opening', clip: 'a.webm', still: 'a.webp', author_handle: 'mara' };
 
 test('the library’s rows are read one by one, and a failure does not pass for an empty library', async () => {
-  const token = house.token();
   const { address } = house;
-  const read = libraryMomentsReader({
-    access: async () => ({
-      token,
-      owner: 'ada',
-      named: null,
-      zentrik: address,
-      zentrikApi: address,
-      snipfoldApi: address,
-    }),
-  });
+  const read = libraryMomentsReader({ access: async () => house.access() });
   await order({}, 500);
   await expect(read()).rejects.toThrow("Couldn't load the videos.");
   await order({ base: address, moments: [] });

@@ -1,45 +1,21 @@
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
-import { copyFile, mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openHouse } from '../../../dev/service/house.ts';
 import { createLinkImports } from './linkImports.ts';
+import { openMaking } from './making.testkit.ts';
 
-let house: Awaited<ReturnType<typeof openHouse>>;
+let making: Awaited<ReturnType<typeof openMaking>>;
 let project: string;
 beforeEach(async () => {
-  house = await openHouse();
-  project = await mkdtemp(join(tmpdir(), 'links-'));
-  await mkdir(join(project, 'assets'));
+  making = await openMaking();
+  ({ project } = making);
 });
-afterEach(async () => {
-  await house.close();
-  await rm(project, { recursive: true, force: true });
-});
+afterEach(() => making.close());
 
-const order = (wish: object) => fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(wish) });
+const order = (wish: object) => making.tell('orders', wish);
 const receipts = () => readdir(join(project, '.vantora/media-imports')).catch(() => []);
-
-function launch() {
-  const [address, token] = [house.address, house.token()];
-  return createLinkImports({
-    access: async () => ({
-      token,
-      owner: 'ada',
-      named: null,
-      zentrik: address,
-      zentrikApi: address,
-      snipfoldApi: address,
-    }),
-    async importFile(_project, file, name) {
-      await copyFile(file, join(project, 'assets', name));
-      return `assets/${name}`;
-    },
-    pollMs: 5,
-    quietMs: 20,
-  });
-}
+const launch = () => createLinkImports({ ...making.parts, access: making.access, pollMs: 5, quietMs: 20 });
 const patient = () => timeLimit(60_000);
 
 test('a link becomes a file; a call that ran out of time goes on with the same import, also after a restart', async () => {

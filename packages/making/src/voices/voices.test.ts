@@ -1,72 +1,29 @@
-import { openPayer } from '@vantora/account/paying/openPayer.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
-import { copyFile, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { openHouse } from '../../../../dev/service/house.ts';
 import { hear } from '../../../../dev/speech/hear.ts';
 import { speak } from '../../../../dev/speech/speak.ts';
+import { openMaking } from '../making.testkit.ts';
 import { cleanStretches, fixWords } from './fixWords.ts';
 import { findVoices } from './findVoices.ts';
 import { makeSpeech, type SpeechParts, wordsOfSpeech } from './speech.ts';
 import { createVoicePages } from './voicePages.ts';
 
-let house: Awaited<ReturnType<typeof openHouse>>;
+let making: Awaited<ReturnType<typeof openMaking>>;
 let project: string;
 let parts: SpeechParts;
 const { signal } = new AbortController();
-const spent = async () =>
-  ((await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[]).map((one) => one.item);
-const tell = (what: string, wish: object) =>
-  fetch(`${house.address}/dev/${what}`, { method: 'POST', body: JSON.stringify(wish) });
 
 beforeEach(async () => {
-  house = await openHouse();
-  await tell('purses', { plans: { ada: { credits: 1e6 } } });
-  project = await mkdtemp(join(tmpdir(), 'voices-'));
-  await mkdir(join(project, 'assets'));
-  const [address, token] = [house.address, house.token()];
-  const payer = openPayer({
-    access: async () => ({
-      token,
-      owner: 'ada',
-      named: null,
-      zentrik: address,
-      zentrikApi: address,
-      snipfoldApi: address,
-    }),
-    address: async () => address,
-    ownKey: async () => undefined,
-    plan: async () => ({
-      subscribed: true,
-      canPay: true,
-      spend: new Set(['speech', 'voice']),
-      free: new Set(),
-      left: 9,
-    }),
-    keyRejected: () => undefined,
-    forgetPlan: () => undefined,
-    confirmed: async () => true,
-  });
-  parts = {
-    payer: () => payer,
-    serviceAddress: async () => address,
-    async importFile(_project, file, name) {
-      await copyFile(file, join(project, 'assets', name));
-      return `assets/${name}`;
-    },
-    keepWords: vi.fn(async () => null),
-    pausesMs: [1],
-  };
+  making = await openMaking();
+  ({ project } = making);
+  parts = { ...making.parts, keepWords: vi.fn(async () => null) };
 });
-afterEach(async () => {
-  await house.close();
-  await rm(project, { recursive: true, force: true });
-});
+afterEach(() => making.close());
 
 test('a voice speaks a text once, however often it is asked for, also when the answer was lost', async () => {
-  await tell('orders', { path: '/v3/voices/speech', how: 'drop' });
+  await making.tell('orders', { path: '/v3/voices/speech', how: 'drop' });
   const wish = { text: 'one two three', voice_id: 'voice00' };
   const ask = () => makeSpeech(project, wish, { callKey: 'greeting', signal }, parts);
   const made = await ask();
@@ -75,11 +32,11 @@ test('a voice speaks a text once, however often it is asked for, also when the a
   expect((await hear(join(project, made.path))).map(({ word }) => word)).toEqual([1, 2, 3]);
   expect(parts.keepWords).toHaveBeenCalledWith(project, made.path, made.words);
   expect(await ask()).toEqual(made);
-  expect(await spent()).toEqual(['/v3/voices/speech']);
+  expect(await making.spent()).toEqual(['/v3/voices/speech']);
 
   // One that the service has lost is made anew by the next try.
   const other = () => makeSpeech(project, { ...wish, text: 'four' }, { callKey: 'other', signal }, parts);
-  await tell('orders', { path: '/v3/voices/speech/', how: 'refuse', status: 404, times: 3 });
+  await making.tell('orders', { path: '/v3/voices/speech/', how: 'refuse', status: 404, times: 3 });
   expect(await other()).toMatchObject({ answer: expect.stringContaining('Try again') });
   expect(await other()).toMatchObject({ words: [{ text: 'four' }] });
 });
@@ -102,7 +59,7 @@ test('a voice is found by language and name; a busy service is left alone, and t
   expect(await pages.readAll('library')).toMatchObject({ voices: { length: 50 } });
 
   who = 'studio';
-  await tell('orders', { path: '/v3/voices', how: 'busy', seconds: 30, times: 1 });
+  await making.tell('orders', { path: '/v3/voices', how: 'busy', seconds: 30, times: 1 });
   for (const _ of [1, 2]) expect(await pages.read('library')).toMatchObject({ status: 429 });
 });
 
@@ -130,14 +87,14 @@ test('new words come in the voice of whoever speaks there, as long as what they 
   expect(await fix('one two three four five six seven eight nine')).toMatchObject({
     answer: expect.stringContaining('Say it shorter'),
   });
-  const clones = async () => (await spent()).filter((item) => item === '/v3/models/audio/voices').length;
+  const clones = async () => (await making.spent()).filter((item) => item === '/v3/models/audio/voices').length;
   expect(await clones()).toBe(1);
   const fixed = async () => (await readdir(join(project, 'assets'))).filter((name) => name.endsWith('.mp3'));
   expect(await fixed()).toEqual([made.audio.slice(7)]);
 
   // The voice was deleted at the service, which holds no more of them.
   const refuse = (path: string, status: number, message: string) =>
-    tell('orders', { path, how: 'refuse', times: 1, status, body: { error: { message } } });
+    making.tell('orders', { path, how: 'refuse', times: 1, status, body: { error: { message } } });
   await refuse('/v3/voices/speech', 404, 'Voice not found');
   await refuse('/v3/models/audio/voices', 400, 'You have reached your voice limit.');
   expect(await fix('two four six eight')).toMatchObject({ audio: expect.stringMatching(/^assets/) });
