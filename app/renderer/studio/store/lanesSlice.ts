@@ -12,10 +12,6 @@ export interface LanesSlice extends Record<Folds, Keys> {
   inPoint: Seconds | null;
   outPoint: Seconds | null;
   automationSelection: AutomationSelection | null;
-  /**
-   * The clip whose sound effects are to be scrolled into view. `nonce` is new for each wish, also for the same clip.
-   */
-  revealedAudioFxTarget: { elementKey: string; nonce: number } | null;
   /** The part of the timeline that is to get the focus. */
   timelineFocus: { id: string; nonce: number } | null;
   /** What the linter says of each clip, by its key. */
@@ -38,7 +34,6 @@ export const lanesAtRest = {
   collapsedGroupIds: nothing,
   expandedLaneOwnerIds: nothing,
   automationSelection: null,
-  revealedAudioFxTarget: null,
   timelineFocus: null,
   lintFindingsByElement: new Map(),
   zEditVersion: 0,
