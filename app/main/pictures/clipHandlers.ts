@@ -1,8 +1,9 @@
-import { cutOutVideo, onFrames, type VideoCut } from '@vantora/pictures/cutOutVideo.ts';
+import { cutOutVideo, onFrames, seenPicture, type VideoCut } from '@vantora/pictures/cutOutVideo.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
 import { isCutOut, placeClip, readClip, type ClipPlace, type CutClip } from '@vantora/pictures/placeClip.ts';
 import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { pictureDecoder } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
@@ -88,7 +89,7 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
       const project = await projects.open.check(folder);
       const { span: played } = await readClip(project, placeOf(element));
       const file = await insideProject(project, asset);
-      const { frames, rate, size, start } = await framesOf(file, range);
+      const { frames, rate, size, start, video } = await framesOf(file, range);
       if (frames > mostFrames)
         throw new Refusal(
           `A cut-out may last ${Math.floor(mostFrames / rate)} seconds. Trim the clip, then try again.`,
@@ -96,7 +97,8 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
       const frameIndex = Math.min(frames - 1, Math.max(0, Math.floor((clickTime - start) * rate + 1e-6)));
       const at = (start + frameIndex / rate).toFixed(6);
       const { output } = await runFfmpeg([
-        ...fileInput(file, '-ss', at),
+        ...fileInput(file, ...pictureDecoder(video), '-ss', at),
+        ...['-vf', [...(await seenPicture(file, video)), 'format=rgb24'].join(',')],
         ...['-an', '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', 'pipe:1'],
       ]);
       // Whoever brings media in next clears away what has lain there for long.
@@ -180,5 +182,5 @@ async function framesOf(file: string, { end, start }: { start: Seconds; end: Sec
   if (!video?.frameRate || seconds === null) throw new Refusal('This file holds no video that could be cut out.');
   const rate = video.frameRate.num / video.frameRate.den;
   const span: Span = { start: Math.max(0, start), end: Math.min(end ?? seconds, seconds) };
-  return { ...onFrames(span, rate), rate, size: { width: video.width, height: video.height } };
+  return { ...onFrames(span, rate), rate, video, size: { width: video.width, height: video.height } };
 }

@@ -1,6 +1,6 @@
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
-import { probe } from '@vantora/ffmpeg/probe.ts';
+import { probe, type VideoFacts } from '@vantora/ffmpeg/probe.ts';
 import { readFrames } from '@vantora/ffmpeg/readFrames.ts';
 import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { PictureMask } from '@vantora/studio-contracts/media/pictureSelection.ts';
@@ -34,6 +34,11 @@ export function onFrames({ end, start }: Span, rate: number): Span & { frames: n
   return { start: first, end, frames: Math.max(1, Math.round((end - first) * rate)) };
 }
 
+/** Filters for frames as the film shows them: what was cut away before is black, and not there again. */
+export async function seenPicture(file: string, video: VideoFacts): Promise<string[]> {
+  return [...(await toneMap(file, video)), ...(video.hasAlpha ? ['format=gbrap', 'premultiply=inplace=1'] : [])];
+}
+
 /** Writes a copy without background, with its sound. Answers the file and the seconds of the first that it holds. */
 export async function cutOutVideo(cut: VideoCut): Promise<{ file: string; covers: Span }> {
   const { chosen, engine, file, folder, onProgress, signal, span: wanted } = cut;
@@ -44,7 +49,7 @@ export async function cutOutVideo(cut: VideoCut): Promise<{ file: string; covers
   const size = { width: video.width, height: video.height };
   const scale = Math.min(1, smallSide / Math.max(size.width, size.height));
   const small = { width: Math.round(size.width * scale), height: Math.round(size.height * scale) };
-  const looks = await toneMap(file, video);
+  const looks = await seenPicture(file, video);
 
   const read = ({ height, width }: Size) => {
     const picture = [
