@@ -54,10 +54,14 @@ afterAll(async () => {
 
 const shownFirst = (page: Page) =>
   page.locator('[data-riff-feed]').evaluate((feed) => {
-    const edge = feed.getBoundingClientRect().top;
+    const { bottom, top } = feed.getBoundingClientRect();
     const cells = [...feed.querySelectorAll<HTMLElement>('[data-feed-mounted=true]')];
-    const below = cells.filter((cell) => cell.getBoundingClientRect().top >= edge);
-    return below.toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]?.dataset.feedKey;
+    // After a jump the cards of the place before are still there for a moment.
+    const seen = cells.filter((cell) => {
+      const box = cell.getBoundingClientRect();
+      return box.top >= top && box.bottom <= bottom;
+    });
+    return seen.toSorted((a, b) => a.getBoundingClientRect().top - b.getBoundingClientRect().top)[0]?.dataset.feedKey;
   });
 
 test('a thousand ideas scroll with few of them there, keep their place, and go into the prompt', async () => {
@@ -84,8 +88,10 @@ test('a thousand ideas scroll with few of them there, keep their place, and go i
   await expect.poll(() => shownFirst(page)).toBe(first);
 
   const card = page.locator(`[data-feed-key="${first}"]`);
-  await card.hover();
-  await card.getByRole('button', { name: /^Add to prompt/ }).click();
+  const add = card.getByRole('button', { name: /^Add to prompt/ });
+  // The wall may still be drawing itself anew under the pointer.
+  await expect.poll(() => card.hover().then(() => add.count())).toBe(1);
+  await add.click();
   await expect.poll(() => page.getByRole('textbox').first().locator('[data-pill-key]').count()).toBe(1);
 
   // The agent is led to the idea's code, which has come into the project.

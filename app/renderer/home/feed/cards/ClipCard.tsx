@@ -28,6 +28,8 @@ export function ClipCard({ action, badge, children, clip, id, label, onPress, sh
       data-clip-card={id}
       className="group/clip"
       onPointerEnter={({ pointerType }) => pointerType !== 'touch' && enterTile(id)}
+      // The card may have come under a pointer that rested.
+      onPointerMove={({ pointerType }) => !isLit && pointerType !== 'touch' && enterTile(id)}
       onPointerLeave={() => leaveTile(id)}
       onFocus={() => enterTile(id)}
       onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || leaveTile(id)}
