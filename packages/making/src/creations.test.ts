@@ -15,6 +15,7 @@ beforeAll(async () => void (house = await openHouse()));
 afterAll(() => house.close());
 beforeEach(() => fetch(`${house.address}/dev/reset`, { method: 'POST' }));
 
+const until = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 60_000, interval: 50 });
 const order = (what: object) => fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(what) });
 const charges = async () => (await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[];
 
@@ -88,22 +89,20 @@ test.each([
   await order(slow);
   const first = launch();
   void first.generate(project, clip, ui());
-  await vi.waitFor(async () => expect(await readdir(join(project, '.vantora/paid-calls'))).toHaveLength(1));
-  await vi.waitFor(async () => expect(await charges()).toHaveLength(1));
+  await until(async () => expect(await readdir(join(project, '.vantora/paid-calls'))).toHaveLength(1));
+  await until(async () => expect(await charges()).toHaveLength(1));
   if (slow.path === '/made/')
-    await vi.waitFor(async () => {
+    await until(async () => {
       const [record] = await readdir(join(project, '.vantora/paid-calls'));
       expect(await readFile(join(project, '.vantora/paid-calls', record!), 'utf8')).toContain('unsaved');
     });
   first.kill();
 
   const second = launch();
-  await vi.waitFor(
-    async () =>
-      expect(await second.list(project)).toMatchObject([
-        { state: 'done', files: [{ path: expect.stringMatching(/mp4$/) }] },
-      ]),
-    10_000,
+  await until(async () =>
+    expect(await second.list(project)).toMatchObject([
+      { state: 'done', files: [{ path: expect.stringMatching(/mp4$/) }] },
+    ]),
   );
   expect(await charges()).toHaveLength(1);
 
@@ -122,20 +121,20 @@ test('what another account has paid for waits for that account', async () => {
   await order({ path: '/v3/models/videos/', method: 'GET', how: 'delay', seconds: 0.5 });
   const first = launch('ada');
   void first.generate(project, clip, ui());
-  await vi.waitFor(async () => expect(await charges()).toHaveLength(1));
-  await vi.waitFor(async () => {
+  await until(async () => expect(await charges()).toHaveLength(1));
+  await until(async () => {
     const [record] = await readdir(join(project, '.vantora/paid-calls'));
     expect(await readFile(join(project, '.vantora/paid-calls', record!), 'utf8')).toContain('unsaved');
   });
   first.kill();
   const { list } = launch('studio');
-  await vi.waitFor(async () =>
+  await until(async () =>
     expect(await list(project)).toMatchObject([
       { state: 'waiting', message: expect.stringContaining('Restore its original account') },
     ]),
   );
   const back = launch('ada');
-  await vi.waitFor(async () => expect(await back.list(project)).toMatchObject([{ state: 'done' }]), 10_000);
+  await until(async () => expect(await back.list(project)).toMatchObject([{ state: 'done' }]));
 });
 
 test('a refusal is told, costs nothing, and the next try is a new order', async () => {

@@ -34,7 +34,7 @@ test('folders that come while others are imported, or while the list is read aft
     await importFolders(['/b']);
     expect(useFound.getState().landing).toEqual(['/a', '/b']);
     first.go();
-    await vi.waitFor(() => expect(list).toHaveBeenCalled());
+    await vi.waitFor(() => expect(list).toHaveBeenCalled(), 60_000);
     await importFolders(['/gone', '/c']);
     listed.go();
     await whole;

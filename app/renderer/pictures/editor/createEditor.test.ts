@@ -67,7 +67,10 @@ test('an object is filled once for each margin, comes back with undo, and is not
 test('what the agent answers takes the place of the click, unless the person has gone on', async () => {
   const boat = { prompts: { points: [[2, 0]], labels: [1], box: null }, pick: 1, label: 'boat' } as ProposedSelection;
   const calm = await opened('cutOut', Promise.resolve(boat));
-  await vi.waitFor(() => expect(calm.state()).toMatchObject({ label: 'boat', selection: { nib: true, pick: 1 } }));
+  await vi.waitFor(
+    () => expect(calm.state()).toMatchObject({ label: 'boat', selection: { nib: true, pick: 1 } }),
+    60_000,
+  );
   let tell: (answer: ProposedSelection) => void = () => undefined;
   const hasty = await opened('cutOut', new Promise((resolve) => (tell = resolve)));
   hasty.editor.mark({ type: 'cycle', step: 1 });

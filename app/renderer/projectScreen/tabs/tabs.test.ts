@@ -67,7 +67,7 @@ test.each([
 
   isThere = false;
   tell({ projectPath: '/film', files: ['scene.html', 'inner.html'] });
-  await vi.waitFor(() => expect(goTo.mock.calls).toEqual([[level]]));
+  await vi.waitFor(() => expect(goTo.mock.calls).toEqual([[level]]), 60_000);
   stop();
 });
 

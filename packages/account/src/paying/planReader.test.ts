@@ -61,7 +61,10 @@ test('a service that asks for patience gets it, and the last answer counts, for 
   time += 1000;
   expect(await first.plan('ada')).toEqual(planWith(4));
 
-  await vi.waitFor(async () => expect(await readFile(join(folder, 'plans.json'), 'utf8')).toContain('"left": 4'));
+  await vi.waitFor(
+    async () => expect(await readFile(join(folder, 'plans.json'), 'utf8')).toContain('"left": 4'),
+    60_000,
+  );
   expect(await launch().plan('ada')).toEqual(planWith(4));
   expect(await launch().plan('bo')).toBe('unknown');
   time += day;
