@@ -20,6 +20,7 @@ import { useFlag } from '../frame/flags.ts';
 import { reserveNote } from '../frame/notices/reserveRoom.ts';
 import { track } from '../frame/reports.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+import { HistoryButtons } from '../studio/HistoryButtons.tsx';
 import { EmptyScript } from './EmptyScript.tsx';
 import { LanguageMenu } from './LanguageMenu.tsx';
 import { NewWordsBar } from './NewWordsBar.tsx';
@@ -42,8 +43,6 @@ const forms: Record<CopyForm, string> = {
 /** The film's words, to read and to cut it by. */
 export function ScriptPanel({ project, onClose }: { project: RecentProject; onClose: () => void }) {
   const film = useFilm();
-  const canUndo = useFilmState((state) => state.canUndo);
-  const canRedo = useFilmState((state) => state.canRedo);
   const refused = useFilmState((state) => state.locks.refused);
   const { blocks: perClip, cutSeconds, rows, speakers, hints } = useScript();
   const talk = useMemo(() => speakerFiles(perClip ?? []), [perClip]);
@@ -148,26 +147,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
               ))}
           </DropdownMenu>
         </UnlessChosen>
-        <IconButton
-          size="tool"
-          label="Undo"
-          shortcut={showCombo('mod+z')}
-          disabled={!canUndo}
-          blocked={refused}
-          onClick={() => film.history.step('undo')}
-        >
-          <Icon name="undo" size={15} />
-        </IconButton>
-        <IconButton
-          size="tool"
-          label="Redo"
-          shortcut={showCombo('mod+shift+z')}
-          disabled={!canRedo}
-          blocked={refused}
-          onClick={() => film.history.step('redo')}
-        >
-          <Icon name="redo" size={15} />
-        </IconButton>
+        <HistoryButtons size="tool" blocked={refused} />
         <IconButton
           size="tool"
           data-folds="script"

@@ -21,6 +21,7 @@ interface AgentListProps {
 /** Every agent that Vantora knows: whether it can be used, and if not, what to do. */
 export function AgentList({ cameFrom, onOpen }: AgentListProps) {
   const engines = useAgentChoice((choice) => choice.engines);
+  const isKnown = useAgentChoice((choice) => choice.known);
   const current = useAgentChoice((choice) => engineInUse(choice, null)?.id);
   const [isAdding, setAdding] = useState(false);
   const installed = engines.filter((row) => row.installed || row.custom);
@@ -43,6 +44,11 @@ export function AgentList({ cameFrom, onOpen }: AgentListProps) {
       <h2 id="agents-title" className="cut-wide mb-3 text-title">
         Your agents
       </h2>
+      {!isKnown && engines.length === 0 && (
+        <p role="status" className="border-t border-line py-3 text-read text-ink-2">
+          Looking for agents on this computer…
+        </p>
+      )}
       {list(installed, 'Your agents')}
       {others.length > 0 && (
         <Fold

@@ -7,6 +7,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
+import { HistoryButtons } from '../../studio/HistoryButtons.tsx';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
 import { ClipVolume } from '../dock/ClipVolume.tsx';
@@ -24,8 +25,6 @@ interface TimelineToolsProps {
 
 export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
   const film = useFilm();
-  const canUndo = useFilmState((state) => state.canUndo);
-  const canRedo = useFilmState((state) => state.canRedo);
   const refused = useFilmState((state) => state.locks.refused);
   // Undo may have taken away what is chosen, and redo brings it back.
   const anyChosen = useStudio(({ elements, selectedElementIds: chosen }) =>
@@ -39,22 +38,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
       role="toolbar"
       aria-label="Timeline tools"
     >
-      <IconButton
-        label="Undo"
-        shortcut={showCombo('mod+z')}
-        disabled={!canUndo}
-        onClick={() => film.history.step('undo')}
-      >
-        <Icon name="undo" />
-      </IconButton>
-      <IconButton
-        label="Redo"
-        shortcut={showCombo('mod+shift+z')}
-        disabled={!canRedo}
-        onClick={() => film.history.step('redo')}
-      >
-        <Icon name="redo" />
-      </IconButton>
+      <HistoryButtons />
       <Divider />
       <IconButton
         label="Delete"
