@@ -11,6 +11,7 @@ export const ahead = {
     'app/renderer/studio/saves/compareFolders.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
+    'packages/sync/src/records.ts',
     'packages/system/src/http/dohRetry.ts',
     'packages/system/src/http/peerOf.ts',
   ],

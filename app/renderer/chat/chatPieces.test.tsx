@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { HoldToConfirmButton } from '@vantora/kit/controls/HoldToConfirmButton.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../composer/desktop.testkit.ts';
 import { plainWords } from '../composer/references/promptReference.ts';

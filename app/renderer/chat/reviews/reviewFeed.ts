@@ -1,5 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import type { ReviewFeed } from '@vantora/studio-contracts/sync/reviewRecords.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
 import { create, useStore } from 'zustand';

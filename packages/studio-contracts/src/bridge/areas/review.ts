@@ -7,7 +7,7 @@ import type {
   ReviewSpace,
   ReviewStatus,
   SharedCard,
-} from '../../sync/reviewRecords.ts';
+} from '../../sharing/reviewRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 

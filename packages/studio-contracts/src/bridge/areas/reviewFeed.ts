@@ -1,5 +1,5 @@
 import type { Outcome } from '../../answers.ts';
-import type { ReviewFeed } from '../../sync/reviewRecords.ts';
+import type { ReviewFeed } from '../../sharing/reviewRecords.ts';
 import type { Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
