@@ -1,12 +1,19 @@
 import type {
   AccessMode,
+  FilesState,
+  GrantAnswer,
+  GrantOperation,
+  LinkState,
+  ManagedProject,
   ReviewDestination,
   ReviewEntitlements,
   ReviewGrant,
+  ReviewProgress,
   ReviewRole,
   ReviewSpace,
   ReviewStatus,
   SharedCard,
+  SharedList,
 } from '../../sharing/reviewRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -14,16 +21,16 @@ import { call, event } from '../entry.ts';
 export const reviewBridge = {
   'review:enabled': call<() => boolean>({ tab: true }),
   'review:status': call<(project: Folder) => ReviewStatus | null>({ tab: true }),
-  'review:progress': event<{ projectPath: Folder; exporting: boolean; thumbnail?: string }>({ tab: true }),
+  'review:progress': event<ReviewProgress>({ tab: true }),
   'review:issue': call<(project: Folder) => { reason: string; [detail: string]: unknown } | null>({ tab: true }),
   'review:refusal': call<(project: Folder) => { owner: string | null } | null>({ tab: true }),
 
-  // Sharing
+  // Sharing. An app window is asked before anything is uploaded; the page of a tab has told what will happen.
   'review:spaces': call<() => ReviewSpace[]>({ tab: true }),
   'review:destination': call<(project: Folder) => ReviewDestination | null>({ tab: true }),
-  'review:share': call<(project: Folder, workspaceId: string | undefined, audience: AccessMode) => ReviewStatus>(),
-  'review:shareHere': call<(project: Folder, audience?: AccessMode) => ReviewStatus>(),
-  'review:addVersion': call<(project: Folder) => ReviewStatus>(),
+  'review:share': call<(project: Folder, workspaceId?: string, audience?: AccessMode) => ReviewStatus>({ tab: true }),
+  'review:shareHere': call<(project: Folder, audience?: AccessMode) => ReviewStatus>({ tab: true }),
+  'review:addVersion': call<(project: Folder) => ReviewStatus>({ tab: true }),
   'review:requestReview': call<(project: Folder) => ReviewStatus>({ tab: true }),
   'review:setAccess': call<(project: Folder, change: { access: AccessMode } | { role: ReviewRole }) => ReviewStatus>({
     tab: true,
@@ -31,22 +38,13 @@ export const reviewBridge = {
   'review:linkOff': call<(project: Folder) => ReviewStatus>({ tab: true }),
   'review:storyboardReady': call<(project: Folder) => boolean>({ tab: true }),
   'review:shareFiles': call<() => boolean>({ tab: true }),
-  'review:filesState': call<
-    (project: Folder) => {
-      at: 'off' | 'included' | 'other_workspace' | 'changed' | 'not_synced';
-      workspace?: string;
-    }
-  >({ tab: true }),
+  'review:filesState': call<(project: Folder) => FilesState>({ tab: true }),
 
   // People
   'review:grants': call<(project: Folder, reviewProjectId: string) => { items: ReviewGrant[] }>({ tab: true }),
-  'review:createGrant': call<
-    (
-      project: Folder,
-      grant: { client_operation_id: string; email: string; role: ReviewRole; expected_revision: number },
-      reviewProjectId: string,
-    ) => ReviewGrant
-  >({ tab: true }),
+  'review:createGrant': call<(project: Folder, grant: GrantOperation, reviewProjectId: string) => GrantAnswer>({
+    tab: true,
+  }),
   'review:updateGrant': call<
     (
       project: Folder,
@@ -63,14 +61,13 @@ export const reviewBridge = {
     (
       workspaceId: string,
       cursor?: string,
-    ) => { items: SharedCard[]; review_entitlements: ReviewEntitlements | null; paging: { next?: string } }
+    ) => { items: ManagedProject[]; review_entitlements: ReviewEntitlements | null; paging: { next?: string } }
   >({ tab: true }),
   'review:localProjects': call<() => Record<string, Folder>>({ tab: true }),
-  'review:linkStates': call<(reviewProjectIds: string[]) => Record<string, { state: string; access?: AccessMode }>>({
-    tab: true,
-  }),
+  'review:linkStates': call<(reviewProjectIds: string[]) => Record<string, LinkState>>({ tab: true }),
   'review:openProjectPage': call<(reviewProjectId: string) => void>({ tab: true }),
-  'review:removeProject': call<(reviewProjectId: string, project?: Folder) => void>(),
-  'review:sharedWithMe': call<() => SharedCard[]>({ tab: true }),
+  /** `asksBeforeRemoving` tells whether the app asks the person itself. */
+  'review:removeProject': call<(reviewProjectId: string, project?: Folder) => void>({ tab: true }),
+  'review:sharedWithMe': call<() => SharedList>({ tab: true }),
   'review:openShared': call<(card: SharedCard) => void>({ tab: true }),
 };

@@ -1,3 +1,4 @@
+import type { CloudOpening, CloudProjects } from '../../sync/cloudProjects.ts';
 import type { ComparedCopy, SyncStatus } from '../../sync/syncStatus.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -12,7 +13,7 @@ type Settled = { at: 'done' | 'stopped'; status: SyncStatus };
 
 export const syncBridge = {
   'sync:status': call<(project: Folder) => SyncStatus>({ tab: true }),
-  'sync:statusChanged': event<{ projectPath: Folder; status: SyncStatus; opening?: boolean }>({ tab: true }),
+  'sync:statusChanged': event<{ projectPath: Folder; status: SyncStatus; opening?: CloudOpening }>({ tab: true }),
   'sync:start': call<(project: Folder) => SyncStatus>({ tab: true }),
   'sync:check': call<(project: Folder) => SyncStatus>({ tab: true }),
   'sync:get': call<(project: Folder) => SyncStatus & { installed?: boolean }>({ tab: true }),
@@ -55,11 +56,7 @@ export const syncBridge = {
       capped: boolean;
     }
   >({ tab: true }),
-  'sync:cloudProjects': call<
-    () =>
-      | { at: 'listed'; here: string[]; workspaces: Record<string, unknown>[] }
-      | { at: 'signed-out' | 'offline' | 'hidden' }
-  >({ tab: true }),
+  'sync:cloudProjects': call<() => CloudProjects>({ tab: true }),
   'sync:openFromCloud': call<(compositionId: string) => { projectPath: Folder }>({ tab: true }),
   'sync:duplicate': call<
     (project: Folder, copy: { version: 'mine' | 'latest'; name: string }) => { projectPath: Folder }
