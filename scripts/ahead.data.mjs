@@ -8,6 +8,7 @@ export const ahead = {
     'packages/system/src/flags/viewAsUser.ts',
   ],
   'sync, sharing and review': [
+    'app/renderer/account/sameAccount.ts',
     'app/renderer/studio/saves/compareFolders.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
