@@ -4,6 +4,7 @@ import { HTTPException } from 'hono/http-exception';
 import { readdir } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { type Account, createAccounts } from './accounts.ts';
+import { createCloud } from './cloud.ts';
 import { createLedger } from './ledger.ts';
 import { createOrders } from './orders.ts';
 import { createPurses, refused } from './purses.ts';
@@ -15,6 +16,8 @@ export interface House {
   app: Hono<Bindings>;
   accounts: ReturnType<typeof createAccounts>;
   ledger: ReturnType<typeof createLedger>;
+  /** The projects that people keep there. */
+  cloud: ReturnType<typeof createCloud>;
   /** The account that asks; without one the request ends with 401. */
   account(context: Context): Account;
   purses: ReturnType<typeof createPurses>;
@@ -37,6 +40,7 @@ export async function openHouse({ port = 0 } = {}) {
   const house: House = {
     app,
     accounts,
+    cloud: createCloud(),
     ledger,
     purses,
     account(context) {

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
+import type { ContentfulStatusCode } from 'hono/utils/http-status';
 import { z } from 'zod';
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
@@ -100,6 +101,6 @@ export function createPurses({
   };
 }
 
-export function refused(status: 400 | 401 | 402, code: string, message: string) {
-  return new HTTPException(status, { res: Response.json({ error: { code, message } }, { status }) });
+export function refused(status: ContentfulStatusCode, code: string, message: string, details: object = {}) {
+  return new HTTPException(status, { res: Response.json({ error: { code, message, ...details } }, { status }) });
 }
