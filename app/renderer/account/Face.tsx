@@ -7,12 +7,14 @@ const lettersOf = (name: string, most: number) =>
     .map((word) => (/^.\p{M}*/u.exec(word)?.[0] ?? '').toUpperCase())
     .join('');
 
+const personSizes = { row: 'size-6 text-[10px]', head: 'size-[34px] text-read' };
+
 /** A person, by their letters. */
-export function PersonFace({ name }: { name: string }) {
+export function PersonFace({ name, size = 'head' }: { name: string; size?: keyof typeof personSizes }) {
   return (
     <span
       aria-hidden
-      className="grid size-[34px] flex-none place-items-center rounded-pill bg-press text-read font-title text-ink"
+      className={`grid flex-none place-items-center rounded-pill bg-press font-title text-ink ${personSizes[size]}`}
     >
       {lettersOf(name, 2)}
     </span>

@@ -15,8 +15,10 @@ import { ProgressRing } from '@vantora/kit/marks/ProgressRing.tsx';
 import { SmallSpinner } from '@vantora/kit/marks/SmallSpinner.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
+import { SharePanel, SharePicture, ShareSign } from '@vantora/kit/share/SharePanel.tsx';
 import { ShareToggle } from '@vantora/kit/share/ShareToggle.tsx';
 import type { ShareFace } from '@vantora/kit/share/shareFace.ts';
+import { pictures } from './samplePictures.ts';
 import { Section } from './Specimens.tsx';
 
 const faces: ShareFace[] = [
@@ -61,6 +63,28 @@ export function MarkSpecimens() {
         {faces.map((face) => (
           <ShareToggle key={face.name} face={face} open={false} named />
         ))}
+        <SharePanel
+          trigger={<Button kind="line">Share panel</Button>}
+          picture={<SharePicture src={pictures.dawn} />}
+          title="Share “First boat to Holm”"
+          detail="On your review page · 2 h ago"
+        >
+          <Button kind="go" className="w-full">
+            Copy link
+          </Button>
+        </SharePanel>
+        <SharePanel
+          trigger={<Button kind="line">Sync panel</Button>}
+          picture={
+            <ShareSign tone="failed">
+              <Icon name="warn" size={18} />
+            </ShareSign>
+          }
+          title="Sync didn’t finish"
+          detail="Your work is safe on this Mac"
+        >
+          <Button kind="solid">Try again</Button>
+        </SharePanel>
       </div>
       <div className="mt-3 flex flex-wrap items-center gap-3">
         <Button kind="line" icon={<PlayPauseIcon playing={playing} />} onClick={() => setPlaying(!playing)}>

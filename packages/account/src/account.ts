@@ -40,7 +40,7 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
   let identifying: Promise<void> | undefined;
 
   async function read(): Promise<AccountState> {
-    if (testName) return { state: 'signed-in', email: null, name: testName };
+    if (testName) return { state: 'signed-in', id: testName, email: null, name: testName };
     const stored = await store.read();
     const account = await session.current();
     const trip = trips.current();
@@ -53,13 +53,14 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
   }
 
   function signedIn(account: AccountRecord): AccountState {
-    const { email = null, name = null, username } = account;
+    const { email = null, name = null, principal_sub: id, username } = account;
     const ownerName = username || email;
     const { space } = (bound = boundOf(account, 0));
     const only = store.sessionOnly();
     const registeredAt = Number(account.registered_at);
     return {
       state: 'signed-in',
+      ...(id && { id }),
       email,
       name,
       ...(ownerName && { ownerName }),

@@ -1,5 +1,10 @@
 import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import type { ComparedCopy, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type {
+  CompareRequest,
+  ComparedCopy,
+  SendOptions,
+  SyncStatus,
+} from '@vantora/studio-contracts/sync/syncStatus.ts';
 
 /** A file's content, known by its digest (64 lower-case hexadecimal digits). */
 export interface Blob {
@@ -109,12 +114,6 @@ export interface SendUnderWay {
   multipart: Record<string, { uploadId: string; partsDone: number[] }>;
 }
 
-export interface SendOptions {
-  summary?: string;
-  resolvesConflictSnapshotIds?: string[];
-  expectedLatestSnapshotId?: string;
-}
-
 /** What pages, agents and other concerns ask of sync. Every call may fail with a `Refusal`. */
 export interface SyncEngine {
   status: (project: Folder) => Promise<SyncStatus>;
@@ -126,10 +125,7 @@ export interface SyncEngine {
   cancelSend: (project: Folder) => Promise<SyncStatus>;
   getProject: (project: Folder) => Promise<SyncStatus & { installed?: boolean }>;
   discardConflict: (project: Folder, snapshotId: string) => Promise<SyncStatus>;
-  fetchForCompare: (
-    project: Folder,
-    what: { session: string; snapshotIds: string[]; keep?: string[] },
-  ) => Promise<ComparedCopy[]>;
+  fetchForCompare: (project: Folder, what: CompareRequest) => Promise<ComparedCopy[]>;
   handOffCompare: (project: Folder, session: string, jobId?: string) => Promise<void>;
   releaseCompare: (project: Folder, session: string) => Promise<void>;
   /** The binding of a folder for who is signed in. */

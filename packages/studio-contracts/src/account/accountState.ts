@@ -10,6 +10,8 @@ export interface AccountSpace {
 export type AccountState = { dev?: boolean } & (
   | {
       state: 'signed-in';
+      /** As others' work in the cloud names its makers. */
+      id?: string;
       email: string | null;
       name: string | null;
       ownerName?: string;

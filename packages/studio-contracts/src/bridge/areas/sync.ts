@@ -1,15 +1,15 @@
 import type { CloudOpening, CloudProjects } from '../../sync/cloudProjects.ts';
-import type { ComparedCopy, SyncStatus } from '../../sync/syncStatus.ts';
+import type {
+  CompareRequest,
+  ComparedCopy,
+  SeenVersions,
+  SendOptions,
+  Settled,
+  SyncAllowance,
+  SyncStatus,
+} from '../../sync/syncStatus.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
-
-interface Allowance {
-  used: number;
-  limit: number | null;
-}
-
-/** "stopped": the cloud moved on meanwhile, and nothing was done. */
-type Settled = { at: 'done' | 'stopped'; status: SyncStatus };
 
 export const syncBridge = {
   'sync:status': call<(project: Folder) => SyncStatus>({ tab: true }),
@@ -17,25 +17,26 @@ export const syncBridge = {
   'sync:start': call<(project: Folder) => SyncStatus>({ tab: true }),
   'sync:check': call<(project: Folder) => SyncStatus>({ tab: true }),
   'sync:get': call<(project: Folder) => SyncStatus & { installed?: boolean }>({ tab: true }),
-  'sync:send': call<
-    (
-      project: Folder,
-      options?: { summary?: string; resolvesConflictSnapshotIds?: string[]; expectedLatestSnapshotId?: string },
-    ) => SyncStatus
-  >({ tab: true }),
+  'sync:send': call<(project: Folder, options?: SendOptions) => SyncStatus>({ tab: true }),
   'sync:confirmSend': call<(project: Folder) => SyncStatus>({ tab: true }),
   'sync:cancel': call<(project: Folder) => SyncStatus>({ tab: true }),
   'sync:stop': call<(project: Folder) => SyncStatus>({ tab: true }),
 
   // Both sides changed
-  'sync:fetchForCompare': call<
-    (project: Folder, what: { session: string; snapshotIds: string[]; keep?: string[] }) => ComparedCopy[]
-  >({ tab: true }),
+  'sync:fetchForCompare': call<(project: Folder, what: CompareRequest) => ComparedCopy[]>({ tab: true }),
   'sync:handOffCompare': call<(project: Folder, session: string, jobId?: string) => void>({ tab: true }),
   'sync:releaseCompare': call<(project: Folder, session: string) => void>({ tab: true }),
-  'sync:keepMine': call<(project: Folder, expected: { snapshotIds: string[] }) => Settled>({ tab: true }),
-  'sync:takeLatest': call<(project: Folder) => Settled>({ tab: true }),
-  'sync:saveMineAsCopy': call<(project: Folder) => { copyPath: Folder; ids: string[] }>({ tab: true }),
+  /** Sends the project over what the cloud has. */
+  'sync:keepMine': call<(project: Folder, seen: SeenVersions) => Settled>({ tab: true }),
+  /** Puts the cloud's latest version in the project's place. */
+  'sync:takeLatest': call<(project: Folder, seen: SeenVersions) => Settled>({ tab: true }),
+  /** Makes of the project as it is here one that does not sync. `ids`: the conflicts that are open afterwards. */
+  'sync:saveMineAsCopy': call<
+    (
+      project: Folder,
+      conflicts: string[],
+    ) => { at: 'saved'; copyPath: Folder; ids: string[] } | { at: 'stopped'; status: SyncStatus }
+  >({ tab: true }),
   'sync:discardConflict': call<(project: Folder, snapshotId: string) => SyncStatus>({ tab: true }),
 
   // What lies in the cloud
@@ -45,14 +46,14 @@ export const syncBridge = {
       name: string;
       kind: 'personal' | 'team';
       signedIn: boolean;
-      refused?: string;
-      allowance: Allowance | null;
+      refused?: 'not-enabled' | 'byok';
+      allowance: SyncAllowance | null;
     }[]
   >({ tab: true }),
   'sync:cloudCopies': call<
     () => {
       copies: { compositionId: string; title: string; projectPath?: Folder }[];
-      allowance: Allowance | null;
+      allowance: SyncAllowance | null;
       capped: boolean;
     }
   >({ tab: true }),
