@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { HoldToConfirmButton } from '@vantora/kit/controls/HoldToConfirmButton.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../composer/desktop.testkit.ts';
 import { plainWords } from '../composer/references/promptReference.ts';
@@ -117,18 +117,20 @@ test('a shared project has a tab of comments, with those counted that wait', asy
     body: `Note ${place}`,
     author: 'Ingrid',
     revision: 1,
-    anchor: {},
+    anchor: { kind: 'moment', time: place },
     status: place === 0 ? 'resolved' : 'open',
     parentId: place === 1 ? '0' : null,
+    origin: null,
   }));
   const feed: ReviewFeed = {
     state: 'ready',
-    comments,
+    comments: comments as ReviewComment[],
     latestVersionId: null,
     reviewUrl: 'https://example.com/r',
     syncedAt: 1,
     canComment: true,
     boardChangedSince: false,
+    changedSince: [],
   };
   const records = fakeDesktop({
     review: { enabled: async () => true },

@@ -4,7 +4,7 @@ import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { shortTime } from '@vantora/studio-contracts/runs/shortTime.ts';
-import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { useComments } from '../../composer/comments/commentThreads.ts';

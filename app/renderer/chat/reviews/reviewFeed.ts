@@ -1,5 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
 import { create, useStore } from 'zustand';
@@ -56,7 +56,7 @@ export function threadsOf(feed: ReviewFeed | null): ReviewThread[] {
     .map((root) => ({
       root,
       replies: comments.filter(({ parentId }) => parentId === root.id),
-      older: root.origin !== undefined && root.origin.versionId !== latestVersionId,
+      older: root.origin !== null && root.origin.versionId !== latestVersionId,
     }));
 }
 

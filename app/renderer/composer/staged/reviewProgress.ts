@@ -4,7 +4,7 @@ import { jobState, type JobState } from '@vantora/studio-contracts/runs/jobState
 interface ReviewThread {
   id: string;
   revision: number;
-  statusRevision?: number | undefined;
+  statusRevision?: number | null;
   resolved: boolean;
 }
 
@@ -21,7 +21,8 @@ export function reviewCommentState(
   if (resolved) return completion === 'resolved' && !job?.undoEntryId ? 'done' : undefined;
   if (staged.has(id)) return 'staged';
   const sent = job?.sent?.rows.find(({ review }) => review?.commentId === id)?.review;
-  if (!job || !sent || sent.statusRevision !== statusRevision || sent.revision !== revision) return undefined;
+  if (!job || !sent || (sent.statusRevision ?? null) !== (statusRevision ?? null) || sent.revision !== revision)
+    return undefined;
   if (job.undoEntryId || job.partlyUndone || completion === 'superseded') return undefined;
   const state = jobState(job);
   return state === 'done' && (sent.statusRevision === undefined || !job.reviewResults?.[id]) ? undefined : state;

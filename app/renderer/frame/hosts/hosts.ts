@@ -9,7 +9,7 @@ import type {
 } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
-import type { ReviewComment } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewComment } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { StillMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Folder, Point, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentType } from 'react';

@@ -147,30 +147,6 @@ export type SharedList = { at: 'off' } | { at: 'listed'; projects: SharedCard[];
 /** With which removals end when the person said no to the app's own question. */
 export const NOT_REMOVED = 'Nothing was removed.';
 
-export interface ReviewFeed {
-  state: string;
-  comments: ReviewComment[];
-  latestVersionId: string | null;
-  reviewUrl: string | null;
-  syncedAt: Epoch | null;
-  canComment: boolean;
-  boardChangedSince: boolean;
-}
-
-export interface ReviewComment {
-  id: string;
-  body: string;
-  author: string;
-  revision: number;
-  status: string;
-  statusRevision?: number;
-  /** For a reply: the comment that began its thread. */
-  parentId?: string | null;
-  /** The video that the reviewer saw. */
-  origin?: { versionId: string };
-  [detail: string]: unknown;
-}
-
 /** Told while a version goes up, and once its picture can be read. */
 export interface ReviewProgress {
   projectPath: Folder;

@@ -25,7 +25,7 @@ export const reviewBridge = {
   'review:issue': call<(project: Folder) => { reason: string; [detail: string]: unknown } | null>({ tab: true }),
   'review:refusal': call<(project: Folder) => { owner: string | null } | null>({ tab: true }),
 
-  // Sharing. An app window is asked before anything is uploaded; the page of a tab has told what will happen.
+  // Sharing. The person is asked in an app window before anything is uploaded, also when a tab wants it.
   'review:spaces': call<() => ReviewSpace[]>({ tab: true }),
   'review:destination': call<(project: Folder) => ReviewDestination | null>({ tab: true }),
   'review:share': call<(project: Folder, workspaceId?: string, audience?: AccessMode) => ReviewStatus>({ tab: true }),
@@ -39,6 +39,8 @@ export const reviewBridge = {
   'review:storyboardReady': call<(project: Folder) => boolean>({ tab: true }),
   'review:shareFiles': call<() => boolean>({ tab: true }),
   'review:filesState': call<(project: Folder) => FilesState>({ tab: true }),
+  /** Shows the page in a window of its own, as somebody sees it who is not signed in. */
+  'review:viewAsGuest': call<(project: Folder) => void>(),
 
   // People
   'review:grants': call<(project: Folder, reviewProjectId: string) => { items: ReviewGrant[] }>({ tab: true }),

@@ -1,5 +1,4 @@
-import type { Outcome } from '../../answers.ts';
-import type { ReviewFeed } from '../../sharing/reviewRecords.ts';
+import type { ReviewFeed, ThreadResult } from '../../sharing/reviewFeed.ts';
 import type { Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
@@ -8,12 +7,13 @@ export const reviewFeedBridge = {
   /** What reviewers say of the project that is shown. */
   'reviewFeed:changed': event<ReviewFeed>({ tab: true }),
   'reviewFeed:refresh': call<(project: Folder) => void>({ tab: true }),
+  /** Answers a data address. */
   'reviewFeed:frame': call<(project: Folder, frame: ProjectPath) => string | null>({ tab: true }),
   'reviewFeed:decide': call<
-    (project: Folder, commentId: string, as: 'dismiss' | 'reopen', expectedRevision: number) => Outcome
+    (project: Folder, commentId: string, as: 'dismiss' | 'reopen', expectedRevision: number) => ThreadResult
   >({ tab: true }),
   /** The same operation id is one reply, however often it is sent. */
-  'reviewFeed:reply': call<(project: Folder, commentId: string, text: string, operationId: string) => Outcome>({
+  'reviewFeed:reply': call<(project: Folder, commentId: string, text: string, operationId: string) => ThreadResult>({
     tab: true,
   }),
 };
