@@ -8,6 +8,7 @@ import { createCloud } from './cloud.ts';
 import { createLedger } from './ledger.ts';
 import { createOrders } from './orders.ts';
 import { createPurses, refused } from './purses.ts';
+import { createReviewStore } from './reviews/reviewStore.ts';
 
 type Bindings = { Bindings: HttpBindings };
 
@@ -18,6 +19,8 @@ export interface House {
   ledger: ReturnType<typeof createLedger>;
   /** The projects that people keep there. */
   cloud: ReturnType<typeof createCloud>;
+  /** Films that are out for review. */
+  reviews: ReturnType<typeof createReviewStore>;
   /** The account that asks; without one the request ends with 401. */
   account(context: Context): Account;
   purses: ReturnType<typeof createPurses>;
@@ -43,6 +46,7 @@ export async function openHouse({ port = 0 } = {}) {
     cloud: createCloud(),
     ledger,
     purses,
+    reviews: createReviewStore(),
     account(context) {
       const account = accounts.signedIn(context.req.header('authorization'));
       if (!account) throw new HTTPException(401, { res: Response.json({ error: 'unauthorized' }, { status: 401 }) });
@@ -70,7 +74,7 @@ export async function openHouse({ port = 0 } = {}) {
     return context.body(null, 204);
   });
   app.post('/dev/reset', (context) => {
-    for (const part of [accounts, ledger, orders, purses]) part.clear();
+    for (const part of [accounts, ledger, orders, purses, house.reviews]) part.clear();
     return context.body(null, 204);
   });
 
