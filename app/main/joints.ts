@@ -13,7 +13,6 @@ import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
 import type { Lessons } from '@vantora/projects/list/lessonProjects.ts';
 import type { MoveParticipant } from '@vantora/projects/moving/folderMoves.ts';
 import type { OpenProjects } from '@vantora/projects/openProjects.ts';
-import type { ProjectLinks } from '@vantora/projects/openLink.ts';
 import type { WorkspaceSession } from '@vantora/projects/workspaces/workspacePlacement.ts';
 import type { SwitchingAccount } from '@vantora/projects/workspaces/workspaceSwitch.ts';
 import type { JobRecord } from '@vantora/runs/jobRecord.ts';
@@ -120,8 +119,6 @@ interface Provided {
   /** Gives a project's copy in the cloud its new name. */
   renameInCloud: (project: Folder, name: string) => Promise<void>;
   lessons: Lessons;
-  /** Shared projects that the app's own links name. */
-  projectLinks: ProjectLinks;
 
   // Words
   /** A project is opened, or begins with media: its speech is wanted as words. */

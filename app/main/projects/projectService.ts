@@ -5,6 +5,7 @@ import { createImports } from '@vantora/projects/importing/importFolder.ts';
 import { withoutLessonProjects } from '@vantora/projects/list/lessonProjects.ts';
 import { createHomeList } from '@vantora/projects/list/listRecents.ts';
 import { createProjectMover } from '@vantora/projects/moving/projectMover.ts';
+import type { createArchiveOpener } from '@vantora/projects/links/openArchive.ts';
 import { createRecents } from '@vantora/projects/list/recents.ts';
 import { createFoundPosters } from '@vantora/projects/search/foundPosters.ts';
 import { createProjectMaker } from '@vantora/projects/createProject.ts';
@@ -48,7 +49,7 @@ type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'paths' | 'server' | '
 
 function createProjectService(host: ServiceHost, env = process.env) {
   const { emit, joints, log, paths, shell } = host;
-  const { addressOf, filmPages, firstPicture, hasTokenFor, histories, settling } = studioOf(host);
+  const { addressOf, filmPages, firstPicture, hasTokenFor, histories, received, settling } = studioOf(host);
   const folder = createProjectsFolder(paths.data, env);
   const recents = createRecents({ file: () => join(paths.data, 'recents.json'), projectsRoot: () => folder.path });
   const stills = createStills(join(paths.data, 'stills'));
@@ -88,12 +89,13 @@ function createProjectService(host: ServiceHost, env = process.env) {
   const copySkills = (project: Folder, converted = false) =>
     copySkillsIntoProject({ source: join(paths.resources, 'skills'), project, converted, env: process.env });
   const warm = createWarmProjects({ folder: join(paths.data, 'warm'), prepare: copySkills, log });
+  async function placeForNew() {
+    const root = await folder.ready();
+    return (await workspaces.forNewProject()) ?? { folder: root };
+  }
   const maker = createProjectMaker({
     recents,
-    async placeForNew() {
-      const root = await folder.ready();
-      return (await workspaces.forNewProject()) ?? { folder: root };
-    },
+    placeForNew,
     filmsFolder: join(paths.resources, 'films'),
     copySkills,
     takeWarm: warm.take,
@@ -187,6 +189,11 @@ function createProjectService(host: ServiceHost, env = process.env) {
     snoozes: createSnoozes(recents, () => emit('projects:changed', null)),
     isBusy,
     renameWithUndo: (project: Folder, name: string) => (joints.ask('renameWithUndo') ?? renames.rename)(project, name),
+    /** A project that lies packed on the web becomes one of the person's own. */
+    async openArchive(...args: Parameters<ReturnType<typeof createArchiveOpener>>) {
+      const { createArchiveOpener } = await import('@vantora/projects/links/openArchive.ts');
+      return createArchiveOpener({ placeForNew, recents, recordReceived: received.record })(...args);
+    },
     posters: createPosters({
       projects: { describe, isBusy, recents, stills },
       filmPages,

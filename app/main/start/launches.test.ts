@@ -8,7 +8,7 @@ import { readLaunch, reopenArguments } from '../launchArguments.ts';
 import { createJoints } from '../joints.ts';
 import { launchCheck } from './launchCheck.ts';
 import { offerTab } from './offerTab.ts';
-import { type OpeningProgress, createLinkOpener, shareOpenStatus } from '@vantora/projects/openLink.ts';
+import { type OpeningProgress, createLinkOpener, shareOpenStatus } from '@vantora/projects/links/openLink.ts';
 import { handSignInBack, waitForSignInHandBack } from '@vantora/account/signIn/handBack.ts';
 import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
 
@@ -31,11 +31,12 @@ test('a link’s project is fetched once, after a yes, and tells of each whole p
   const told: OpeningProgress[] = [];
   const answers = [false, true];
   const open = createLinkOpener({
-    route: (text) =>
+    read: (text) =>
       text
         ? { kind: 'project', link: { url: text, sha256: 'a', bytes: 1000, name: 'Boat' } }
         : { kind: 'refused', reason: '' },
     confirm: async () => answers.shift()!,
+    openShare: async () => assert.fail(),
     importProject: async (_link, { onBytes }) => ([5, 10, 15, 1000].forEach((bytes) => onBytes(bytes, 1000)), '/Boat'),
     report: (progress) => told.push(progress),
   });

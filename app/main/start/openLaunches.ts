@@ -1,5 +1,6 @@
 import { isVantoraProject, namesIn } from '@vantora/projects/projectFolder.ts';
-import { type OpeningProgress, type ProjectLink, createLinkOpener, routeAlone } from '@vantora/projects/openLink.ts';
+import { type ProjectLink, readAppLink } from '@vantora/projects/links/appLinks.ts';
+import { type OpeningProgress, createLinkOpener } from '@vantora/projects/links/openLink.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -19,7 +20,7 @@ const showsWithinMs = 5000;
 
 /** A folder, a film or a link that the app is started with becomes one of the person's projects, and is shown. */
 export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Promise<string | undefined> {
-  const { emit, joints, log, mainWindow, shell } = host;
+  const { emit, log, mainWindow, shell } = host;
   const downloads = new Map<string, ReturnType<Splash['begin']>>();
 
   /** The splash stays until the page has the project. */
@@ -68,8 +69,11 @@ export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Pr
   }
 
   const openLink = createLinkOpener({
-    route: (text) => (joints.ask('projectLinks')?.route ?? routeAlone)(text),
-    importProject: (link, hearers) => joints.ask('projectLinks')!.importProject(link, hearers),
+    read: readAppLink,
+    importProject: async (link, hearers) => (await projectsOf(host).openArchive(link, hearers)).path,
+    openShare: async () => {
+      throw new Refusal('This copy of Vantora is connected to no service, so it cannot open shared projects.');
+    },
     confirm,
     report,
   });

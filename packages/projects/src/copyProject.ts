@@ -12,7 +12,7 @@ export interface CopyOptions {
 }
 
 /** Belongs to the place, not to the film. */
-const skipped = new Set(['node_modules', '.git', '.DS_Store', 'Thumbs.db', 'desktop.ini']);
+const skipped = new Set(['node_modules', '.git', '__MACOSX', '.DS_Store', 'Thumbs.db', 'desktop.ini']);
 /** The app's records at the project's top: who needs them copies them by name. */
 const skippedAtTop = new Set(['.vantora', 'renders']);
 

@@ -12,6 +12,8 @@ export interface ReleaseChannel {
   linkSchemes: string[];
   /** Where people sign in to the maker's services. A build without it works alone. */
   signinSite?: string;
+  /** Origins, as "https://host", from which a link may bring a project's archive. */
+  archiveSites?: string[];
   /** The services that are being worked on, for builds that may try them. */
   developerBackend?: { site: string; clientId: string };
   /** The command-line tool's name in the public registry, once the maker holds it there. */

@@ -8,7 +8,7 @@ const { link: keys } = SIGNIN_WIRE;
 const anonId = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/;
 
 /** Nothing but the host and a query. */
-const isBare = ({ hash, password, pathname, port, username }: URL) =>
+export const isBareLink = ({ hash, password, pathname, port, username }: URL) =>
   !hash && !password && !port && !username && (pathname === '' || pathname === '/');
 
 /** Reads what the sign-in site sent back. What belongs to another sign-in, as an old tab's, is ignored. */
@@ -19,7 +19,7 @@ export function callbackOutcome(
   if (!URL.canParse(text)) return { ignore: true };
   const link = new URL(text);
   const value = (name: string) => link.searchParams.get(name)?.trim() ?? '';
-  const isForUs = link.protocol === `${scheme}:` && link.host === 'callback' && isBare(link);
+  const isForUs = link.protocol === `${scheme}:` && link.host === 'callback' && isBareLink(link);
   if (!isForUs || value(keys.state) !== state) return { ignore: true };
   const error = value(keys.error);
   if (error) return { reason: /^\w{1,64}$/.test(error) ? error : 'provider_error' };

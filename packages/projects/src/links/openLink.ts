@@ -2,13 +2,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 
-/** A project's archive, somewhere on the web. */
-export interface ProjectLink {
-  url: string;
-  sha256: string;
-  bytes: number;
-  name: string;
-}
+import type { AppLink, ProjectLink, ShareLink } from './appLinks.ts';
 
 export interface OpeningProgress {
   name: string;
@@ -17,37 +11,28 @@ export interface OpeningProgress {
   fraction?: number;
 }
 
-interface ImportHearers {
+export interface ImportHearers {
   onBytes: (received: number, total: number) => void;
   onPhase: (phase: string, fraction?: number) => void;
 }
 
-export interface OpenLinkParts {
-  /** `app`: it only asks for the window, or is the account's. */
-  route: (
-    text: string,
-  ) => { kind: 'app' } | { kind: 'refused'; reason: string } | { kind: 'project'; link: ProjectLink };
+interface OpenLinkParts {
+  read: (text: string) => AppLink;
   /** Any web page can hold such a link: only the person's yes in a window of the system downloads anything. */
   confirm: (link: ProjectLink) => Promise<boolean>;
   importProject: (link: ProjectLink, hearers: ImportHearers) => Promise<Folder>;
+  /** Shows what somebody shares; the person then chooses there. */
+  openShare: (share: ShareLink) => Promise<unknown>;
   report: (progress: OpeningProgress) => void;
 }
-
-/** What shared projects add to the app's links. */
-export type ProjectLinks = Pick<OpenLinkParts, 'route' | 'importProject'>;
 
 const refusals: Record<string, string> = {
   host: 'This link leads to a place from which Vantora opens no projects.',
   'too-large': 'The project of this link is too large to open.',
-  alone: 'This copy of Vantora is connected to no service, so it cannot open shared projects.',
 };
 
-/** Without the services a link can only bring the app to the front. */
-export const routeAlone: OpenLinkParts['route'] = (text) =>
-  /^\w+:\/\/(open|share)\b/i.test(text) ? { kind: 'refused', reason: 'alone' } : { kind: 'app' };
-
 /** Opens a link of the app's own. Answers the project to show, if there is one; a `Refusal` is for the person. */
-export function createLinkOpener({ route, confirm, importProject, report }: OpenLinkParts) {
+export function createLinkOpener({ read, confirm, importProject, openShare, report }: OpenLinkParts) {
   const opening = new Set<string>();
 
   async function bringIn(link: ProjectLink): Promise<Folder> {
@@ -72,12 +57,13 @@ export function createLinkOpener({ route, confirm, importProject, report }: Open
   }
 
   return async (text: string): Promise<Folder | undefined> => {
-    const routed = route(text);
+    const routed = read(text);
     if (routed.kind === 'refused') {
       noteGuardRefusal('link', routed.reason);
       throw new Refusal(refusals[routed.reason] ?? 'This link is damaged. Ask for a new one.');
     }
-    if (routed.kind === 'app' || opening.has(routed.link.sha256)) return undefined;
+    if (routed.kind === 'share') await openShare(routed.share);
+    if (routed.kind !== 'project' || opening.has(routed.link.sha256)) return undefined;
     const { link } = routed;
     opening.add(link.sha256);
     try {
