@@ -1,7 +1,9 @@
 import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type {
+  CaptureProblem,
   CompareRequest,
   ComparedCopy,
+  OverLimit,
   SendOptions,
   SyncStatus,
 } from '@vantora/studio-contracts/sync/syncStatus.ts';
@@ -28,6 +30,35 @@ export interface CheckedManifest {
   document: SyncManifest;
   canonical: string;
   sha256: string;
+}
+
+/** What a workspace takes of one project. */
+export interface PushLimits {
+  maxFiles: number;
+  maxFileBytes: number;
+  maxProjectBytes: number;
+  maxManifestBytes: number;
+}
+
+/** A project's folder as it would be sent. */
+export type Capture =
+  | {
+      at: 'captured';
+      manifest: CheckedManifest;
+      settled: SettledState;
+      /** Files that are being written at this moment. */
+      waiting: ProjectPath[];
+      /** Links that lead out, exports and the like. */
+      leftOut: ProjectPath[];
+    }
+  | CaptureRefused;
+
+export type CaptureRefused = { at: 'problems'; problems: CaptureProblem[] } | { at: 'too-big'; over: OverLimit };
+
+/** A project is sent only once both are false. */
+export interface SettledState {
+  agentTurnOpen: boolean;
+  projectLocked: boolean;
 }
 
 /** One state of a project in the cloud. */

@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
-import { withLockFile } from '@vantora/system/locks/withLockFile.ts';
+import { isLockHeld, withLockFile } from '@vantora/system/locks/withLockFile.ts';
 import { join } from 'node:path';
 import { sideFolder } from './projectFiles.ts';
 
@@ -10,3 +10,6 @@ import { sideFolder } from './projectFiles.ts';
  */
 export const withProjectLock = async <Result>(project: Folder, work: () => Promise<Result>): Promise<Result> =>
   withLockFile(join(await mkdirInside(project, sideFolder), 'write.lock'), work);
+
+export const isProjectLocked = (project: Folder): Promise<boolean> =>
+  isLockHeld(join(project, sideFolder, 'write.lock'));

@@ -25,7 +25,7 @@ export async function ownOutputs(project: Folder): Promise<(path: ProjectPath) =
 const told = new Set<Folder>();
 
 /** A damaged list counts as none: without it exports become steps, but a project without its history has no undo at all. */
-async function readRenderOutputs(project: Folder): Promise<ReadonlySet<ProjectPath>> {
+export async function readRenderOutputs(project: Folder): Promise<ReadonlySet<ProjectPath>> {
   const text = await unlessMissing(readInside(project, `${sideFolder}/render-outputs.json`));
   if (!text) return new Set();
   try {

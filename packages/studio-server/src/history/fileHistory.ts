@@ -210,7 +210,7 @@ export async function openFileHistory(options: HistoryOptions) {
     void inTurn(recorder.saveSeen).catch(onError);
     adoption.goOn(options.whenQuiet?.());
 
-    const turns = createTurns({ turnFile, recorder, inTurn, sweep, keepSmall, onError });
+    const turns = createTurns({ project, turnFile, recorder, inTurn, sweep, keepSmall, onError });
     const goingBack = createGoingBack({ project, log, contents, recorder, adoption });
 
     return {
@@ -379,7 +379,7 @@ export async function openFileHistory(options: HistoryOptions) {
       async close(): Promise<void> {
         if (closed) return;
         clearTimeout(lookAgain);
-        turns.stopTimers();
+        const quiet = turns.stop();
         const done = inTurn(async () => {
           await settle();
           for (const turn of recorder.turns) await recorder.commit(turn);
@@ -390,7 +390,7 @@ export async function openFileHistory(options: HistoryOptions) {
         }).catch(onError);
         closed = true;
         adoption.stop();
-        await done;
+        await Promise.all([done, quiet]);
         await release();
       },
     };

@@ -1,10 +1,12 @@
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { newPending, type Pending, type Recorder } from './recorder.ts';
 import type { Writer } from './steps.ts';
+import { endTurnNotice, noteTurn } from './turnNotice.ts';
 
 interface Naming {
   who: Writer;
@@ -19,6 +21,7 @@ export interface TurnOptions extends Partial<Naming> {
 }
 
 export interface TurnParts {
+  project: Folder;
   /** Names the open turn for the next process, should this one not live to end it. */
   turnFile: string;
   recorder: Recorder;
@@ -29,9 +32,11 @@ export interface TurnParts {
 }
 
 /** The times in which agents work: what nobody else claims then is theirs. */
-export function createTurns({ turnFile, recorder, inTurn, sweep, keepSmall, onError }: TurnParts) {
+export function createTurns({ project, turnFile, recorder, inTurn, sweep, keepSmall, onError }: TurnParts) {
   const timers = new Map<Pending, NodeJS.Timeout>();
   const ended = new WeakMap<Pending, HistoryStep | null>();
+
+  const quiet = () => endTurnNotice(project).catch(onError);
 
   async function end(turn: Pending, naming?: Naming): Promise<HistoryStep | null> {
     if (ended.has(turn)) return ended.get(turn)!;
@@ -41,7 +46,7 @@ export function createTurns({ turnFile, recorder, inTurn, sweep, keepSmall, onEr
     Object.assign(turn, naming);
     const step = await recorder.endTurn(turn);
     ended.set(turn, step);
-    if (!recorder.turns.length) await rm(turnFile, { force: true });
+    if (!recorder.turns.length) await Promise.all([rm(turnFile, { force: true }), quiet()]);
     await keepSmall();
     return step;
   }
@@ -70,6 +75,7 @@ export function createTurns({ turnFile, recorder, inTurn, sweep, keepSmall, onEr
         await recorder.commit(recorder.outside);
         const turn = newPending(who, label, randomUUID());
         await writeJson(turnFile, { turn: turn.turn });
+        await noteTurn(project, turn.turn!).catch(onError);
         recorder.turns.push(turn);
         if (idleMs !== undefined) endWhenIdle(turn, idleMs);
         return {
@@ -79,8 +85,9 @@ export function createTurns({ turnFile, recorder, inTurn, sweep, keepSmall, onEr
         };
       }),
 
-    stopTimers() {
+    stop() {
       for (const timer of timers.values()) clearTimeout(timer);
+      return quiet();
     },
   };
 }

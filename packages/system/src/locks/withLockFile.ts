@@ -4,6 +4,7 @@ import { readlinkSync } from 'node:fs';
 import { mkdir, open, readFile, rm, rmdir, stat } from 'node:fs/promises';
 import { hostname, uptime } from 'node:os';
 import { setTimeout as wait } from 'node:timers/promises';
+import { readPlain } from '../files/readPlain.ts';
 import { codeOf, retryWhileBusy, unlessMissing } from '../files/retryWhileBusy.ts';
 import { isAlive } from '../process/isAlive.ts';
 import { birthOf } from '../process/processTable.ts';
@@ -66,6 +67,12 @@ export async function withLockFile<Result>(
       await release();
     }
   });
+}
+
+/** Whether somebody holds it at this moment, here or on another computer. */
+export async function isLockHeld(lock: string): Promise<boolean> {
+  const [text, facts] = await Promise.all([unlessMissing(readPlain(lock)), unlessMissing(stat(lock))]);
+  return text !== undefined && facts !== undefined && !(await isLeftBehind(text, Date.now() - facts.mtimeMs));
 }
 
 async function take(
