@@ -25,6 +25,7 @@ import { buildOutsideTools } from './outside/outsideTools.ts';
 import { createPromptContext } from './promptContext.ts';
 import { installRunRoutes } from './runRoutes.ts';
 import { createAgentSteps } from './agentSteps.ts';
+import { createRunGateway } from './runGateway.ts';
 import { buildRunFamilies, buildToolFamilies } from './toolFamilies.ts';
 import { buildTabEditHandlers } from './tabEditHandlers.ts';
 import { createToolParts } from './toolParts.ts';
@@ -41,6 +42,7 @@ export function installTools(host: Host): void {
 
   const rights = createRunRights(() => server.baseUrl);
   const steps = createAgentSteps(host, parts);
+  const runGateway = createRunGateway(host, parts);
   async function tellAntigravity() {
     const file = join((await envOf('agy')).HOME ?? homedir(), '.gemini', 'config', 'mcp_config.json');
     const marker = join(host.paths.data, 'agy-mcp-entry.json');
@@ -56,7 +58,8 @@ export function installTools(host: Host): void {
       if (factsOf(run.engine)?.keepsToolEntry)
         await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
       const endpoints = rights.open(key, run);
-      const { env = {} } = await steps.begin(key, run.projectPath);
+      const { env: ofSteps } = await steps.begin(key, run.projectPath);
+      const env = { ...ofSteps, ...runGateway.open(key, run.projectPath) };
       secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);
       return { ...endpoints, env: { ...endpoints.env, ...env } };
     },
@@ -64,6 +67,7 @@ export function installTools(host: Host): void {
       rights.close(key);
       secrets.dropTokens(key);
       steps.end(key);
+      runGateway.close(key);
     },
   });
   joints.provide('checkTurn', parts.checks.afterTurn);

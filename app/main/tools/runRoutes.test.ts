@@ -18,7 +18,7 @@ async function openRoutes() {
   const { token } = rights.open('key', { engine: 'codex', projectPath: project });
   const routes = new Hono<ServerEnv>();
   installRunRoutes(routes, {
-    runs: { jobOfTools: () => job, controls: createJobControls(table) },
+    runs: { jobOfTools: () => job, controls: createJobControls(table), table },
     payer: () => undefined,
     rights,
     families: [buildRepoTools({ table })],

@@ -1,5 +1,6 @@
 import { factsOf } from '@vantora/agents/engines.ts';
 import { countTold } from '@vantora/runs/offerSteers.ts';
+import { originOf } from '@vantora/runs/originOf.ts';
 import type { HttpBindings } from '@hono/node-server';
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
 import type { CheckReport } from '@vantora/tools/check/findings.ts';
@@ -7,7 +8,7 @@ import { readInspectQuery } from '@vantora/tools/film/inspectQuery.ts';
 import { readTimelineQuery } from '@vantora/tools/film/timelineQuery.ts';
 import { type MomentBundles, answerMoment } from '@vantora/tools/library/momentsRoute.ts';
 import { offerOf } from '@vantora/tools/offer.ts';
-import { readBody } from '@vantora/tools/readBody.ts';
+import { receiveBody } from '@vantora/system/http/receiveBody.ts';
 import { type RunRight, type RunRights, underscoredNames } from '@vantora/runs/runRights.ts';
 import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { type AroundTool, callTool } from '@vantora/tools/callTool.ts';
@@ -28,7 +29,7 @@ import { NoFilm } from '@vantora/tools/preview/agentPreviews.ts';
 import type { FilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 
 export interface RunRouteParts {
-  runs: Pick<RunService, 'jobOfTools' | 'controls'>;
+  runs: Pick<RunService, 'jobOfTools' | 'controls' | 'table'>;
   payer: () => string | undefined;
   rights: Pick<RunRights, 'proved'>;
   families: readonly ToolFamily[];
@@ -75,12 +76,15 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
   }
   const withBody = (most: number, answer: (run: Run, text: string, context: RunContext) => Promise<Response>) =>
     forRun(async (run, context) => {
-      const body = await readBody(context.req.raw, most);
+      const body = await receiveBody(context.req.raw, most);
       if ('error' in body) return Response.json({ error: body.error }, { status: body.status });
-      return answer(run, body.text, context);
+      return answer(run, String(body.bytes), context);
     });
 
-  const callOf = ({ job, workingOn: project }: Run) => ({ project, ...(job && { job: job.id }) });
+  const callOf = ({ job, workingOn: project }: Run) => ({
+    project,
+    ...(job && { job: job.id, order: originOf(runs.table, job.id) }),
+  });
   const aroundFor =
     (run: Run, context: RunContext): AroundTool =>
     async (tool, call, use) => {

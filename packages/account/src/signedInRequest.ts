@@ -36,8 +36,8 @@ interface CallOptions {
 const silenceMs = 60_000;
 
 /**
- * Calls in the name of the signed-in person. A token that is refused is renewed, once. `body` is sent as JSON; a function
- * makes it anew for each try. Fails with `Offline` or `SignedOut`; every other answer is the caller's.
+ * Calls in the name of the signed-in person. A token that is refused is renewed, once. `body` is sent as JSON, or as the
+ * bytes that it is; a function makes it anew for each try. Fails with `Offline` or `SignedOut`; every other answer is the caller's.
  */
 export function signedInRequest({
   access,
@@ -57,7 +57,7 @@ export function signedInRequest({
       timeoutMs: left,
       patient: left > silenceMs,
     };
-    if (body !== undefined) options.body = JSON.stringify(body);
+    if (body !== undefined) options.body = bodyOf(body);
     if (signal) options.signal = signal;
     try {
       return await fetch(account[host] + path, options);
@@ -89,12 +89,16 @@ export function signedInRequest({
   };
 }
 
+/** Bytes are sent as they are, all else as JSON. */
+export const bodyOf = (body: unknown): Uint8Array | string =>
+  body instanceof Uint8Array ? body : JSON.stringify(body);
+
 /** Whoever calls, the proof is the account's own. */
 function headersFor(token: string, given: Record<string, string>, hasBody: boolean): Record<string, string> {
   const own = Object.entries(given).filter(([name]) => name.toLowerCase() !== 'authorization');
   return {
+    ...(hasBody && { 'content-type': 'application/json' }),
     ...Object.fromEntries(own),
     authorization: `Bearer ${token}`,
-    ...(hasBody && { 'content-type': 'application/json' }),
   };
 }

@@ -7,6 +7,8 @@ export interface ToolCall {
   project: Folder;
   /** The request that the agent works on; none for an outside program. */
   job?: string;
+  /** The same by a name that it keeps after a break: what it orders twice is one order. */
+  order?: string;
   /** The outside program's name. */
   caller?: string;
   signal: AbortSignal;

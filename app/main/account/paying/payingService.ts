@@ -5,6 +5,7 @@ import { openPayer } from '@vantora/account/paying/openPayer.ts';
 import { createOwnKey } from '@vantora/account/paying/ownKey.ts';
 import { createPlanReader, PlanUnread } from '@vantora/account/paying/planReader.ts';
 import { keychainFor } from '@vantora/account/secrets/keychain.ts';
+import type { Access } from '@vantora/account/access.ts';
 import { signedInRequest } from '@vantora/account/signedInRequest.ts';
 import { join } from 'node:path';
 import { z } from 'zod';
@@ -35,12 +36,12 @@ export const payingOf = oncePerApp(({ emit, joints, paths }: Pick<Host, 'emit' |
   const account = () => joints.ask('account');
   const readAccess = async (refused?: string) => account()?.readAccess(refused);
   /** Also while the account cannot be reached. */
-  let known: { payer: string | undefined; owner: string; address: string } | undefined;
+  let known: { payer: string | undefined; owner: string; at: Access } | undefined;
   async function accessNow() {
     const payer = account()?.payer();
     try {
       const now = await readAccess();
-      known = now?.owner ? { payer, owner: now.owner, address: now.zentrikApi } : undefined;
+      known = now?.owner ? { payer, owner: now.owner, at: now } : undefined;
     } catch {
       if (known?.payer !== payer) known = undefined;
     }
@@ -81,7 +82,7 @@ export const payingOf = oncePerApp(({ emit, joints, paths }: Pick<Host, 'emit' |
     folder: join(paths.data, 'keys'),
     keychain: keychainFor({ folder: paths.data, packaged: paths.packaged, env: process.env }),
     owner: ownerNow,
-    address: async () => (await accessNow())?.address,
+    address: async () => (await accessNow())?.at.zentrikApi,
     changed(isSaved) {
       payerChanged();
       emit('zentrikKey:changed', isSaved);
@@ -98,7 +99,7 @@ export const payingOf = oncePerApp(({ emit, joints, paths }: Pick<Host, 'emit' |
     call,
     payer: openPayer({
       access: readAccess,
-      address: async () => (await accessNow())?.address,
+      address: async (api) => (await accessNow())?.at[api],
       ownKey: key.read,
       keyRejected: key.rejected,
       plan: plans.plan,

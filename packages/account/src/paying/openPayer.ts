@@ -4,8 +4,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { type RequestOptions, request } from '@vantora/system/http/request.ts';
 import type { Response } from 'undici';
-import type { Access, ReadAccess } from '../access.ts';
-import { Offline, SignedOut, signedInRequest } from '../signedInRequest.ts';
+import type { Access, HostKey, ReadAccess } from '../access.ts';
+import { Offline, SignedOut, bodyOf, signedInRequest } from '../signedInRequest.ts';
 import { choosePayer, type PlanAnswer, PlanUnconfirmed } from './choosePayer.ts';
 import { hashOf, isSamePayer, type PaidBy, type PaidRequest, type Payer, PayerChanged } from './payer.ts';
 import { readErrorBody } from './readErrorBody.ts';
@@ -17,8 +17,8 @@ interface PayerParts {
   ownKey: () => Promise<string | undefined>;
   /** The service no longer takes it. */
   keyRejected: (key: string) => void;
-  /** The service that a key is sent to, also while the account cannot be reached. */
-  address: () => Promise<string | undefined>;
+  /** The services that a key is sent to, also while the account cannot be reached. */
+  address: (api: HostKey) => Promise<string | undefined>;
   /** What the plan of this owner pays for. */
   plan: (owner: string) => Promise<PlanAnswer>;
   /** What is remembered of the plan is out of date. */
@@ -123,21 +123,31 @@ export function openPayer({
   async function sendByKey(asked: PaidRequest, by: PaidBy & { payer: 'key' }, wire = asked.headers['idempotency-key']) {
     const key = await ownKey();
     if (!key || hashOf(key) !== by.keyHash) throw new PayerChanged();
-    const { body, headers, route, signal, timeoutMs = sendMs } = asked;
+    const { api, body, headers, route, signal, timeoutMs = sendMs } = asked;
     const response = await leave(asked, by, wire ?? '', async () =>
-      byKey(key, route, {
-        method: 'POST',
-        headers: { ...headers, ...(wire && { 'idempotency-key': wire }), 'content-type': 'application/json' },
-        body: JSON.stringify(body),
-        signal,
-        timeoutMs,
-      }),
+      byKey(
+        key,
+        route,
+        {
+          method: 'POST',
+          headers: { 'content-type': 'application/json', ...headers, ...(wire && { 'idempotency-key': wire }) },
+          body: bodyOf(body),
+          signal,
+          timeoutMs,
+        },
+        api,
+      ),
     );
     return { response, by };
   }
 
-  async function byKey(key: string, path: string, options: RequestOptions): Promise<Response> {
-    const at = await address();
+  async function byKey(
+    key: string,
+    path: string,
+    options: RequestOptions,
+    api: HostKey = 'zentrikApi',
+  ): Promise<Response> {
+    const at = await address(api);
     if (!at) throw new Offline();
     try {
       const response = await fetch(at + path, {
@@ -155,6 +165,8 @@ export function openPayer({
   }
 
   return {
+    choose,
+
     async send(request) {
       const before = request.by ? undefined : sent.held(request.route, request.headers['idempotency-key'] ?? '');
       const asked = before
@@ -166,9 +178,9 @@ export function openPayer({
       if (!chosen.free && !(await confirmed(by))) throw new NotConfirmed();
       if (by.payer === 'key') return sendByKey(asked, by);
 
-      const { body, headers, route, signal, timeoutMs = sendMs } = asked;
+      const { api: host = 'zentrikApi', body, headers, route, signal, timeoutMs = sendMs } = asked;
       const wire = headers['idempotency-key'] ?? '';
-      const call = signedInRequest({ access: accessOf(by.owner), host: 'zentrikApi', timeoutMs, tag: 'payer', fetch });
+      const call = signedInRequest({ access: accessOf(by.owner), host, timeoutMs, tag: 'payer', fetch });
       const response = await leave(
         asked,
         by,
@@ -190,16 +202,17 @@ export function openPayer({
       return sendByKey(asked, { payer: 'key', keyHash, skip: 'refused' }, hashOf(`${wire} ${keyHash}`));
     },
 
-    async read({ by, headers = {}, method = 'GET', path, signal, timeoutMs = readMs }) {
+    async read({ body, by, first = by?.payer, headers = {}, method = 'GET', path, signal, timeoutMs = readMs }) {
       const key = await ownKey();
-      const now = by?.payer === 'key' ? undefined : await access();
+      const now = first === 'key' ? undefined : await access();
       const owner = now && ownerIdOf(now);
       if (owner && (!by || isSamePayer(by, { payer: 'plan', owner }))) {
         const call = signedInRequest({ access: accessOf(owner), host: 'zentrikApi', timeoutMs, tag: 'payer', fetch });
-        return (await call(method, path, undefined, { headers, signal })).response;
+        return (await call(method, path, body, { headers, signal })).response;
       }
       const isHere = key && (!by || isSamePayer(by, { payer: 'key', keyHash: hashOf(key) }));
-      return isHere ? byKey(key, path, { method, headers, signal, timeoutMs }) : undefined;
+      const sent = body !== undefined && { body: bodyOf(body) };
+      return isHere ? byKey(key, path, { method, headers, signal, timeoutMs, ...sent }) : undefined;
     },
   };
 }

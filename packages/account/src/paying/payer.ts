@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Response } from 'undici';
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
+import type { HostKey } from '../access.ts';
 
 /**
  * Who has paid. It is written beside jobs and into projects, which travel: so no name of the account and no key, but their
@@ -24,7 +25,9 @@ export const isSamePayer = (one: PaidBy, other: PaidBy): boolean =>
 
 export interface PaidRequest {
   route: string;
-  /** Sent as JSON. */
+  /** Which of the services it goes to; the one for media unless said. */
+  api?: HostKey;
+  /** Sent as JSON; bytes go as they are, with a "content-type" among the headers. */
   body: unknown;
   /** With the "idempotency-key": under one key the service makes and charges one thing. */
   headers: Record<string, string>;
@@ -49,13 +52,20 @@ interface Unpaid {
 }
 
 export interface Payer {
+  /** Who would pay for it now. */
+  choose(request: PaidRequest): Promise<{ by: PaidBy } | Unpaid>;
   /** Fails with `PayerChanged` when `by` cannot be kept, and with the request's failure when no answer came. */
   send(request: PaidRequest): Promise<{ response: Response; by: PaidBy } | Unpaid>;
-  /** With the payer that made a job; nothing when that account or key is not here any more. */
+  /**
+   * What costs nothing. With the payer that made a job, and nothing when that account or key is not here any more; else as
+   * whoever is here, the plan's account `first` unless said.
+   */
   read(request: {
     path: string;
     by?: PaidBy;
+    first?: PaidBy['payer'];
     method?: string;
+    body?: unknown;
     headers?: Record<string, string>;
     signal?: AbortSignal;
     timeoutMs?: number;

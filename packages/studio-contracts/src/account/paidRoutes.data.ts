@@ -14,6 +14,7 @@ export const paidRoutes = {
   background: { path: '/v3/background-removals', feature: 'background' },
   brandKit: { path: '/v3/brand-kits', feature: 'brand_kit' },
   vision: { path: '/v1/messages', feature: 'vision' },
+  translation: { path: '/v3/video-translations', feature: 'translation' },
   cloudRender: { path: '/v3/vantora/renders', feature: 'cloud_render' },
   /** Films that are remade after another one: takes, pictures and voices. */
   omniRef: { path: undefined, feature: ['video', 'image', 'speech'] },

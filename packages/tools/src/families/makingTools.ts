@@ -42,7 +42,7 @@ const file = z.string().min(1).max(1000);
 /** As an id of its own: the same wish in the same request is one order. */
 function idOf(call: ToolCall, request: CreationRequest): string {
   const hash = createHash('sha256')
-    .update(JSON.stringify([call.job ?? 'app', request]))
+    .update(JSON.stringify([call.order ?? 'app', request]))
     .digest('hex');
   return [hash.slice(0, 8), hash.slice(8, 12), hash.slice(12, 16), hash.slice(16, 20), hash.slice(20, 32)].join('-');
 }
@@ -81,6 +81,8 @@ export function buildMakingTools({
   }
 
   return {
+    about:
+      'What these tools do not make, a script of yours can order where ZENTRIK_API_KEY is set: the Zentrik API answers at $ZENTRIK_API_BASE to `x-api-key: $ZENTRIK_API_KEY`, for example POST /v3/video-translations with `video` and `output_languages`. It costs the person credits as well. The same body again goes on with the same order; another `idempotency-key` is another order.',
     isOffered: canMake,
     tools: [
       tool({

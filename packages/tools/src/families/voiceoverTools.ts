@@ -48,10 +48,10 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
           speed: z.number().min(0.5).max(2).optional(),
         },
         async use(wish, call) {
-          const { job = 'app', project, signal } = call;
+          const { order = 'app', project, signal } = call;
           const refused = await cloneRefusal(voices.pages, wish, signal);
           if (refused) throw new Refusal(refused);
-          const callKey = JSON.stringify(['voiceover', job, wish]);
+          const callKey = JSON.stringify(['voiceover', order, wish]);
           const made = await allowed(project, 'have a text spoken', async () =>
             makeSpeech(project, wish, { callKey, signal }, voices.forAgents),
           );
@@ -71,8 +71,8 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
           remove_background: z.boolean().optional(),
         },
         async use(wish, call) {
-          const { job = 'app', project, signal } = call;
-          const callKey = JSON.stringify(['avatar', job, wish]);
+          const { order = 'app', project, signal } = call;
+          const callKey = JSON.stringify(['avatar', order, wish]);
           const made = await allowed(project, 'make a video with a presenter', async () =>
             makeAvatarVideo(project, wish, { callKey, signal, waitMs }, { ...voices.forAgents, ...avatars }),
           );

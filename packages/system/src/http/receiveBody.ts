@@ -1,17 +1,17 @@
 import { setTimeout } from 'node:timers/promises';
 
-export type ReadBody = { text: string } | { status: 400 | 408 | 413; error: string };
+type Received = { bytes: Buffer } | { status: 400 | 408 | 413; error: string };
 
 const longestMs = 30_000;
-const tooLarge: ReadBody = { status: 413, error: 'request_too_large' };
+const tooLarge: Received = { status: 413, error: 'request_too_large' };
 
-/** Reads no more than it may, however much the sender claims or sends. */
-export async function readBody(request: Request, mostBytes: number): Promise<ReadBody> {
+/** Reads the body of a request to the app: no more than it may, however much the sender claims or sends. */
+export async function receiveBody(request: Request, mostBytes: number): Promise<Received> {
   if (Number(request.headers.get('content-length') ?? 0) > mostBytes) {
     await request.body?.cancel().catch(() => undefined);
     return tooLarge;
   }
-  if (!request.body) return { text: '' };
+  if (!request.body) return { bytes: Buffer.alloc(0) };
   const reader = request.body.getReader();
   const over = new AbortController();
   const stopped = Promise.race([
@@ -28,7 +28,7 @@ export async function readBody(request: Request, mostBytes: number): Promise<Rea
     for (;;) {
       const read = await Promise.race([stopped, reader.read()]);
       if (read === 'stopped') return { status: 408, error: 'request_aborted' };
-      if (read.done) return { text: Buffer.concat(chunks).toString('utf8') };
+      if (read.done) return { bytes: Buffer.concat(chunks) };
       bytes += read.value.byteLength;
       if (bytes > mostBytes) return tooLarge;
       chunks.push(read.value);
