@@ -83,7 +83,7 @@ export function buildHomeHandlers(
     },
     'projects:pathOfId': async (_event, id) => {
       await launch.settled;
-      return (await open.byId(id))?.dir ?? open.formerly(id) ?? null;
+      return (await open.byId(id))?.dir ?? null;
     },
     'projects:takeMoved': () => launch.settled.then(launch.takeMoved),
 

@@ -19,6 +19,16 @@ export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
     return project;
   }
 
+  async function byId(id: string): Promise<OpenProject | undefined> {
+    const project = open.get(id);
+    if (project) return project;
+    const record = (await recents.read()).find(({ path }) => projectIdOf(path) === id);
+    if (record) return { id, dir: record.path };
+    // A page may have left its last edit on the way when the folder moved.
+    const now = former.get(id);
+    return now === undefined ? undefined : byId(projectIdOf(now));
+  }
+
   return {
     register,
     moved(from: Folder, to: Folder): void {
@@ -33,13 +43,8 @@ export function createOpenProjects(recents: Pick<Recents, 'read' | 'find'>) {
     all: () => [...open.values()],
     isOpen: (folder: Folder) => open.has(projectIdOf(folder)),
 
-    /** An open project, or one of the person's list. */
-    async byId(id: string): Promise<OpenProject | undefined> {
-      const project = open.get(id);
-      if (project) return project;
-      const record = (await recents.read()).find(({ path }) => projectIdOf(path) === id);
-      return record && { id, dir: record.path };
-    },
+    /** An open project, or one of the person's list, also by an id that it had earlier in this launch. */
+    byId,
 
     /** Refuses a folder that is none of the person's projects; answers its one spelling. */
     async check(folder: unknown): Promise<Folder> {

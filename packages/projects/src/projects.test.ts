@@ -1,8 +1,20 @@
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
-import { chmod, copyFile, cp, mkdir, mkdtemp, readFile, readdir, rm, symlink, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  copyFile,
+  cp,
+  mkdir,
+  mkdtemp,
+  readFile,
+  readdir,
+  rename,
+  rm,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 
@@ -11,7 +23,10 @@ import { type ProjectMakerParts, createProjectMaker } from './createProject.ts';
 import { sweepHalfWritten } from './halfWritten.ts';
 import { readFolderManifest } from './manifest.ts';
 import { moveNestedFilesUp } from './moving/moveNestedFilesUp.ts';
+import { recordMove } from './moving/projectMover.ts';
+import { createOpenProjects } from './openProjects.ts';
 import { repairPackageScripts } from './packageScripts.ts';
+import { projectIdOf } from './projectId.ts';
 import { folderNameFrom, freeName, takenBy } from './projectNames.ts';
 import { scanProjectSource } from './importing/scanSource.ts';
 import { withRecordingFiles } from './recordingFiles.ts';
@@ -105,6 +120,20 @@ test('a failed creation leaves nothing behind', async () => {
   );
   await expect(create({ name: 'Film', film: '../films', source: 'test' })).rejects.toThrow('does not come with');
   expect(await readdir(films)).toEqual([]);
+});
+
+test('a project is found by the id that it had before its folder moved, until another one lies there', async () => {
+  const { create, recents } = maker();
+  const open = createOpenProjects(recents);
+  const { path: from } = await create({ name: 'Ferry', source: 'test' });
+  const { id } = open.register(from);
+  const to = join(dirname(from), 'Harbour');
+  await rename(from, to);
+  await recordMove(recents, { from, to });
+  open.moved(from, to);
+  expect(await open.byId(id)).toEqual({ id: projectIdOf(to), dir: to });
+  await create({ name: 'Ferry', source: 'test' });
+  expect(await open.byId(id)).toEqual({ id, dir: from });
 });
 
 test('what a killed copy of the app was building goes, what is not ours stays', async () => {
