@@ -124,10 +124,11 @@ test('a title stays where the hand has left it while an older state of its film 
   expect(await heightOf(frames.first())).toBeLessThan(start - 70);
 
   answer();
-  await expect.poll(() => frames.count()).toBe(1);
+  // For a moment there is one frame because the next load has not begun.
+  const theirs = () => frames.last().contentFrame().locator('#theirs').count();
+  await expect.poll(async () => [await frames.count(), await theirs()]).toEqual([1, 1]);
   await page.unrouteAll({ behavior: 'wait' });
-  expect(await frames.contentFrame().locator('#theirs').count()).toBe(1);
-  expect(await heightOf(frames)).toBeLessThan(start - 70);
+  expect(await heightOf(frames.first())).toBeLessThan(start - 70);
   await page.keyboard.press('ControlOrMeta+z');
   await expect.poll(read).toBe(before);
 });
@@ -208,6 +209,9 @@ test('a film that was left for a look at Home is the same one again, unless it h
     .locator('body')
     .evaluate((body) => body.setAttribute('data-kept', ''));
   await home();
+  // What runs under the pointer is another copy.
+  await tile().hover();
+  await tile().locator('[data-painted]').waitFor();
   await tile().click();
   await clip(/^Title/).waitFor();
   expect([await film().locator('[data-kept]').count(), await time()]).toEqual([1, 0]);

@@ -31,6 +31,7 @@ interface Film {
 }
 
 interface Parts {
+  takesParked: boolean;
   on: FilmEvents['on'];
   /** Something that the film on the screen says. */
   heard: (event: PreviewEvent) => void;
@@ -48,7 +49,7 @@ interface Parts {
  * The frames in which films run. A changed film is made ready behind the one on the screen and takes its place with its
  * first whole picture, so that an edit never shows an empty stage.
  */
-export function createFilmFrames({ on, heard, prepare, dress, silent, outdated }: Parts) {
+export function createFilmFrames({ takesParked, on, heard, prepare, dress, silent, outdated }: Parts) {
   let box: HTMLElement | undefined;
   let shown: Film | undefined;
   let next: Film | undefined;
@@ -76,7 +77,7 @@ export function createFilmFrames({ on, heard, prepare, dress, silent, outdated }
   };
 
   const open = (source: FilmSource): Film => {
-    const parked = typeof source === 'string' && !shown ? takeParked(source, box!) : undefined;
+    const parked = takesParked && typeof source === 'string' && !shown ? takeParked(source, box!) : undefined;
     const frame = parked?.frame ?? (isVideo(source) ? videoOf(source) : sealedFrameOf(source));
     Object.assign(frame.style, { position: 'absolute', inset: '0', width: '100%', height: '100%', border: '0' });
     if (!parked) box!.append(frame);

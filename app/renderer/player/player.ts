@@ -22,8 +22,13 @@ const LONGEST_FAILURE = 500;
 const PRESSES = ['pointerdown', 'keydown'];
 export const NO_ANSWER = 'The film does not answer. One of its scripts may never come to an end.';
 
+interface PlayerOptions {
+  /** A film that was left a moment ago goes on here. For one place alone: whoever takes it leaves nothing for the next. */
+  takesParked?: boolean;
+}
+
 /** Steers one composition in its sealed frame. Made by whoever shows it; `vantora-player` gives it its place in the page. */
-export function createPlayer() {
+export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
   const chosen = storedQuality();
   const store = createStore<PlayerState>(() => ({
     ...atRest,
@@ -248,6 +253,7 @@ export function createPlayer() {
 
   const events = createFilmEvents();
   const frames = createFilmFrames({
+    takesParked,
     on: events.on,
     heard(event) {
       own[event.type]?.(event as never);

@@ -32,7 +32,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     canRedo: true,
   }));
   const { showNotice } = noticeChannel('editor');
-  const player = createPlayer();
+  const player = createPlayer({ takesParked: true });
   const queue = createSaveQueue({
     onOpen(pause) {
       const savePaused = describeSaveQueuePause(pause);
