@@ -4,7 +4,6 @@ import { ahead, exportsAhead } from './scripts/ahead.data.mjs';
 const settings = ['oxlint.config.mjs', 'knip.config.js', 'vitest.config.ts', 'app/renderer/vite.config.ts'];
 const found = [
   'dev/agent/package/launcher.mjs',
-  'scripts/closingLineReporter.mjs',
   'dev/service/services/*.ts',
   'bench/rows/*.ts',
   'packages/footage/src/faces/library.d.ts',

@@ -18,7 +18,6 @@ const appsAtOnce = Math.min(
  */
 export default defineConfig({
   test: {
-    reporters: ['default', './scripts/closingLineReporter.mjs'],
     projects: [
       {
         test: {
@@ -72,8 +71,6 @@ export default defineConfig({
           maxWorkers: appsAtOnce,
           sequence: { groupOrder: 1 },
           testTimeout: 300_000,
-          // A whole app, several browsers and an encoder share the machine: one slow moment is no fault.
-          retry: 1,
           hookTimeout: 300_000,
           experimental: { fsModuleCache: true },
         },

@@ -1,15 +1,40 @@
 // `npm test`: installs what is missing and runs all tests, those in the real app too. Arguments go to the test runner.
-import { spawnSync } from 'node:child_process';
-import { join } from 'node:path';
 import { installMissing } from './install.mjs';
 
 installMissing({ forTests: true });
 const { buildPages, buildPrograms } = await import('./build.mjs');
 const [programs, pages] = await Promise.all([buildPrograms(), buildPages()]);
+Object.assign(process.env, { NODE_ENV: 'test', VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages });
 
-const runner = join(import.meta.dirname, '..', 'node_modules', 'vitest', 'vitest.mjs');
-const { status } = spawnSync(process.execPath, [runner, 'run', ...process.argv.slice(2)], {
-  stdio: 'inherit',
-  env: { ...process.env, VANTORA_PROGRAMS: programs, VANTORA_PAGES: pages },
-});
-process.exit(status ?? 1);
+const { createVitest, parseCLI } = await import('vitest/node');
+const { filter, options } = parseCLI(['vitest', 'run', ...process.argv.slice(2)]);
+const runner = await createVitest('test', { ...options, watch: false });
+try {
+  const { testModules, unhandledErrors: faults } = await runner.start(filter);
+  // A whole app, several browsers and an encoder share the machine: one slow moment is no fault. The file begins again,
+  // with an app of its own; the one that a failed test has left half-way would fail the next one too.
+  const again = testModules.filter((file) => file.project.name === 'e2e' && file.state() === 'failed');
+  if (again.length > 0) {
+    console.log(`Once more: ${again.map(({ relativeModuleId }) => relativeModuleId).join(', ')}`);
+    const second = await runner.runTestSpecifications(again.map((file) => file.toTestSpecification()));
+    faults.push(...second.unhandledErrors);
+  }
+  const failed = tellCount(runner.state.getTestModules());
+  process.exitCode = failed > 0 || faults.length > 0 ? 1 : 0;
+} finally {
+  await runner.close();
+}
+process.exit();
+
+/** Ends the run with one line that any tool can read: "N passed, N failed, N skipped". */
+function tellCount(files) {
+  const count = { passed: 0, failed: 0, skipped: 0, pending: 0 };
+  for (const file of files) {
+    const states = [...file.children.allTests()].map((test) => test.result().state);
+    for (const state of states) count[state]++;
+    // A file that could not be read or prepared failed without a failed test.
+    if (file.state() === 'failed' && !states.includes('failed')) count.failed++;
+  }
+  console.log(`${count.passed} passed, ${count.failed} failed, ${count.skipped + count.pending} skipped`);
+  return count.failed;
+}
