@@ -90,6 +90,7 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
     'account:pages': () => ({
       apiKeys: `${hosts.site}/settings/api-keys`,
       credits: `${hosts.site}/settings/billing`,
+      guidelines: `${hosts.site}/tos`,
     }),
     async 'account:signOutStops'() {
       const stops: SignOutStops = { runs: 0, exports: 0 };

@@ -21,6 +21,8 @@ interface ExportOptionsProps {
   joinRate: number | null;
   /** The cloud takes neither a ProRes profile nor a CRF. */
   inCloud: boolean;
+  /** All without it. */
+  formats?: readonly RenderFormat[];
   onPick: (changed: Partial<ExportChoices>) => void;
 }
 
@@ -36,11 +38,11 @@ const offered: [RenderFormat, ExportPreset][] = [
   ['mov', '4k'],
 ];
 
-export function ExportOptions({ choices, film, joinRate, inCloud, onPick }: ExportOptionsProps) {
+export function ExportOptions({ choices, film, formats: taken, joinRate, inCloud, onPick }: ExportOptionsProps) {
   const { fps, format, preset, prores } = choices;
   const highest = HIGHEST_CRF[format];
   const formats = offered
-    .filter(([, name]) => presetRender(name, film))
+    .filter(([kind, name]) => (!taken || taken.includes(kind)) && presetRender(name, film))
     .map(([kind, name]) => ({
       value: `${kind} ${name}`,
       label: exportLabel({ format: kind, preset: name, prores: kind === format ? prores : 'default' }, film),

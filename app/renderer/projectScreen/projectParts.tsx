@@ -10,6 +10,7 @@ import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
 import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
+import { ShareButton } from '../sharing/ShareButton.tsx';
 import { SlidesButton } from '../slides/SlidesButton.tsx';
 import { SlidesPanel } from '../slides/SlidesPanel.tsx';
 import { FileViewer } from '../viewer/FileViewer.tsx';
@@ -38,7 +39,7 @@ interface ProjectParts extends StageOffers {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: { slides: SlidesButton, script: ScriptButton, export: ExportButton },
+  header: { slides: SlidesButton, script: ScriptButton, share: ShareButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
   overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor, viewer: FileViewer },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },

@@ -24,6 +24,7 @@ import IconBrandLinkedin from '@tabler/icons-react/icons/IconBrandLinkedin';
 import IconBrandYoutube from '@tabler/icons-react/icons/IconBrandYoutube';
 import IconBrush from '@tabler/icons-react/icons/IconBrush';
 import IconBulb from '@tabler/icons-react/icons/IconBulb';
+import IconBuilding from '@tabler/icons-react/icons/IconBuilding';
 import IconCamera from '@tabler/icons-react/icons/IconCamera';
 import IconCheck from '@tabler/icons-react/icons/IconCheck';
 import IconChevronDown from '@tabler/icons-react/icons/IconChevronDown';
@@ -154,6 +155,7 @@ export const icons = {
   bookmark: IconBookmark,
   branch: IconGitBranch,
   brush: IconBrush,
+  building: IconBuilding,
   camera: IconCamera,
   captions: IconBadgeCc,
   catalog: IconApps,

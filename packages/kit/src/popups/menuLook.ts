@@ -16,7 +16,7 @@ const tones = {
 /** One row of a menu. `data-highlighted` is the row under the pointer or the arrow keys. */
 export function menuRow(tone: keyof typeof tones = 'plain'): string {
   return classNames(
-    'flex h-control w-full flex-none cursor-default items-center gap-[9px] rounded-control px-[9px] whitespace-nowrap outline-none select-none',
+    'flex min-h-control w-full flex-none cursor-default items-center gap-[9px] rounded-control px-[9px] whitespace-nowrap outline-none select-none',
     'data-highlighted:bg-hover data-popup-open:bg-hover data-disabled:bg-transparent data-disabled:text-ink-off data-disabled:[&>svg]:text-ink-off',
     tones[tone],
   );

@@ -24,9 +24,8 @@ export function ShareToggle({ face, open, named, className, ...rest }: ShareTogg
       data-share-tone={named ? face.tone : undefined}
       {...rest}
       className={classNames(
-        'share-toggle figures inline-flex h-control flex-none items-center gap-1.5 rounded-pill px-3 text-tool font-strong whitespace-nowrap inset-ring transition-[background-color,scale] active:scale-97 motion-reduce:active:scale-100',
-        amber ? 'bg-waiting-soft inset-ring-waiting' : 'hover:bg-hover',
-        !amber && (open ? 'bg-hover inset-ring-line-control' : 'inset-ring-line-strong'),
+        'share-toggle figures inline-flex h-control flex-none items-center gap-1.5 rounded-pill px-3 text-tool font-strong whitespace-nowrap transition-colors',
+        amber ? 'bg-waiting-soft' : open ? 'bg-press' : 'hover:bg-hover active:bg-press',
         face.tone === 'muted' ? 'text-ink-2' : 'text-ink',
         className,
       )}

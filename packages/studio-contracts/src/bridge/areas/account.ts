@@ -10,7 +10,7 @@ export const accountBridge = {
   'account:cancelSignIn': call<() => AccountState>({ tab: true }),
   'account:signOut': call<() => void>({ tab: true }),
   /** Addresses on the maker's site. Null where the app works without its services. */
-  'account:pages': call<() => { apiKeys: string; credits: string } | null>({ tab: true }),
+  'account:pages': call<() => { apiKeys: string; credits: string; guidelines: string } | null>({ tab: true }),
   'account:signOutStops': call<() => SignOutStops>({ tab: true }),
   'account:workspaces': call<(fresh?: boolean) => { id: string; name: string; current: boolean }[] | null>({
     tab: true,

@@ -1,0 +1,97 @@
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import { SharePanel, SharePicture } from '@vantora/kit/share/SharePanel.tsx';
+import { useEffect, useState, type RefObject } from 'react';
+import { pictureAddress } from '../exports/exportFiles.ts';
+import { readFinished } from '../exports/projectExports.ts';
+import { navigateTo } from '../frame/navigation/navigateTo.ts';
+import { relativeTime } from '../frame/relativeTime.ts';
+import { FirstShare } from './first/FirstShare.tsx';
+import { isFirstShare } from './first/isFirstShare.ts';
+import { NotShared } from './NotShared.tsx';
+import { RemoveLink } from './RemoveLink.tsx';
+import { SharedPage } from './page/SharedPage.tsx';
+import { useShare, useSharing, useUpdater } from './SharingContext.ts';
+
+/** Everything about sharing one project: who sees it, and the next step to it. */
+export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement | null>; isOpen: boolean }) {
+  const { close, project } = useSharing();
+  const status = useShare((state) => state.status);
+  const detail = useDetail();
+  const [removing, setRemoving] = useState<string | null>(null);
+  useEffect(() => {
+    if (isOpen) void readFinished(project.path);
+  }, [isOpen, project.path]);
+
+  return (
+    <SharePanel
+      open={isOpen}
+      onOpenChange={(open, { event }) => {
+        // The button that it belongs to closes it by itself.
+        const isOwnButton = event.target instanceof Node && anchor.current?.contains(event.target);
+        if (!open && !isOwnButton) close();
+      }}
+      anchor={anchor}
+      initialFocus={() => document.querySelector<HTMLElement>('[data-share-first]') ?? true}
+      finalFocus={anchor}
+      picture={<SharePicture src={status?.version?.thumbnail?.url ?? pictureAddress(project, 224)} />}
+      title={project.name ? `Share “${project.name}”` : 'Share this video'}
+      detail={detail}
+      tools={status && <PanelMenu reviewProject={status.projectId} onRemove={setRemoving} />}
+    >
+      <div className="-mx-3.5 max-h-[calc(var(--available-height)-76px)] overflow-y-auto px-3.5">
+        {status && removing === status.projectId && (
+          <RemoveLink reviewProject={removing} onClose={() => setRemoving(null)} />
+        )}
+        <PanelBody />
+      </div>
+    </SharePanel>
+  );
+}
+
+function PanelBody() {
+  const status = useShare((state) => state.status);
+  const destination = useShare((state) => state.destination);
+  const isFirst = isFirstShare(status, useUpdater());
+  if (status && !isFirst) return <SharedPage key={status.projectId} status={status} />;
+  return destination || isFirst ? <FirstShare /> : <NotShared />;
+}
+
+function useDetail(): string {
+  const status = useShare((state) => state.status);
+  const destination = useShare((state) => state.destination);
+  const updater = useUpdater();
+  if (isFirstShare(status, updater)) return updater.step ? 'Getting it online' : 'Not shared yet';
+  if (!status) return destination ? 'Not shared yet' : '';
+  const last = status.version?.last;
+  if (last) return `On your review page · ${relativeTime(last.exportedAt)}`;
+  return status.url ? 'Shared' : 'Not shared yet';
+}
+
+function PanelMenu({ reviewProject, onRemove }: { reviewProject: string; onRemove: (id: string) => void }) {
+  return (
+    <DropdownMenu
+      align="end"
+      aria-label="More sharing options"
+      trigger={
+        <IconButton label="More sharing options" hint={false} size="tool">
+          <Icon name="more" />
+        </IconButton>
+      }
+    >
+      <MenuItem
+        icon={<Icon name="list" size={15} />}
+        onClick={() => void navigateTo({ kind: 'settings', section: 'cloud' })}
+      >
+        Manage share links…
+      </MenuItem>
+      <MenuSeparator />
+      <MenuItem icon={<Icon name="trash" size={15} />} tone="danger" onClick={() => onRemove(reviewProject)}>
+        Remove share link…
+      </MenuItem>
+    </DropdownMenu>
+  );
+}

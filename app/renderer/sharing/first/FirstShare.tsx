@@ -1,0 +1,62 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { relativeTime } from '../../frame/relativeTime.ts';
+import { Note } from '../Note.tsx';
+import { RenderPlaceLine, useRenderPlace } from '../renderPlace.tsx';
+import { conflictSteps, firstShareHint, firstSharePress, firstShareSteps } from '../shareSteps.ts';
+import { useBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
+import { StepList } from '../StepList.tsx';
+import { SyncDoor } from '../SyncDoor.tsx';
+import { useFirstShare } from './useFirstShare.ts';
+import { WhoFirst } from './WhoFirst.tsx';
+
+/** From a film on this computer to a link that people can open, with one press. */
+export function FirstShare() {
+  const { sync } = useSharing();
+  const failure = useShare((state) => state.failure);
+  const { conflict } = useUpdater();
+  const isBusy = useBusy();
+  const cloud = useRenderPlace();
+  const { access, entitlements, invalid, isWorking, press, stands, status } = useFirstShare(cloud);
+  const { rendered, storyboard } = stands;
+  const next = firstSharePress(stands, access === 'public');
+  const steps = firstShareSteps(stands);
+  const both = sync?.view.at === 'both' ? sync.view : null;
+  if (both) {
+    const sentAgo = both.sentAt ? relativeTime(Date.parse(both.sentAt)) : '';
+    steps.splice(0, 1, conflictSteps({ ...both, sentAgo, duringUpdate: conflict })[0]!);
+  }
+
+  return (
+    <div className="pb-1">
+      {!isWorking && !status && (
+        <WhoFirst access={access} workspace={stands.workspace} entitlements={entitlements} invalid={invalid} />
+      )}
+      <StepList label="Sharing steps" steps={steps} />
+      {failure && (
+        <div className="mb-3">
+          <Note tone="failed">{failure}</Note>
+        </div>
+      )}
+      {isWorking && <p className="pb-1 text-ink-2">Keep cutting. The link is copied when it’s ready.</p>}
+      {!isWorking && both && <SyncDoor leads />}
+      {!isWorking && !both && (
+        <>
+          {!rendered && !storyboard && <RenderPlaceLine cloud={cloud} label="Where the video renders" />}
+          <Button
+            kind="go"
+            size="home"
+            data-share-first
+            disabled={isBusy || cloud.ask !== undefined}
+            icon={<Icon name={next.icon} />}
+            className="w-full"
+            onClick={() => void press()}
+          >
+            {next.label}
+          </Button>
+          <p className="pt-2 text-center text-tool text-ink-3">{firstShareHint(stands)}</p>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,65 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
+import { useState } from 'react';
+import { PersonFace } from '../../account/Face.tsx';
+import { relativeTime } from '../../frame/relativeTime.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { Note } from '../Note.tsx';
+import { atStart, senderName } from '../shareSteps.ts';
+import { useBusy, useSharing } from '../SharingContext.ts';
+
+/** A version of the project that somebody sent, to be brought here. */
+export function FromOthers({ leads }: { leads: boolean }) {
+  const { sync } = useSharing();
+  const isBusy = useBusy();
+  const [isGetting, setGetting] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const view = sync?.view;
+  if (view?.at === 'working' && view.progress?.verb === 'Getting') {
+    const { percent } = view.progress;
+    return (
+      <section aria-label="From others" className="mt-2 grid gap-2">
+        <span className="figures flex" role="status">
+          <span className="flex-1">Getting the new version</span> {percent}%
+        </span>
+        <ProgressBar label="Getting the new version" fraction={percent / 100} />
+      </section>
+    );
+  }
+  if (view?.at !== 'update') return null;
+  const { sender, sentAt } = view;
+
+  async function get() {
+    setGetting(true);
+    setFailure(null);
+    try {
+      await sync!.get();
+    } catch (problem) {
+      setFailure(failureSentence(problem));
+    } finally {
+      setGetting(false);
+    }
+  }
+
+  return (
+    <section aria-label="From others" className="mt-2 grid gap-2">
+      <span className="flex items-center gap-2.5">
+        {sender.at === 'named' ? <PersonFace name={sender.name} size="row" /> : <Icon name="laptop" />}
+        <span className="min-w-0 flex-1">
+          <b className="block truncate font-strong">{atStart(senderName(sender))} sent a version</b>
+          <span className="block text-tool text-ink-3">{relativeTime(Date.parse(sentAt))}</span>
+        </span>
+        <Button
+          kind={leads ? 'go' : 'line'}
+          icon={<Icon name="cloudDown" size={15} />}
+          disabled={isGetting || isBusy}
+          onClick={() => void get()}
+        >
+          Get
+        </Button>
+      </span>
+      {failure && <Note tone="failed">{failure}</Note>}
+    </section>
+  );
+}

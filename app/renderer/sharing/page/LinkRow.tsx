@@ -1,0 +1,52 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { Note } from '../Note.tsx';
+import { useShare, useSharing } from '../SharingContext.ts';
+import { whyNotWatchable } from './watchable.ts';
+
+interface LinkRowProps {
+  url: string;
+  status: ReviewStatus;
+  leads: boolean;
+}
+
+export function LinkRow({ leads, status, url }: LinkRowProps) {
+  const { share } = useSharing();
+  const copied = useShare((state) => state.copied);
+  const warning = useShare((state) => state.copyWarning);
+  const isCopied = copied === url;
+
+  async function copy() {
+    if (!(await share.copy(url))) noticeChannel('share').showNotice("Couldn't copy the link", 'error');
+  }
+
+  return (
+    <>
+      <div className="mb-2.5 flex items-center gap-2">
+        <input
+          readOnly
+          aria-label="Share link"
+          value={url.replace(/^https:\/\//, '')}
+          onFocus={({ currentTarget }) => currentTarget.select()}
+          className="h-control min-w-0 flex-1 truncate rounded-control bg-sunk px-2.5 font-mono text-tool text-ink outline-offset-0"
+        />
+        <Button
+          kind={leads ? 'go' : 'line'}
+          data-share-first={leads || undefined}
+          icon={isCopied && <Icon name="check" size={15} />}
+          blocked={whyNotWatchable(status)}
+          onClick={() => void copy()}
+        >
+          {isCopied ? 'Link copied!' : 'Copy link'}
+        </Button>
+      </div>
+      {warning && (
+        <div className="mb-2.5">
+          <Note tone="waiting">{warning}</Note>
+        </div>
+      )}
+    </>
+  );
+}
