@@ -54,6 +54,8 @@ export interface Account {
   /** A small model for a word or two that nobody waits for. */
   findFastRoute?: FindFastRoute;
   offersCloudExport: () => Promise<boolean>;
+  /** The services that people use, or those that are being worked on. */
+  backend: 'prod' | 'dev';
   ownAgent?: OwnAgentAccount;
 }
 

@@ -75,6 +75,7 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
     readAccess: account.access,
     workspaces: createAccountWorkspaces(account, { isDeveloper, stopWork }),
     offersCloudExport: async () => true,
+    backend: isDeveloper ? 'dev' : 'prod',
   });
 
   handlers.add({

@@ -73,5 +73,10 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
+  {
+    name: 'sharing',
+    firstUse: { calls: ['review:', 'share:', 'reviewFeed:'] },
+    load: async () => (await import('../sharing/installSharing.ts')).installSharing,
+  },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
 ];

@@ -77,6 +77,7 @@ export async function startApp({
     pageFields: {
       omniRefSupported: buildSupports.referenceVideos,
       computerUseSupported: buildSupports.computerUse,
+      review: { asksBeforeRemoving: true },
     },
     onFile: (path) => handOver([path]),
   });

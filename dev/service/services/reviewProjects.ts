@@ -65,6 +65,19 @@ export function install(house: House): void {
     };
   }
 
+  app.get('/v1/vantora/review-access', (context) => {
+    account(context);
+    return context.json({ data: { review: true, project_files: true } });
+  });
+  app.get('/v1/vantora/review-spaces', (context) => {
+    const person = account(context);
+    const spaces = person.spaces.map(({ name, space_id }) => ({
+      ...{ space_id, name, can_create_review: true, last_used_at: null },
+      review_entitlements: entitlementsOf(person, space_id),
+    }));
+    return context.json({ data: spaces });
+  });
+
   app.post(projectsPath, async (context) => {
     const person = account(context);
     const body = registration.parse(await context.req.json());

@@ -30,6 +30,8 @@ interface SignedInOptions {
 interface CallOptions {
   headers?: Record<string, string>;
   signal?: AbortSignal;
+  /** Stands for a path in the log that holds a secret. */
+  label?: string;
 }
 
 /** The connection's own limit on silence. Who allows a call more time expects the service to work that long. */
@@ -47,7 +49,13 @@ export function signedInRequest({
   headers: always = {},
   fetch = request,
 }: SignedInOptions) {
-  async function send(account: Access, method: string, path: string, body: unknown, { headers, signal }: CallOptions) {
+  async function send(
+    account: Access,
+    method: string,
+    path: string,
+    body: unknown,
+    { headers, label = path, signal }: CallOptions,
+  ) {
     const left = typeof timeoutMs === 'function' ? Math.floor(timeoutMs()) : timeoutMs;
     if (left <= 0) throw new Offline(new DOMException('The deadline passed.', 'TimeoutError'));
     const options: RequestOptions = {
@@ -63,7 +71,7 @@ export function signedInRequest({
       return await fetch(account[host] + path, options);
     } catch (failure) {
       if (signal?.aborted) throw failure;
-      console.warn(`[${tag}] ${method} ${path} failed:`, (failure as Error).name);
+      console.warn(`[${tag}] ${method} ${label} failed:`, (failure as Error).name);
       throw new Offline(failure);
     }
   }

@@ -111,6 +111,7 @@ const isVideo = (path: string | undefined): path is string =>
 
 export interface LatestExport {
   id: string;
+  at: Epoch;
   path: string;
   filename: string;
   fingerprint: string | undefined;
@@ -120,12 +121,13 @@ export interface LatestExport {
 
 /** The latest export of the whole film. `strict`: the newest whose video still lies where it was saved. */
 export async function latestExport(project: Folder, { strict = false } = {}): Promise<LatestExport | null> {
-  for (const { id, record } of await listMeta(project)) {
+  for (const { at, id, record } of await listMeta(project)) {
     const { clip, cloud, exportedTo, fingerprint, settings, status } = record;
     if (clip || status !== 'complete' || !isVideo(exportedTo)) continue;
     if (strict && !(await isInPlace(exportedTo))) continue;
     return {
       id,
+      at,
       path: exportedTo,
       filename: id + extname(exportedTo),
       fingerprint,

@@ -14,6 +14,8 @@ export interface ReleaseChannel {
   signinSite?: string;
   /** Origins, as "https://host", from which a link may bring a project's archive. */
   archiveSites?: string[];
+  /** Where the maker keeps the films of review pages: https origins, separated by commas. */
+  reviewStorage?: string;
   /** The services that are being worked on, for builds that may try them. */
   developerBackend?: { site: string; clientId: string };
   /** The command-line tool's name in the public registry, once the maker holds it there. */

@@ -22,15 +22,18 @@ const largestBytes = 4 * 1024 * 1024;
 const kept = { images: 32, bytes: 8 * 1024 * 1024 };
 const atOnce = 8;
 
-/** Where the picture of the latest version lies; nothing for one of an older version, or an address that is no good. */
-export function thumbnailSource(review: ReviewProject): ThumbnailSource | undefined {
+/**
+ * Where the picture of the latest version lies; nothing for one of an older version, or an address that is no good.
+ * `service`: the origin of a service on this computer, which has no https.
+ */
+export function thumbnailSource(review: ReviewProject, service?: string): ThumbnailSource | undefined {
   const { version_id, expires_at = '', url = '' } = review.latest_ready_thumbnail ?? {};
   const expiresAt = Date.parse(expires_at);
   if (!version_id || version_id !== review.latest_ready_version_id || !(expiresAt > Date.now()) || !URL.canParse(url)) {
     return undefined;
   }
   const { protocol, username, password, origin, pathname } = new URL(url);
-  if (protocol !== 'https:' || username || password) return undefined;
+  if ((protocol !== 'https:' && origin !== service) || username || password) return undefined;
   return { key: contentHash([review.project_id, version_id, origin + pathname].join(':')), url, expiresAt };
 }
 

@@ -39,7 +39,7 @@ test('a review’s picture stands in for a poster, for the account that it was f
   identity = 'bo';
   expect(await shared.image(good!)).toBeNull();
   const refused = [review('http://a.test/a'), review('https://me:pw@a.test/a'), review('https://a.test/a', 'v1')];
-  expect(refused.map(thumbnailSource)).toEqual([undefined, undefined, undefined]);
+  expect(refused.map((one) => thumbnailSource(one))).toEqual([undefined, undefined, undefined]);
 });
 
 test('the 33rd picture pushes out the one that was asked for longest ago', async () => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { type Server, createServer } from 'node:http';
 import { type AddressInfo, type Socket, connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -88,10 +88,14 @@ test('a download is there whole with the right content, or not at all', async ()
   expect(readFileSync(file)).toHaveLength(1000);
 });
 
-test('an upload tells its progress slice by slice', async () => {
-  const seen: number[] = [];
-  expect(await upload(base, new Uint8Array(600_000), { onProgress: (bytes) => seen.push(bytes) })).toBe(201);
-  expect(seen).toEqual([262_144, 524_288, 600_000]);
+test('an upload tells its progress slice by slice, of bytes as of a file', async () => {
+  const file = join(folder, 'film.mp4');
+  writeFileSync(file, new Uint8Array(700_000));
+  for (const content of [new Uint8Array(600_000), { file, size: 600_000 }]) {
+    const seen: number[] = [];
+    expect(await upload(base, content, { onProgress: (bytes) => seen.push(bytes) })).toBe(201);
+    expect(seen).toEqual([262_144, 524_288, 600_000]);
+  }
 });
 
 const settings = {

@@ -1,3 +1,4 @@
+import { createReadStream } from 'node:fs';
 import { request } from 'undici';
 
 import { dispatcher } from './dispatcher.ts';
@@ -12,19 +13,26 @@ export interface UploadOptions {
   onProgress?: (bytes: number) => void;
 }
 
+/** So many bytes from the beginning of a file, which are never in memory at once. */
+export interface FileToSend {
+  file: string;
+  size: number;
+}
+
 /** Puts bytes at an address, slice by slice. Only a standstill ends it, not its length. Answers the status. */
 export async function upload(
   address: string | URL,
-  bytes: Uint8Array,
+  content: Uint8Array | FileToSend,
   { headers = {}, signal, onProgress }: UploadOptions = {},
 ): Promise<number> {
   const stalled = new AbortController();
   const clock = setTimeout(() => stalled.abort(new Error('upload stalled')), stallMs);
-  const slices = function* () {
-    for (let from = 0; from < bytes.length; from += sliceBytes) {
-      const slice = bytes.subarray(from, from + sliceBytes);
+  const size = content instanceof Uint8Array ? content.length : content.size;
+  const slices = async function* () {
+    let taken = 0;
+    for await (const slice of content instanceof Uint8Array ? slicesOf(content) : readSlices(content)) {
       clock.refresh();
-      onProgress?.(from + slice.length);
+      onProgress?.((taken += slice.length));
       yield slice;
     }
   };
@@ -32,7 +40,7 @@ export async function upload(
   try {
     const { statusCode, body } = await request(address, {
       method: 'PUT',
-      headers: { ...Object.fromEntries(others), 'content-length': String(bytes.length) },
+      headers: { ...Object.fromEntries(others), 'content-length': String(size) },
       body: slices() as unknown as Uint8Array, // its types know no iterable, its code does
       signal: signal ? AbortSignal.any([signal, stalled.signal]) : stalled.signal,
       // A connection of its own, and never a second time unasked.
@@ -48,3 +56,10 @@ export async function upload(
     clearTimeout(clock);
   }
 }
+
+function* slicesOf(bytes: Uint8Array): Generator<Uint8Array> {
+  for (let from = 0; from < bytes.length; from += sliceBytes) yield bytes.subarray(from, from + sliceBytes);
+}
+
+const readSlices = ({ file, size }: FileToSend): AsyncIterable<Uint8Array> =>
+  createReadStream(file, { highWaterMark: sliceBytes, end: size - 1 });

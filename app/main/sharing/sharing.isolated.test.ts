@@ -1,0 +1,72 @@
+import { recordMeta } from '@vantora/exports/exportMeta.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import type { GrantAnswer, ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { openHouse } from '../../../dev/service/house.ts';
+import { type AppInHome, startInHome } from '../projects/app.testkit.ts';
+import { studioOf } from '../studio/studioService.ts';
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let app: AppInHome;
+let film: string;
+
+const until = <Answer>(check: () => Answer) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
+const service = async (path: string, body?: object) => {
+  const answer = await fetch(house.address + path, body && { method: 'POST', body: JSON.stringify(body) });
+  return answer.status === 204 ? undefined : ((await answer.json()) as Record<string, unknown>[]);
+};
+
+/** As if the project had been exported the way it is now. */
+async function exportNow(project: string, name: string) {
+  const file = app.at(`Videos/${name}.mp4`);
+  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=10:d=2', '-pix_fmt', 'yuv420p', file]);
+  const fingerprint = await studioOf(app.host).signatureOf(project);
+  await recordMeta(project, name, { status: 'complete', exportedTo: file, folder: project, fingerprint });
+}
+
+beforeAll(async () => {
+  house = await openHouse();
+  Object.assign(process.env, { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada' });
+  app = await startInHome({});
+  film = (await app.call<{ path: string }>('projects.create', 'First boat')).path;
+});
+afterAll(async () => {
+  await app.close();
+  await house.close();
+});
+
+test('a film goes to its review page after a yes, and not before', async () => {
+  expect(await app.call('review.enabled')).toBe(true);
+  expect(await app.call('review.status', film)).toBeNull();
+  await exportNow(film, 'one');
+  expect(await app.call('review.share', film, null, 'public')).toBe('Nothing was uploaded.');
+  expect(await service('/dev/reviews')).toEqual([]);
+
+  app.recording.answer = () => 'Upload';
+  const shared = await app.call<ReviewStatus>('review.share', film, null, 'public');
+  expect(shared).toMatchObject({ access: 'public', space: { name: 'Ada Holm' }, version: { source: 'ready' } });
+  await until(async () =>
+    expect(await app.call('review.status', film)).toMatchObject({
+      version: { last: { current: true }, exporting: null, failure: null },
+    }),
+  );
+  expect(await service('/dev/reviews')).toMatchObject([{ title: 'First boat', versions: [{ status: 'ready' }] }]);
+});
+
+test('people are invited, sent away and invited again', async () => {
+  const { projectId } = await app.call<ReviewStatus>('review.status', film);
+  const invite = (email: string) =>
+    app.call<GrantAnswer>(
+      'review.createGrant',
+      film,
+      { client_operation_id: crypto.randomUUID(), email, role: 'commenter', expected_revision: null },
+      projectId,
+    );
+  const listed = () => app.call<{ items: ReviewGrant[] }>('review.grants', film, projectId);
+  expect(await invite('jon@example.com')).toMatchObject({ grant: { role: 'commenter' } });
+  const [{ id } = { id: '' }] = (await listed()).items;
+  await app.call('review.revokeGrant', film, id, projectId);
+  expect((await listed()).items).toEqual([]);
+  expect(await invite('jon@example.com')).toMatchObject({ grant: { id, revoked_at: null } });
+  expect(await app.call('review.grants', film, 'another')).toContain('changed meanwhile');
+});

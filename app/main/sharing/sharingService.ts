@@ -1,0 +1,106 @@
+import { createReviewClient } from '@vantora/sharing/client/reviewClient.ts';
+import { noCloudSide } from '@vantora/sharing/cloudSide.ts';
+import { createReviewGuard } from '@vantora/sharing/links/guard.ts';
+import { createPagePictures } from '@vantora/sharing/links/pagePicture.ts';
+import { createReviews } from '@vantora/sharing/links/reviews.ts';
+import { createTitleSync } from '@vantora/sharing/links/titleSync.ts';
+import { setReviewSite } from '@vantora/sharing/records/reviewRecord.ts';
+import { createSourceReader } from '@vantora/sharing/versions/exportSource.ts';
+import { createOriginCheck } from '@vantora/sharing/versions/uploadOrigins.ts';
+import { createVersions } from '@vantora/sharing/versions/versions.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { basename } from 'node:path';
+import { createFreshPresses } from '../agents/freshPresses.ts';
+import type { Host } from '../host.ts';
+import { oncePerApp } from '../oncePerApp.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { studioOf } from '../studio/studioService.ts';
+import { createReviewAccess } from './reviewAccess.ts';
+
+type ServiceHost = Pick<Host, 'cleanup' | 'emit' | 'joints' | 'log' | 'mainWindow' | 'paths' | 'server' | 'shell'>;
+
+/** Review pages of the person's projects. */
+export const sharingOf = oncePerApp((host: ServiceHost, env: NodeJS.ProcessEnv = process.env) => {
+  const { emit, joints, mainWindow, paths } = host;
+  const { recents } = projectsOf(host);
+  const presses = createFreshPresses();
+  mainWindow.onInput(presses.hear);
+  mainWindow.onPageGone(presses.forget);
+  const account = () => joints.ask('account');
+  setReviewSite(account()?.backend ?? 'prod');
+  /** Of the last call: where the service itself runs, and as whom the person is signed in. */
+  let last: { service: string; email: string | null } | undefined;
+  async function readAccess(refused?: string) {
+    const access = await account()?.readAccess(refused);
+    last = access && { service: new URL(access.zentrikApi).origin, email: access.named };
+    return access;
+  }
+
+  const client = createReviewClient(readAccess);
+  const access = createReviewAccess({ client, owner: async () => (await readAccess().catch(() => undefined))?.owner });
+  joints.hear('account', access.forget);
+
+  const nameOf = async (project: Folder) => (await recents.find(project))?.name ?? basename(project);
+  const sourceOf = createSourceReader(studioOf(host).signatureOf);
+  const versions = createVersions({
+    sourceOf,
+    snapshotFor: noCloudSide.snapshotFor,
+    mayPutTo: createOriginCheck(CHANNEL.reviewStorage ?? (paths.packaged ? '' : (env.VANTORA_REVIEW_STORAGE ?? '')), {
+      local: !paths.packaged,
+    }),
+    isWatched: (project) => joints.ask('projects')?.isWatched(project) ?? false,
+    onProgress: (projectPath, exporting) => emit('review:progress', { projectPath, exporting }),
+    onAdded: (_project, { files, first, fromReview }) =>
+      track('desktop_share_version_added', {
+        content: files ? 'files' : 'video_only',
+        version: first ? 'first' : 'later',
+        ...(fromReview && { from_review: true }),
+      }),
+  });
+  const titles = createTitleSync({
+    client,
+    localProjects: async () => (await recents.read()).map(({ name, path }) => ({ project: path, name })),
+  });
+  host.cleanup.add(titles.stop);
+
+  async function matchNames() {
+    if ((await account()?.signedIn()) && (await access.enabled())) await titles.reconcile();
+  }
+  const startMatching = () =>
+    void matchNames().catch((failure: unknown) => {
+      noteError(failure, 'review-title-reconcile');
+      console.warn('[review] name reconciliation failed:', failure);
+    });
+  startMatching();
+  joints.hear('account', ({ state }) => {
+    if (state === 'signed-in') startMatching();
+  });
+
+  return {
+    client,
+    access,
+    sourceOf,
+    nameOf,
+    titles,
+    service: () => last?.service,
+    guard: createReviewGuard({ isOn: access.enabled }),
+    /** The person has just pressed something in that window. */
+    takePress: (windowId: string) => windowId === mainWindow.current?.id && presses.take(),
+    signedInSpace: () => account()?.workspaces()?.workspaceId(),
+    reviews: createReviews({
+      ...{ client, sourceOf, versions, nameOf },
+      cloud: noCloudSide,
+      ownerEmail: () => last?.email ?? null,
+      onNamed: (project, name) => void titles.named(project, name),
+      pictureOf: createPagePictures({
+        service: () => last?.service,
+        onRead: (projectPath) => emit('review:progress', { projectPath, exporting: null, thumbnail: true }),
+      }),
+    }),
+  };
+});
+
+export type Sharing = ReturnType<typeof sharingOf>;

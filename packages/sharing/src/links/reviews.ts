@@ -1,0 +1,241 @@
+import type {
+  AccessMode,
+  FilesState,
+  LinkState,
+  ReviewRole,
+  ReviewStatus,
+} from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import type { ReviewClient } from '../client/reviewClient.ts';
+import { ReviewFailed, isReviewFailure } from '../client/reviewFailed.ts';
+import type { ReviewProject } from '../client/wire.ts';
+import type { CloudSide } from '../cloudSide.ts';
+import {
+  type ReviewRecord,
+  forgetReviewRecord,
+  markRemoved,
+  readReviewRecord,
+  removedProject,
+} from '../records/reviewRecord.ts';
+import { withShareLock } from '../records/shareLock.ts';
+import type { ReadSource } from '../versions/exportSource.ts';
+import { createFilesState } from '../versions/filesState.ts';
+import {
+  readModeration,
+  refreshReviewRequest,
+  updateModeration,
+  withModeration,
+} from '../versions/moderationRecord.ts';
+import type { Versions } from '../versions/versions.ts';
+import { readVersions } from '../versions/versionRecord.ts';
+import { versionState } from '../versions/versionState.ts';
+import { withOpenedProject } from './openedProject.ts';
+import { statusOf } from './reviewStatus.ts';
+import { shareProject } from './shareProject.ts';
+import { updateShareSettings } from './shareSettings.ts';
+import { endOldLink, forgetMove, moveLink, planMove, readMove } from './spaceMove.ts';
+
+interface ReviewParts {
+  client: ReviewClient;
+  cloud: CloudSide;
+  sourceOf: ReadSource;
+  versions: Versions;
+  nameOf: (project: Folder) => Promise<string>;
+  ownerEmail: () => string | null;
+  /** The name on the page is another one than the project's. */
+  onNamed: (project: Folder, name: string) => void;
+  pictureOf: (project: Folder, review: ReviewProject) => string | undefined;
+}
+
+/** A project's review page: its link, who may open it, and the film on it. Failures are `ReviewFailed`. */
+export function createReviews(parts: ReviewParts) {
+  const { client, cloud, sourceOf, versions } = parts;
+  const files = createFilesState({ client, cloud });
+  const inSlot = createSlots(4);
+
+  async function withVersion(project: Folder, review: ReviewProject): Promise<ReviewStatus> {
+    const projectId = review.project_id;
+    const [known, move] = await Promise.all([readModeration(project, projectId), readMove(project)]);
+    const moderation = known && (await refreshReviewRequest(project, client, known));
+    const latestReadyVersionId = review.latest_ready_version_id;
+    const url = parts.pictureOf(project, review);
+    const version = await versionState(
+      project,
+      { latestReadyVersionId, moderation, projectId },
+      { sourceOf, versions },
+    );
+    return {
+      ...statusOf(review),
+      version: { ...version, ...(url && { thumbnail: { url } }) },
+      ...(move?.opened && { oldLink: { space: move.fromSpace, stuck: move.stuck } }),
+    };
+  }
+
+  /** The review project of the folder, as the service has it now. */
+  async function read(project: Folder, record: ReviewRecord): Promise<ReviewProject> {
+    return client.project(record.projectId!).catch(async (failure: unknown) => {
+      if (isReviewFailure(failure, 'review_project_removed')) await markRemoved(project, record.projectId!);
+      throw failure;
+    });
+  }
+
+  async function addFilm(project: Folder, projectId?: string, onUploaded?: () => Promise<void>) {
+    const title = await parts.nameOf(project);
+    const moderated = withModeration(client, project);
+    return versions.add(project, {
+      title,
+      client: moderated,
+      ...(projectId && { projectId }),
+      ...(onUploaded && { onUploaded }),
+    });
+  }
+
+  const moving = {
+    client,
+    async whyNot(project: Folder) {
+      if (versions.isRunning(project)) return 'version_running' as const;
+      return (await sourceOf(project)).state === 'ready' ? null : ('export_first' as const);
+    },
+    upload: addFilm,
+  };
+
+  /** What was interrupted goes on, as far as the person has agreed to it: the same film, to the same page. */
+  async function goOn(project: Folder): Promise<void> {
+    await versions.resumeHeld(project, withModeration(client, project));
+    await endOldLink(project, client);
+    const move = await readMove(project);
+    if (!move?.projectId || move.opened || versions.isRunning(project)) return;
+    const [{ pending }, { ready }] = await Promise.all([readVersions(project), sourceOf(project)]);
+    const isSameFilm = ready && pending?.projectId === move.projectId;
+    if (isSameFilm && pending.body.source_fingerprint === ready.fingerprint) await moveLink(project, move, moving);
+  }
+
+  async function share(project: Folder, spaceId: string | null, audience: AccessMode | undefined) {
+    const [record, title] = await Promise.all([readReviewRecord(project), parts.nameOf(project)]);
+    if (record?.opened && spaceId && spaceId !== record.spaceId) {
+      const move = await planMove(project, { spaceId, audience, title }, moving);
+      return withVersion(project, await moveLink(project, move, moving));
+    }
+    const isNew = !record?.opened;
+    const hasStoryboard = await cloud.storyboardReady(project);
+    const composition = hasStoryboard ? await cloud.compositionFor(project, spaceId ?? record?.spaceId ?? null) : null;
+    const storyboardOnly = isNew && hasStoryboard && (await sourceOf(project)).state !== 'ready';
+    const ownerEmail = parts.ownerEmail();
+    const review = await shareProject(project, client, {
+      ...{ title, spaceId, audience, ownerEmail, composition, storyboardOnly },
+    });
+    if (!isNew) parts.onNamed(project, title);
+    else if (!storyboardOnly && review.sharing_state !== 'taken_down') {
+      void addFilm(project).catch((failure: unknown) => console.warn('[review] first version not started:', failure));
+    }
+    return withVersion(project, review);
+  }
+
+  async function forget(project: Folder) {
+    await withShareLock(project, 'review', async () => {
+      await forgetReviewRecord(project);
+      await forgetMove(project);
+    });
+  }
+
+  return {
+    /** Null for a project without a page. */
+    async status(project: Folder): Promise<ReviewStatus | null> {
+      const record = await readReviewRecord(project);
+      if (record?.removed) throw removedProject();
+      if (!record?.projectId || !record.opened) return null;
+      const status = await withVersion(project, await read(project, record));
+      void goOn(project).catch((failure: unknown) => console.warn('[review] not gone on with:', failure));
+      return status;
+    },
+    share,
+    /** For a page that this account cannot manage, or that is gone, the project gets one of its own. */
+    async shareHere(project: Folder, audience: AccessMode | undefined): Promise<ReviewStatus> {
+      const record = await readReviewRecord(project).catch(() => undefined);
+      const isOurs =
+        record?.projectId &&
+        !record.removed &&
+        (await client.project(record.projectId).then(
+          () => true,
+          (failure: unknown) => {
+            if (failure instanceof ReviewFailed && [403, 404, 410].includes(failure.status)) return false;
+            throw failure;
+          },
+        ));
+      if (!isOurs) await forget(project);
+      return share(project, null, audience);
+    },
+    /** The latest export goes up while the answer is already there. */
+    async addVersion(project: Folder): Promise<ReviewStatus> {
+      const record = await readReviewRecord(project);
+      if (record?.removed) throw removedProject();
+      if (!record?.projectId) throw new ReviewFailed(404, 'not_shared');
+      const review = await read(project, record);
+      void addFilm(project);
+      return withVersion(project, review);
+    },
+    async requestReview(project: Folder): Promise<ReviewStatus> {
+      return withOpenedProject(project, undefined, async (projectId) => {
+        const rejected = (await readModeration(project, projectId))?.rejected;
+        if (!rejected) throw new ReviewFailed(409, 'review_not_available');
+        await client.askReview(projectId, rejected.videoId);
+        const asked = { ...rejected, reviewRequest: 'requested' as const };
+        await updateModeration(project, projectId, () => ({ rejected: asked }));
+        return withVersion(project, await client.project(projectId));
+      });
+    },
+    async setAccess(project: Folder, change: { access: AccessMode } | { role: ReviewRole }): Promise<ReviewStatus> {
+      return withOpenedProject(project, undefined, async (projectId) => {
+        await updateShareSettings(client, projectId, change);
+        if ('access' in change && change.access === 'private') track('desktop_share_link_off', { how: 'stop_sharing' });
+        return withVersion(project, await client.project(projectId));
+      });
+    },
+    async linkOff(project: Folder): Promise<ReviewStatus> {
+      return withOpenedProject(project, undefined, async (projectId) => {
+        await client.linkOff(projectId);
+        track('desktop_share_link_off', { how: 'switch' });
+        return withVersion(project, await client.project(projectId));
+      });
+    },
+    async filesState(project: Folder): Promise<FilesState> {
+      const record = await readReviewRecord(project);
+      if (!record?.projectId || !record.opened) return { at: 'off' };
+      const review = await read(project, record);
+      return files.state(project, async () => (await withVersion(project, review)).version!);
+    },
+    /** Removes it for everyone. `projects` are the folders that may belong to it. */
+    async remove(projectId: string, projects: Folder[]): Promise<void> {
+      await client.removeProject(projectId).catch((failure: unknown) => {
+        if (!isReviewFailure(failure, 'review_project_removed')) throw failure;
+      });
+      for (const project of projects) {
+        const record = await readReviewRecord(project).catch(() => undefined);
+        if (record?.projectId === projectId) await forget(project);
+      }
+    },
+    /** Those that cannot be read are left out. */
+    async linkStates(projectIds: string[]): Promise<Record<string, LinkState>> {
+      const states = projectIds.map((id) =>
+        inSlot(async () => [id, linkStateOf(await client.project(id))] as const).catch(() => undefined),
+      );
+      return Object.fromEntries((await Promise.all(states)).filter((one) => one !== undefined));
+    },
+  };
+}
+
+function linkStateOf({ sharing_state, share }: ReviewProject): LinkState {
+  switch (sharing_state) {
+    case 'on':
+      return { state: 'on', access: share.access_mode };
+    case 'taken_down':
+      return { state: 'taken-down' };
+    case 'paused':
+      return { state: 'paused' };
+    case 'off':
+    case 'registered':
+      return { state: 'off' };
+  }
+}
