@@ -10,6 +10,7 @@ export const ahead = {
   'sync, sharing and review': [
     'app/renderer/account/sameAccount.ts',
     'app/renderer/studio/saves/compareFolders.ts',
+    'app/renderer/sync/useProjectSync.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
     ...[
@@ -91,6 +92,7 @@ export const ahead = {
 
 /** Files that programs reach, with an export or two that waits for the same callers. */
 export const exportsAhead = [
+  'app/renderer/sync/compare/compareStore.ts',
   ...['appearance/appearanceStore.ts', 'keyAsk.ts', 'motionPreference.ts', 'navigation/viewStore.ts'].map(
     (file) => `app/renderer/frame/${file}`, // the settings
   ),

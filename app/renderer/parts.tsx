@@ -41,6 +41,8 @@ import { followCreationKinds } from './making/creationHistory.ts';
 import { PictureActions } from './pictures/PictureActions.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
+import { followSync } from './sync/followSync.ts';
+import { syncByPath } from './sync/syncStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
@@ -80,6 +82,7 @@ export const appParts: AppParts = {
     followSignIns,
     followProjectRuns,
     followExports,
+    followSync,
     followLibrary,
     followGuideAsks,
     startFlags,
@@ -102,6 +105,7 @@ export const appParts: AppParts = {
     picksByPath,
     batchByPath,
     stageTabsByPath,
+    syncByPath,
     viewsByPath,
   ],
 };

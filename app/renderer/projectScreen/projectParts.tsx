@@ -17,6 +17,7 @@ import { FileViewer } from '../viewer/FileViewer.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
+import { SyncButton } from '../sync/SyncButton.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
 
 interface ProjectParts extends StageOffers {
@@ -39,7 +40,7 @@ interface ProjectParts extends StageOffers {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: { slides: SlidesButton, script: ScriptButton, share: ShareButton, export: ExportButton },
+  header: { slides: SlidesButton, script: ScriptButton, sync: SyncButton, share: ShareButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
   overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor, viewer: FileViewer },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },

@@ -12,6 +12,7 @@ import IconArrowForwardUp from '@tabler/icons-react/icons/IconArrowForwardUp';
 import IconArrowLeft from '@tabler/icons-react/icons/IconArrowLeft';
 import IconArrowRight from '@tabler/icons-react/icons/IconArrowRight';
 import IconArrowUp from '@tabler/icons-react/icons/IconArrowUp';
+import IconArrowsExchange from '@tabler/icons-react/icons/IconArrowsExchange';
 import IconArrowsMove from '@tabler/icons-react/icons/IconArrowsMove';
 import IconArrowsShuffle from '@tabler/icons-react/icons/IconArrowsShuffle';
 import IconArrowsSort from '@tabler/icons-react/icons/IconArrowsSort';
@@ -34,6 +35,7 @@ import IconChevronUp from '@tabler/icons-react/icons/IconChevronUp';
 import IconCircleArrowUp from '@tabler/icons-react/icons/IconCircleArrowUp';
 import IconClock from '@tabler/icons-react/icons/IconClock';
 import IconCloud from '@tabler/icons-react/icons/IconCloud';
+import IconCloudCheck from '@tabler/icons-react/icons/IconCloudCheck';
 import IconCloudDown from '@tabler/icons-react/icons/IconCloudDown';
 import IconCloudExclamation from '@tabler/icons-react/icons/IconCloudExclamation';
 import IconCloudOff from '@tabler/icons-react/icons/IconCloudOff';
@@ -57,6 +59,7 @@ import IconFolder from '@tabler/icons-react/icons/IconFolder';
 import IconFolderPlus from '@tabler/icons-react/icons/IconFolderPlus';
 import IconGauge from '@tabler/icons-react/icons/IconGauge';
 import IconGitBranch from '@tabler/icons-react/icons/IconGitBranch';
+import IconGitCompare from '@tabler/icons-react/icons/IconGitCompare';
 import IconHelpCircle from '@tabler/icons-react/icons/IconHelpCircle';
 import IconHome from '@tabler/icons-react/icons/IconHome';
 import IconInfoCircle from '@tabler/icons-react/icons/IconInfoCircle';
@@ -169,12 +172,14 @@ export const icons = {
   close: IconX,
   cloud: IconCloud,
   cloudAlert: IconCloudExclamation,
+  cloudCheck: IconCloudCheck,
   cloudDown: IconCloudDown,
   cloudOff: IconCloudOff,
   cloudUp: IconCloudUp,
   code: IconCode,
   colorPicker: IconColorPicker,
   comment: IconMessageCircle,
+  compare: IconGitCompare,
   copy: IconCopy,
   crop: IconCrop,
   download: IconDownload,
@@ -254,6 +259,7 @@ export const icons = {
   stop: IconPlayerStopFilled,
   storyboard: IconLayoutBoard,
   sun: IconSun,
+  swap: IconArrowsExchange,
   tall: IconRectangleVertical,
   terminal: IconTerminal2,
   thumbDown: IconThumbDown,

@@ -1,5 +1,5 @@
 import { Popover as BasePopover } from '@base-ui/react/popover';
-import type { ComponentProps, ReactNode } from 'react';
+import { useRef, type ComponentProps, type ReactNode } from 'react';
 import { IconButton } from '../controls/IconButton.tsx';
 import { Icon } from '../icons/Icon.tsx';
 import { Popover } from '../popups/Popover.tsx';
@@ -14,10 +14,22 @@ interface SharePanelProps extends Omit<ComponentProps<typeof Popover>, 'classNam
   tools?: ReactNode;
 }
 
-/** What opens from the buttons that say how a project is shared and synced: one frame for all that they show. */
+/**
+ * What opens from the buttons that say how a project is shared and synced: one frame for all that they show. The focus
+ * begins at what is marked `data-share-first`.
+ */
 export function SharePanel({ picture, title, detail, tools, children, ...popover }: SharePanelProps) {
+  const body = useRef<HTMLDivElement>(null);
   return (
-    <Popover align="end" {...popover} className="no-drag w-[372px] max-w-[calc(100vw-16px)] px-3.5 pt-3.5 pb-2.5">
+    <Popover
+      align="end"
+      initialFocus={() =>
+        body.current?.querySelector<HTMLElement>('[data-share-first]:not(:disabled)') ??
+        body.current?.closest<HTMLElement>('[role="dialog"]')
+      }
+      {...popover}
+      className="no-drag w-[372px] max-w-[calc(100vw-16px)] px-3.5 pt-3.5 pb-2.5"
+    >
       <header className="mb-3.5 flex items-center gap-2.5">
         {picture}
         <div className="min-w-0 flex-1">
@@ -37,7 +49,9 @@ export function SharePanel({ picture, title, detail, tools, children, ...popover
           />
         </span>
       </header>
-      <div className="text-read">{children}</div>
+      <div ref={body} className="text-read">
+        {children}
+      </div>
     </Popover>
   );
 }

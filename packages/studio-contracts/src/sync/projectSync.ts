@@ -5,6 +5,7 @@ export type VersionSender = { at: 'you' | 'someone' } | { at: 'named'; name: str
 
 /** A `SyncStatus` as the buttons and panels around a project draw it. */
 export type SyncView =
+  /** "other": it does not sync, for a reason that its panel tells; whatever needs no sync goes on. */
   | { at: 'not-synced' | 'up-to-date' | 'failed' | 'other' }
   | { at: 'changes' | 'offline'; /** Changes that the cloud does not have. */ toSend: number }
   | { at: 'update'; sender: VersionSender; /** ISO time. */ sentAt: string }
@@ -12,7 +13,10 @@ export type SyncView =
   | { at: 'working'; progress?: { verb: 'Sending' | 'Getting'; percent: number } };
 
 /** What the person chose to keep after both sides changed; `theirs` and `combine` have changed the folder. */
-export type ConflictChoice = { keep: 'mine' | 'theirs' | 'combine' } | { keep: 'copy'; copyPath: Folder };
+export type ConflictChoice = { sender?: VersionSender } & (
+  | { keep: 'mine' | 'theirs' | 'combine' }
+  | { keep: 'copy'; copyPath: Folder }
+);
 
 /** The sync of one project, for whoever stands outside its own panel. */
 export interface ProjectSync {

@@ -35,7 +35,10 @@ export interface NamedSpace {
 
 /** How a project's folder stands against its copy in the cloud. */
 export type SyncStatus =
-  | { at: 'hidden' | 'not-synced' | 'checking' | 'preparing' | 'waiting-for-zibbo' | 'finishing' }
+  /** Sync is not offered, and nothing of it shows. */
+  | { at: 'hidden' }
+  | { at: 'not-synced' }
+  | { at: 'checking' | 'preparing' | 'waiting-for-zibbo' | 'finishing' }
   /** The service gives up on the send at these times, in ISO 8601. */
   | { at: 'confirming'; uploadDeadline: string | null; verificationDeadline: string | null }
   | { at: 'up-to-date'; snapshotId: string }

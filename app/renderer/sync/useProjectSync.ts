@@ -1,0 +1,48 @@
+import type { ProjectSync } from '@vantora/studio-contracts/sync/projectSync.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useMemo } from 'react';
+import { setProject } from '../frame/project/projectSession.ts';
+import { openCompare } from './compare/compareStore.ts';
+import { syncNow } from './syncNow.ts';
+import { openSyncPanel } from './syncPanelStore.ts';
+import { actOnSync, changeSync, isHeld, syncOf, useSync } from './syncStore.ts';
+import { syncViewOf } from './syncView.ts';
+import { useMe } from './versionSender.ts';
+
+/** A project's sync for whoever stands outside its own panel; null where there is none. */
+export function useProjectSync(project: Folder): ProjectSync | null {
+  const me = useMe();
+  const status = useSync(project, (sync) => sync.status);
+  const combines = useSync(project, ({ combining }) => combining?.at === 'working');
+  const choice = useSync(project, (sync) => sync.choice);
+  return useMemo(() => {
+    const view = status && syncViewOf(status, me);
+    if (!view) return null;
+    return {
+      view: combines ? { at: 'working' } : view,
+      choice,
+      send: () => syncNow(project, { reportsConflict: true }),
+      get: () => get(project),
+      ...(status.at === 'both-changed' && { compare: () => openCompare(project, status) }),
+      details: () => openSyncPanel(project),
+      workspaceName,
+      forgetChoice: () => changeSync(project, { choice: null }),
+      openCopy: () => openCopy(project),
+    };
+  }, [project, status, me, combines, choice]);
+}
+
+async function get(project: Folder) {
+  if (isHeld(syncOf(project))) openSyncPanel(project);
+  else await actOnSync(project, () => desktop.sync.get(project));
+}
+
+const workspaceName = async () => (await desktop.sync.workspaces()).find(({ signedIn }) => signedIn)?.name;
+
+async function openCopy(project: Folder) {
+  const { choice } = syncOf(project);
+  if (choice?.keep !== 'copy') throw new Refusal("The copy isn't on this computer any more.");
+  setProject(await desktop.projects.open(choice.copyPath));
+  changeSync(project, { choice: null });
+}
