@@ -10,7 +10,6 @@ export const ahead = {
   'sync, sharing and review': [
     'app/renderer/account/sameAccount.ts',
     'app/renderer/studio/saves/compareFolders.ts',
-    'app/renderer/sync/useProjectSync.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
     ...[

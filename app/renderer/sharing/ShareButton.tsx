@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useAccount } from '../account/accountStore.ts';
 import { useProjectExports } from '../exports/projectExports.ts';
+import { useProjectSync } from '../sync/projectSync.ts';
 import { createProjectSharing } from './projectSharing.ts';
 import { PublicLinkButton } from './publicLink/PublicLinkButton.tsx';
 import { useReviewAccess, useShareFiles } from './reviewFlags.ts';
@@ -32,14 +33,14 @@ function ReviewShare({ project }: { project: RecentProject }) {
   const status = useStore(share.store, (state) => state.status);
   const { step } = useStore(updater.store);
   const rendering = useProjectExports(project.path).line.find(({ queued }) => !queued);
-  const sync = null;
+  const sync = useProjectSync(project.path);
   const button = useRef<HTMLButtonElement>(null);
   const context = useMemo(
     () => ({ project, share, updater, sync, sharesFiles, close: () => share.set({ isOpen: false }) }),
     [project, share, updater, sync, sharesFiles],
   );
   const face = shareFace({
-    view: null,
+    view: sync?.view ?? null,
     isShared: Boolean(status?.url),
     rendering: step === 'rendering' ? (rendering?.progress ?? 0) : null,
     isWorking: step !== null,

@@ -1,6 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { projectSync } from '../sync/projectSync.ts';
 import { createShare } from './createShare.ts';
 import { createUpdater } from './createUpdater.ts';
 import { renderVideo } from './renderVideo.ts';
@@ -10,7 +11,7 @@ export function createProjectSharing(project: Pick<RecentProject, 'id' | 'path'>
   const share = createShare(project.path, { settled: tellFailure });
   const close = () => share.set({ isOpen: false });
   const updater = createUpdater(share, {
-    sync: () => null,
+    sync: () => projectSync(project.path),
     renderer: () => ({ start: () => renderVideo(project, share.now().renderPlace) }),
     handOver: close,
   });

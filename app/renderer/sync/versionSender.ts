@@ -1,11 +1,14 @@
+import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import type { VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
 import type { SnapshotSummary } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import { useAccount } from '../account/accountStore.ts';
 import { relativeTime } from '../frame/relativeTime.ts';
 
 /** The signed-in person, as versions name who made them. */
-export const useMe = (): string | undefined =>
-  useAccount(({ account }) => (account?.state === 'signed-in' ? account.id : undefined));
+const idOf = ({ account }: { account: AccountState | null }) =>
+  account?.state === 'signed-in' ? account.id : undefined;
+export const useMe = (): string | undefined => useAccount(idOf);
+export const meNow = (): string | undefined => idOf(useAccount.getState());
 
 export function senderOf({ createdBy, createdByName }: SnapshotSummary, me: string | undefined): VersionSender {
   if (createdBy === me) return { at: 'you' };

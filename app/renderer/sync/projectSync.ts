@@ -8,29 +8,31 @@ import { syncNow } from './syncNow.ts';
 import { openSyncPanel } from './syncPanelStore.ts';
 import { actOnSync, changeSync, isHeld, syncOf, useSync } from './syncStore.ts';
 import { syncViewOf } from './syncView.ts';
-import { useMe } from './versionSender.ts';
+import { meNow, useMe } from './versionSender.ts';
 
 /** A project's sync for whoever stands outside its own panel; null where there is none. */
+export function projectSync(project: Folder, me = meNow(), known = syncOf(project)): ProjectSync | null {
+  const { choice, combining, status } = known;
+  const view = status && syncViewOf(status, me);
+  if (!view) return null;
+  return {
+    view: combining?.at === 'working' ? { at: 'working' } : view,
+    choice,
+    send: () => syncNow(project, { reportsConflict: true }),
+    get: () => get(project),
+    ...(status.at === 'both-changed' && { compare: () => openCompare(project, status) }),
+    details: () => openSyncPanel(project),
+    workspaceName,
+    forgetChoice: () => changeSync(project, { choice: null }),
+    openCopy: () => openCopy(project),
+  };
+}
+
+/** The same, drawn anew with each of its changes. */
 export function useProjectSync(project: Folder): ProjectSync | null {
   const me = useMe();
-  const status = useSync(project, (sync) => sync.status);
-  const combines = useSync(project, ({ combining }) => combining?.at === 'working');
-  const choice = useSync(project, (sync) => sync.choice);
-  return useMemo(() => {
-    const view = status && syncViewOf(status, me);
-    if (!view) return null;
-    return {
-      view: combines ? { at: 'working' } : view,
-      choice,
-      send: () => syncNow(project, { reportsConflict: true }),
-      get: () => get(project),
-      ...(status.at === 'both-changed' && { compare: () => openCompare(project, status) }),
-      details: () => openSyncPanel(project),
-      workspaceName,
-      forgetChoice: () => changeSync(project, { choice: null }),
-      openCopy: () => openCopy(project),
-    };
-  }, [project, status, me, combines, choice]);
+  const known = useSync(project, (sync) => sync);
+  return useMemo(() => projectSync(project, me, known), [project, me, known]);
 }
 
 async function get(project: Folder) {
