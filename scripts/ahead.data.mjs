@@ -35,7 +35,6 @@ export const ahead = {
     'packages/ffmpeg/src/pieces/grayFrames.ts',
     'packages/ffmpeg/src/pieces/joinPieces.ts',
     'packages/ffmpeg/src/pieces/motionVectors.ts',
-    'packages/ffmpeg/src/pieces/videoInfo.ts',
     'packages/media/src/sounds/soundSaves.ts',
     'packages/runs/src/appWork.ts',
     'packages/runs/src/lateAnswers.ts',

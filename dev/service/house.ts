@@ -14,6 +14,8 @@ type Bindings = { Bindings: HttpBindings };
 
 /** What every service of `services/` gets. */
 export interface House {
+  /** Of made clips; tests need none that are large. */
+  scale: number;
   app: Hono<Bindings>;
   accounts: ReturnType<typeof createAccounts>;
   ledger: ReturnType<typeof createLedger>;
@@ -33,7 +35,7 @@ export interface House {
   buy<Answer>(context: Context, usd: number, make: () => Promise<Answer> | Answer): Promise<Answer>;
 }
 
-export async function openHouse({ port = 0 } = {}) {
+export async function openHouse({ port = 0, scale = 1 } = {}) {
   const app = new Hono<Bindings>();
   const accounts = createAccounts();
   const ledger = createLedger();
@@ -41,6 +43,7 @@ export async function openHouse({ port = 0 } = {}) {
   const purses = createPurses({ signedIn: accounts.signedIn, ledger });
 
   const house: House = {
+    scale,
     app,
     accounts,
     cloud: createCloud(),

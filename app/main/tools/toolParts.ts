@@ -108,6 +108,7 @@ export function createToolParts(host: Host) {
     isSignedIn,
     canMake: async ({ job }: { job?: string }) =>
       !(job !== undefined && runs.table.find(job)?.noGeneration) && isSignedIn(),
+    isWanted: (job: string | undefined) => job === undefined || runs.table.find(job)?.status !== 'cancelled',
     videoCutOuts,
     propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),
     /** Into the turn of an agent. */

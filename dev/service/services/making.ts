@@ -25,7 +25,7 @@ interface Kind {
   route: string;
   ending: string;
   usd: (wish: Wish) => number;
-  make: (wish: Wish, facts: Job['facts']) => Promise<Buffer[]>;
+  make: (wish: Wish, facts: Job['facts'], scale: number) => Promise<Buffer[]>;
   /** As the answer names the finished files. */
   told: (links: string[]) => object;
   /** The answer to the order does not wait for the work. */
@@ -40,8 +40,16 @@ const frame: Record<string, [width: number, height: number]> = {
   '4:3': [800, 600],
   '3:4': [600, 800],
 };
-const shapeOf = (wish: Wish) => frame[String(wish.aspect_ratio)] ?? frame['16:9']!;
+const shapeOf = ({ aspect_ratio: aspect }: Wish) => frame[String(aspect)] ?? frame['16:9']!;
+const sized = (sides: [number, number], scale: number) =>
+  sides.map((side) => 2 * Math.round((side * scale) / 2)) as [number, number];
 const numberOf = (value: unknown, otherwise: number) => (typeof value === 'number' ? value : otherwise);
+
+/** A picture or recording that came along with the wish. */
+function partOf(value: unknown): Buffer | undefined {
+  const { data } = ([value].flat()[0] ?? {}) as { data?: unknown };
+  return typeof data === 'string' ? Buffer.from(data, 'base64') : undefined;
+}
 
 /** Runs ffmpeg with a temporary folder for its files. */
 async function inFolder(make: (folder: string) => Promise<string[]>, result: string): Promise<Buffer> {
@@ -77,20 +85,27 @@ const kinds: Kind[] = [
     route: '/v3/models/videos',
     ending: 'mp4',
     later: true,
-    usd: (wish) => costOf({ ...wish, kind: 'video' }),
-    async make(wish, facts) {
+    usd: ({ reference_images: references, ...wish }) => costOf({ ...wish, references, kind: 'video' }),
+    async make(wish, facts, scale) {
       facts.seed = numberOf(wish.seed, pitchOf(wish.prompt));
-      const [width, height] = shapeOf(wish);
+      const [width, height] = sized(shapeOf(wish), wish.resolution === '2k' ? 1.5 * scale : scale);
       const seconds = numberOf(wish.duration, 5);
+      const [first, voice] = [partOf(wish.image), partOf(wish.reference_audio)];
       return [
         await inFolder(async (folder) => {
-          const still = join(folder, 'still.png');
-          await writeFile(still, await drawPrompt(wish.prompt, [width * 1.25, height * 1.25], 0));
-          const drift = `crop=${width}:${height}:x='(iw-ow)*t/${seconds}':y='(ih-oh)/2'`;
+          const [still, sound] = [join(folder, 'still.png'), join(folder, 'voice')];
+          await writeFile(still, first ?? (await drawPrompt(wish.prompt, [width * 1.25, height * 1.25], 0)));
+          if (voice) await writeFile(sound, voice);
+          // What it goes on from is the first frame, as it is; then the camera moves in.
+          const nearer = `${width}*(1+t/200)`;
+          const move = first
+            ? `scale=w='${nearer}':h=-1:eval=frame,crop=${width}:${height}`
+            : `crop=${width}:${height}:x='(iw-ow)*t/${seconds}':y='(ih-oh)/2'`;
           return [
             ...['-loop', '1', '-framerate', '24', '-t', String(seconds), '-i', still],
-            ...['-f', 'lavfi', '-i', chord(seconds, pitchOf(wish.prompt)), '-vf', `${drift},format=yuv420p`],
-            ...['-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac', '-shortest', '-movflags', '+faststart'],
+            ...(voice ? ['-i', sound] : ['-f', 'lavfi', '-i', chord(seconds, pitchOf(wish.prompt))]),
+            ...['-vf', `${move},format=yuv420p`, '-t', String(seconds), '-af', 'apad'],
+            ...['-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac', '-movflags', '+faststart'],
           ];
         }, 'clip.mp4'),
       ];
@@ -113,9 +128,9 @@ const kinds: Kind[] = [
     ending: 'mp4',
     later: true,
     usd: (wish) => 0.05 * wish.prompt.split(/\s+/).length,
-    async make(wish, facts) {
+    async make(wish, facts, scale) {
       const [speech] = await speakWords(wish, facts);
-      const [width, height] = shapeOf(wish);
+      const [width, height] = sized(shapeOf(wish), scale);
       const head = `drawbox=x=${width / 2 - 90}:y=${height / 2 - 130}:w=180:h=220:c=0xE8B894:t=fill`;
       const body = `drawbox=x=${width / 2 - 190}:y=${height / 2 + 90}:w=380:h=${height}:c=0x2F6F5E:t=fill`;
       const mouth = `drawbox=x=${width / 2 - 30}:y=${height / 2 + 30}:w=60:h=16:c=0x5B2333:t=fill:enable='lt(mod(t,0.4),0.3)'`;
@@ -203,7 +218,7 @@ export function install(house: House): void {
         const made = randomUUID().replaceAll('-', '');
         jobs.set(made, job);
         ordered.set(orderOf(context, context.req.header('idempotency-key')!), made);
-        const work = kind.make(wish, job.facts).then(
+        const work = kind.make(wish, job.facts, house.scale).then(
           (files) => void Object.assign(job, { files, status: 'completed' }),
           (failure: unknown) => {
             console.error(failure);

@@ -1,33 +1,28 @@
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { type ClipSegment, isChained, mostSegments, planClip } from '@vantora/studio-contracts/making/clipChain.ts';
 import { defaultImageModel, imagePrices } from '@vantora/studio-contracts/making/prices.data.ts';
-import {
-  defaultAspect,
-  defaultVideoModel,
-  type VideoModelId,
-  videoModels,
-} from '@vantora/studio-contracts/making/videoModels.data.ts';
+import { defaultAspect, type VideoModelId, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import { tesselCombination, videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
-import type { Data } from './postJson.ts';
+import { clipBody } from './clips/clipBody.ts';
+import type { MakingRoute } from './orders.ts';
 import { referenceParts } from './referenceParts.ts';
 
-interface Kind<Request> {
-  route: string;
-  /** Where the answer to the order waits for the work. */
-  timeoutMs: number;
-  /** Of its files' names, where the address does not tell. */
-  ending: string;
-  endings: readonly string[];
+interface Kind<Request> extends MakingRoute {
   body: (request: Request, project: Folder) => Promise<object>;
-  /** Where the finished files lie. */
-  links: (job: Data) => unknown[];
 }
 
 const text = z.string().trim().min(1, 'Say what it shall be.').max(5000);
 const path = z.string().min(1).max(1000);
 const word = z.string().max(60).optional();
+
+const clipSegment: z.ZodType<ClipSegment> = z.object({
+  prompt: text,
+  duration: z.number(),
+  audio: path.optional(),
+});
 
 /** As it is kept. Models come and go, and what was paid for before must still be found. */
 export const keptRequest = z.discriminatedUnion('kind', [
@@ -49,8 +44,20 @@ export const keptRequest = z.discriminatedUnion('kind', [
     image: path.optional(),
     end_frame: path.optional(),
     references: z.array(path).max(30).optional(),
+    reference_videos: z.array(path).max(10).optional(),
+    reference_audio: z.array(path).max(3).optional(),
     generate_audio: z.boolean().optional(),
     seed: z.int().min(0).max(4_294_967_295).optional(),
+    prompt_enhancement: word,
+    prompt_expansion_mode: word,
+    segments: z.array(clipSegment).max(mostSegments).optional(),
+    language: word,
+    continue_from: path.optional(),
+    finish_2k: path.optional(),
+    shot: z
+      .object({ prompt: text, camera: word, camera_target: z.string().max(200).optional(), look: word })
+      .exactOptional(),
+    name: z.string().min(1).max(100).optional(),
   }),
   z.object({
     kind: z.literal('music'),
@@ -68,8 +75,11 @@ export const creationRequest = keptRequest.superRefine((wish, context) => {
   if (wish.kind === 'music') return;
   if (wish.model !== undefined && !(wish.model in (wish.kind === 'image' ? imagePrices : videoModels)))
     return refuse('model', `Zentrik has no model named ${wish.model}.`);
-  if (wish.kind === 'image') return;
-  for (const issue of videoIssues(wish)) context.addIssue({ ...issue });
+  if (wish.kind === 'image' || wish.finish_2k !== undefined) return;
+  const isLong = isChained(wish);
+  const plan = isLong && planClip(wish);
+  if (plan && 'answer' in plan) refuse('segments', plan.answer);
+  for (const issue of videoIssues(isLong ? { ...wish, duration: undefined } : wish)) context.addIssue({ ...issue });
   const combination = tesselCombination(wish);
   if (combination) refuse('aspect_ratio', combination);
 });
@@ -97,22 +107,7 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
     timeoutMs: submitMs,
     ending: '.mp4',
     endings: ['.mp4', '.webm', '.mov'],
-    async body({ end_frame: end, image, kind: _, prompt, references = [], ...wish }, project) {
-      const [first] = await referenceParts(project, image === undefined ? [] : [image]);
-      const [last] = await referenceParts(project, end === undefined ? [] : [end]);
-      const pictures = await referenceParts(project, references);
-      const { aspect_ratio: aspect = defaultAspect, model = defaultVideoModel, ...rest } = wish;
-      const isOwn = model === 'zentrik-tessel-1';
-      const mode = first ? 'image_to_video' : pictures.length ? 'reference_to_video' : 'text_to_video';
-      return {
-        ...{ model, duration: 5, resolution: videoModels[model].defaultResolution, ...rest, prompt },
-        ...(isOwn && { mode }),
-        // The picture gives its own shape.
-        ...(first ? { [isOwn ? 'image' : 'first_frame']: first } : { aspect_ratio: aspect }),
-        ...(last && { end_frame: last }),
-        ...(pictures.length && { reference_images: pictures }),
-      };
-    },
+    body: async (wish, project) => clipBody(wish, project),
     links: ({ video_url: link }) => [link],
   },
   music: {

@@ -1,5 +1,5 @@
 import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
-import type { CreationRow, MadeFile } from '@vantora/studio-contracts/making/creations.ts';
+import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
@@ -8,18 +8,12 @@ import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { keptRequest } from './creationKinds.ts';
+import { madeFile } from './madeFile.ts';
 
 /** Older ones are forgotten; their files stay. */
 const mostRows = 400;
 const fileOf = (project: Folder) => join(project, sideFolder, 'creations.json');
 
-/** The project may be a stranger's, and so may its records. */
-export const madeFile: z.ZodType<MadeFile> = z.object({
-  path: z.string().regex(/^assets\/(?!.*(?:^|\/)\.\.(?:\/|$))[^\\]+$/),
-  sha: z.string().optional(),
-  bytes: z.number().optional(),
-  seconds: z.number().positive().optional().catch(undefined),
-});
 const row = z.int().min(0).max(10_000);
 const second = z.number().min(0);
 export const dropPlace: z.ZodType<DropPlace> = z.object({

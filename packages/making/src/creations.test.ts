@@ -11,7 +11,7 @@ import { clipRecipeOf } from './clipRecipe.ts';
 import { createCreations } from './creations.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
-beforeAll(async () => void (house = await openHouse()));
+beforeAll(async () => void (house = await openHouse({ scale: 0.25 })));
 afterAll(() => house.close());
 beforeEach(() => fetch(`${house.address}/dev/reset`, { method: 'POST' }));
 

@@ -8,7 +8,7 @@ import { openHouse } from '../../../dev/service/house.ts';
 
 /** The maker's services, a project, and somebody whose plan pays for all that is made for it. */
 export async function openMaking() {
-  const house = await openHouse();
+  const house = await openHouse({ scale: 0.25 });
   const project = await mkdtemp(join(tmpdir(), 'making-'));
   await mkdir(join(project, 'assets'));
   const access = async () => house.access();

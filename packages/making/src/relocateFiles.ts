@@ -1,4 +1,4 @@
-import type { CreationRow, MadeFile } from '@vantora/studio-contracts/making/creations.ts';
+import type { MadeFile } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import type { FileFacts } from '@vantora/studio-server/files/fileFacts.ts';
@@ -6,7 +6,10 @@ import { listReadable, readFacts } from '@vantora/studio-server/files/projectFil
 import { join } from 'node:path';
 
 /** Where the files of creations lie now: those that were moved are known again by their content. */
-export async function relocateFiles(project: Folder, rows: readonly CreationRow[]): Promise<CreationRow[]> {
+export async function relocateFiles<Row extends { files: MadeFile[] }>(
+  project: Folder,
+  rows: readonly Row[],
+): Promise<Row[]> {
   const taken = new Set(rows.flatMap(({ files }) => files.map(({ path }) => path)));
   let listed: Promise<FileFacts[]> | undefined;
 
@@ -20,7 +23,7 @@ export async function relocateFiles(project: Folder, rows: readonly CreationRow[
     return { ...file, missing: true };
   }
 
-  const found: CreationRow[] = [];
+  const found: Row[] = [];
   for (const row of rows) {
     const files: MadeFile[] = [];
     for (const file of row.files) files.push(await find(file));

@@ -1,6 +1,7 @@
 import type { PayNeed } from '../account/accountState.ts';
 import type { DropPlace } from '../edits/callbacks.ts';
 import type { Epoch, ProjectPath, Seconds } from '../units.ts';
+import type { ClipSegment } from './clipChain.ts';
 import type { VideoModelId } from './videoModels.data.ts';
 
 interface Asked {
@@ -28,8 +29,26 @@ export interface VideoRequest extends Asked {
   end_frame?: ProjectPath | undefined;
   /** Pictures that keep a person, a product or a place. */
   references?: ProjectPath[] | undefined;
+  /** Videos that give the movement, and recordings that give the sound. */
+  reference_videos?: ProjectPath[] | undefined;
+  reference_audio?: ProjectPath[] | undefined;
   generate_audio?: boolean | undefined;
   seed?: number | undefined;
+  /** How freely the service rewrites the prompt; each model has its own word for it. */
+  prompt_enhancement?: string | undefined;
+  prompt_expansion_mode?: string | undefined;
+  /** A long clip, stretch by stretch; `prompt` only names it then. */
+  segments?: ClipSegment[] | undefined;
+  /** In English, as "Portuguese": what is spoken in a long clip. */
+  language?: string | undefined;
+  /** The project's video that it lengthens. */
+  continue_from?: ProjectPath | undefined;
+  /** A made clip that is made once more, larger. */
+  finish_2k?: ProjectPath | undefined;
+  /** What a prompt with a tested camera and look was put together from. */
+  shot?: { prompt: string; camera?: string | undefined; camera_target?: string | undefined; look?: string | undefined };
+  /** Of its file, without an ending. */
+  name?: string | undefined;
 }
 
 export interface MusicRequest extends Asked {
@@ -49,6 +68,8 @@ export interface MadeFile {
   bytes?: number | undefined;
   /** Of clips and music, where the service tells it. */
   seconds?: Seconds | undefined;
+  /** The order that it came from, as the service names it. */
+  job?: string | undefined;
   /** Neither there nor elsewhere in the project. */
   missing?: boolean | undefined;
 }

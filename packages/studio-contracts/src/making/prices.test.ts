@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { creditsLeftWords } from './creditsLeftWords.ts';
-import { imagePrice, pricePerSecond, type PriceLine, videoPrice, voicePrice } from './prices.ts';
+import { imagePrice, pricePerSecond, type PriceLine, videoPrice, voicePrice, wishPrice } from './prices.ts';
 
 test.each<{ why: string; price: PriceLine | null; label?: string; detail?: string }>([
   {
@@ -27,6 +27,15 @@ test.each<{ why: string; price: PriceLine | null; label?: string; detail?: strin
     price: videoPrice({ duration: 20 }),
     label: 'Estimated 1,800 credits / video',
     detail: 'the rate of a take over 15 s',
+  },
+  {
+    why: 'a long one is its pieces, of which only the first follows pictures',
+    price: wishPrice({
+      ...{ kind: 'video', prompt: 'A boat', references: ['a'] },
+      segments: [5, 5].map((duration) => ({ prompt: 'On', duration })),
+    }),
+    label: 'Estimated 1,100 credits / video',
+    detail: '2 pieces',
   },
   {
     why: 'a clip that follows pictures and a video',

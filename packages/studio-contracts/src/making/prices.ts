@@ -1,5 +1,5 @@
 import type { Seconds } from '../units.ts';
-import { creditNumber, creditsFor, planAmount } from '../account/credits.ts';
+import { creditNumber, creditsFor, planAmount, planCreditsPerCost } from '../account/credits.ts';
 import {
   defaultImageModel,
   h3Prices,
@@ -9,7 +9,8 @@ import {
   tesselPrices,
   voicePerCharacter,
 } from './prices.data.ts';
-import type { CreationRequest } from './creations.ts';
+import { isChained, planClip } from './clipChain.ts';
+import type { CreationRequest, VideoRequest } from './creations.ts';
 import { defaultAspect, defaultVideoModel, type VideoModelId, videoModels } from './videoModels.data.ts';
 import type { VideoWish } from './videoOptions.ts';
 
@@ -159,13 +160,35 @@ export function voicePrice({ prompt, voice_mode: mode }: { prompt: string; voice
   );
 }
 
+/** Of a clip in pieces. Each but the first begins with a picture, and so does one that goes on with another clip. */
+function longPrice({ continue_from: continued, references = [], resolution, ...wish }: VideoRequest): PriceLine | null {
+  const plan = planClip({ ...wish, continue_from: continued, references });
+  if ('answer' in plan) return null;
+  const costs = plan.pieces.map(({ audio, duration }, at) => {
+    const start = at > 0 || continued !== undefined ? 'a frame' : undefined;
+    // A voice follows the speaker's photos, and the frame is one of them.
+    const piece =
+      audio === undefined && start ? { image: start } : { references: [...references, ...(start ? [start] : [])] };
+    return videoPrice({
+      ...(at ? {} : { image: wish.image }),
+      duration,
+      ...piece,
+      ...(resolution !== undefined && { resolution }),
+    })?.exact;
+  });
+  if (costs.some((cost) => cost === undefined || cost === null)) return null;
+  const cost = costs.reduce<number>((sum, one) => sum + one!, 0) / planCreditsPerCost;
+  const count = plan.pieces.length;
+  return line(cost, 'video', count === 1 ? 'One piece.' : `${count} pieces, each going on where the one before ends.`);
+}
+
 /** What a wish for the project will cost. Null where that is not known. */
 export function wishPrice(wish: CreationRequest): PriceLine | null {
   switch (wish.kind) {
     case 'image':
       return imagePrice({ ...wish, model: wish.model ?? defaultImageModel });
     case 'video':
-      return videoPrice(wish);
+      return isChained(wish) ? longPrice(wish) : wish.finish_2k === undefined ? videoPrice(wish) : null;
     case 'music':
       return line(musicPerTrack, 'track', 'The same for every length.');
   }

@@ -23,7 +23,8 @@ export interface VideoWish {
   reference_audio?: readonly ProjectPath[];
   generate_audio?: boolean;
   seed?: number;
-  prompt_expansion_mode?: string;
+  prompt_expansion_mode?: string | undefined;
+  prompt_enhancement?: string | undefined;
 }
 
 /** As a schema's refinement reports it. */
@@ -106,6 +107,7 @@ export function videoIssues(wish: VideoWish): VideoIssue[] {
       'prompt_expansion_mode',
       wish.prompt_expansion_mode !== undefined && model !== 'minimax-h3-max' && `Only ${h3} takes it.`,
     ],
+    ['prompt_enhancement', wish.prompt_enhancement !== undefined && !isTessel && `${name} rewrites no prompts.`],
   ];
   return found.flatMap(([field, message]) => (message ? [{ code: 'custom', path: [field], message }] : []));
 }

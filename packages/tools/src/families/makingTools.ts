@@ -2,9 +2,6 @@ import type { Creations } from '@vantora/making/creations.ts';
 import type { LinkImports } from '@vantora/making/linkImports.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
-import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
-import { checkVideoOptions, describeOption } from '@vantora/studio-contracts/making/videoOptions.ts';
-import { defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
@@ -13,10 +10,13 @@ import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
 import type { LateCreations } from '../making/lateCreations.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
+import { clipTools } from './clipTools.ts';
 
 interface MakingParts {
-  creations: Pick<Creations, 'generate' | 'list'>;
+  creations: Pick<Creations, 'creditsFor' | 'generate' | 'list'>;
   linkImports: LinkImports;
+  /** Nobody has stopped the request. */
+  isWanted: (job: string | undefined) => boolean;
   /** Somebody is signed in who can pay, and the request may make media. */
   canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   /** The person is asked where somebody else's work may have led to it. */
@@ -52,6 +52,7 @@ export function buildMakingTools({
   allowed,
   canMake,
   creations,
+  isWanted,
   keyCards,
   late,
   linkImports,
@@ -59,15 +60,23 @@ export function buildMakingTools({
   async function make(call: ToolCall, action: string, request: CreationRequest) {
     const { project } = call;
     const id = idOf(call, request);
-    const begin = async () => creations.generate(project, request, { id, via: 'tool' });
-    await allowed(project, action, begin, wishPrice(request)?.amount);
+    const how = { id, via: 'tool', isWanted: () => isWanted(call.job) } as const;
+    await allowed(
+      project,
+      action,
+      async () => creations.generate(project, request, how),
+      await creations.creditsFor(project, request),
+    );
     const row = (await creations.list(project)).find((one) => one.id === id);
     late.isKnown(id);
     if (row?.state === 'done') {
       const [first] = row.files;
+      const jobs = row.files.flatMap(({ job }) => job ?? []);
       return {
         files: row.files.map(({ path }) => path),
         ...(first?.seconds && { seconds: first.seconds }),
+        ...(request.kind === 'video' && { video_ids: jobs }),
+        ...(row.message !== null && { answer: row.message }),
         ...(await withEvidence(project, { path: first?.path }, call)),
       };
     }
@@ -97,42 +106,7 @@ export function buildMakingTools({
         },
         use: (wish, call) => make(call, 'make a picture', { kind: 'image', ...wish }),
       }),
-      tool({
-        name: 'video.generate',
-        teaches: `Have a clip made that looks filmed: a place, a product, a person doing one thing. One camera, one action, no cuts: cut in the film instead. Titles, charts and interfaces are better made in the film itself, where they stay sharp and can be changed. It takes minutes. ${costs} ${again}`,
-        looksOnly: false,
-        input: {
-          prompt,
-          model: z.enum(videoModelIds).default(defaultVideoModel),
-          duration: z.number().min(0.92).max(60).default(5).describe('Seconds; Tessel 1 takes whole ones from 5 on'),
-          resolution: z.string().max(20).optional().describe(describeOption('resolution').description),
-          aspect_ratio: z.string().max(20).optional().describe(describeOption('aspect_ratio').description),
-          first_frame: file
-            .optional()
-            .describe('Picture of the project that the clip begins with; not with references'),
-          last_frame: file.optional().describe('Picture that it ends with: minimax-h3-max alone'),
-          references: z
-            .array(file)
-            .max(30)
-            .default([])
-            .describe(
-              'Pictures that keep a person, a product or a place: <Picture 1> in the prompt is the first. minimax-h3-max needs one',
-            ),
-          generate_audio: z.boolean().optional().describe('seedance-2.5 alone; on unless said'),
-          seed: z.int().min(0).max(4_294_967_295).optional().describe('The same one gives the same clip again'),
-        },
-        async use({ first_frame: image, last_frame: end, references, ...wish }, call) {
-          const asked = {
-            ...wish,
-            ...(image && { image }),
-            ...(end && { end_frame: end }),
-            ...(references.length && { references }),
-          };
-          const refused = checkVideoOptions(asked);
-          if (refused) throw new Refusal(refused.answer);
-          return make(call, 'make a clip', { kind: 'video', ...asked });
-        },
-      }),
+      ...clipTools(make, `${costs} ${again}`),
       tool({
         name: 'music.generate',
         teaches: `Have a piece of music made. Say tempo, instruments, mood and how it begins and ends; ask for the film's length and a few seconds more. ${costs} ${again}`,

@@ -9,9 +9,10 @@ import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 
 interface Piece {
   path: ProjectPath;
-  recipePath: ProjectPath;
+  /** Absent: it was filmed, or comes from elsewhere. */
+  recipePath?: ProjectPath | undefined;
   fps?: number;
-  frames?: number;
+  frames?: number | undefined;
 }
 
 /** How a generated file was made; `path` is where that is written down. */
@@ -58,7 +59,7 @@ async function footageIn(
   const piece = pieces.find(({ end }) => end > time) ?? pieces.at(-1);
   if (!piece) return undefined;
   const { path, recipePath, start, end, skip } = piece;
-  return `${lead}: generated footage joined from ${pieces.length} Zentrik Tessel clips (recipe ${written}). That second is piece ${pieces.indexOf(piece) + 1} of ${pieces.length}, ${quote(posix.basename(path))}, which plays ${showSeconds(start)} to ${showSeconds(end)} of the joined file; it is about ${showSeconds(time - start + skip)} into the piece. The piece's recipe ${quote(recipePath)} holds its request (prompt and settings) and seed.`;
+  return `${lead}: generated footage joined from ${pieces.length} Zentrik Tessel clips (recipe ${written}). That second is piece ${pieces.indexOf(piece) + 1} of ${pieces.length}, ${quote(posix.basename(path))}, which plays ${showSeconds(start)} to ${showSeconds(end)} of the joined file; it is about ${showSeconds(time - start + skip)} into the piece. ${recipePath === undefined ? 'That piece was not generated here.' : `The piece's recipe ${quote(recipePath)} holds its request (prompt and settings) and seed.`}`;
 }
 
 /** Each piece begins with the last frame of the one before it, which the joined file has once. */
