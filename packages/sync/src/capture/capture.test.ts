@@ -14,7 +14,7 @@ import { createHashMemo } from './hashMemo.ts';
 import { overLimit, V1_LIMITS } from './limits.ts';
 
 const base = realpathSync(mkdtempSync(join(tmpdir(), 'capture-')));
-const memo = createHashMemo(join(base, 'digests'));
+const memo = createHashMemo(base);
 afterAll(() => {
   memo.end();
   rmSync(base, { recursive: true });

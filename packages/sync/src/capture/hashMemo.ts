@@ -1,6 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createWorkerThread, openWorker } from '@vantora/system/process/workerThread.ts';
 import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { CheckedManifest, SyncManifest } from '../records.ts';
 import type { FolderState } from './captureFolder.ts';
 import type { CaptureRequest } from './captureRequest.ts';
@@ -13,9 +14,10 @@ const openThread = () => createWorkerThread<CaptureRequest, FolderState>(() => o
  * What is known of the contents of projects. It outlives the app, so that gigabytes are read once and not after every
  * launch, and is looked up and added to on threads of its own.
  *
- * `folder` keeps it. One for the whole app.
+ * One for the whole app. `syncFolder` is that of sync in the app's data.
  */
-export function createHashMemo(folder: Folder) {
+export function createHashMemo(syncFolder: Folder) {
+  const folder = join(syncFolder, 'digests');
   /** One for each drive, by its number: a thread that asks a dead one waits for it. */
   const threads = new Map<number, ReturnType<typeof openThread>>();
   /** Most looks find a project as it was. */
