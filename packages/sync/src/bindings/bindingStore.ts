@@ -48,15 +48,18 @@ export function createSyncBindingStore(folder: Folder) {
       return work();
     });
 
-  /** Whole, or not at all once `commitIf` says no. */
+  /** False when `commitIf` says no at the last moment. */
   async function put(file: string, binding: SyncBinding, commitIf = () => true): Promise<boolean> {
-    const next = `${file}.next`;
-    await writeWhole(next, `${JSON.stringify(binding)}\n`, { mode: 0o600 });
-    if (!commitIf()) {
-      await rm(next, { force: true });
-      return false;
+    const moved = new Error('the binding has moved on');
+    const check = async () => {
+      if (!commitIf()) throw moved;
+    };
+    try {
+      await writeWhole(file, `${JSON.stringify(binding)}\n`, { mode: 0o600, check });
+    } catch (failure) {
+      if (failure === moved) return false;
+      throw failure;
     }
-    await retryWhileBusy(() => rename(next, file));
     await copyFile(file, `${file}.last`).catch(() => undefined);
     return true;
   }
@@ -132,7 +135,6 @@ export function createSyncBindingStore(folder: Folder) {
     all,
     checked,
     read,
-    /** False when `commitIf` said no at the last moment. */
     write: (binding: SyncBinding, commitIf?: () => boolean): Promise<boolean> =>
       inTurn(async () => {
         const file = fileOf(binding);

@@ -1,8 +1,11 @@
+import { factsOf } from '@vantora/studio-server/files/fileFacts.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { answerRequests } from '@vantora/system/process/workerThread.ts';
-import { realpathSync } from 'node:fs';
-import { captureFolder, type FolderState } from './captureFolder.ts';
-import type { CaptureRequest } from './captureRequest.ts';
+import { realpathSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { captureFolder } from './captureFolder.ts';
+import type { FolderQuestions, FolderRequest } from './captureRequest.ts';
+import { currentEntry } from './currentEntry.ts';
 import { digestFile, readDigests, sweepDigests, writeDigests, type Digests } from './digestRecord.ts';
 
 const mostProjects = 3;
@@ -18,7 +21,24 @@ async function digestsOf(file: string): Promise<Digests> {
   return digests;
 }
 
-answerRequests<CaptureRequest, FolderState>(async ({ project, folder, limits }, { signal }) => {
+async function answer(root: string, digests: Digests, request: FolderRequest, signal: AbortSignal) {
+  switch (request.kind) {
+    case 'capture':
+      return captureFolder({ root, limits: request.limits, digests, signal });
+    case 'entries':
+      return Promise.all(request.paths.map((path) => currentEntry(root, path, digests)));
+    case 'learn':
+      for (const { path, sha256 } of request.files) {
+        const facts = statSync(join(root, path), { throwIfNoEntry: false });
+        if (facts) digests.byPath.set(path, { key: factsOf(path, facts).key, sha256 });
+      }
+      digests.isNew = true;
+      return null;
+  }
+}
+
+answerRequests<FolderRequest, FolderQuestions[keyof FolderQuestions]['answer']>(async (request, { signal }) => {
+  const { folder, project } = request;
   if (!isSwept) sweepDigests(folder);
   isSwept = true;
   const root = realpathSync(project);
@@ -26,7 +46,7 @@ answerRequests<CaptureRequest, FolderState>(async ({ project, folder, limits }, 
     const file = digestFile(folder, root);
     const digests = await digestsOf(file);
     try {
-      return await captureFolder({ root, limits, digests, signal });
+      return await answer(root, digests, request, signal);
     } finally {
       // What has been read of gigabytes counts, also when the rest was called off.
       await writeDigests(file, digests);

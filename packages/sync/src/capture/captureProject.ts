@@ -19,7 +19,7 @@ export async function captureProject(
   project: Folder,
   { memo, limits = V1_LIMITS, base = [], signal }: CaptureOptions,
 ): Promise<Capture> {
-  const state = await memo.read({ project, limits }, signal);
+  const state = await memo.ask('capture', project, { limits }, signal);
   if (state.at !== 'captured') return state;
   const problems = problemsAgainst(base, state.leftOut);
   if (problems.length) return { at: 'problems', problems };

@@ -3,12 +3,11 @@ import { createWorkerThread, openWorker } from '@vantora/system/process/workerTh
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CheckedManifest, SyncManifest } from '../records.ts';
-import type { FolderState } from './captureFolder.ts';
-import type { CaptureRequest } from './captureRequest.ts';
+import type { FolderQuestions, FolderRequest } from './captureRequest.ts';
 
 const mostManifests = 3;
 
-const openThread = () => createWorkerThread<CaptureRequest, FolderState>(() => openWorker(import.meta.url, 'capture'));
+const openThread = () => createWorkerThread<FolderRequest, unknown>(() => openWorker(import.meta.url, 'capture'));
 
 /**
  * What is known of the contents of projects. It outlives the app, so that gigabytes are read once and not after every
@@ -24,11 +23,17 @@ export function createHashMemo(syncFolder: Folder) {
   const manifests = new Map<Folder, CheckedManifest>();
 
   return {
-    async read({ project, ...request }: Omit<CaptureRequest, 'folder'>, signal?: AbortSignal): Promise<FolderState> {
+    async ask<Kind extends keyof FolderQuestions>(
+      kind: Kind,
+      project: Folder,
+      question: FolderQuestions[Kind]['ask'],
+      signal?: AbortSignal,
+    ): Promise<FolderQuestions[Kind]['answer']> {
       const { dev } = await stat(project);
       const thread = threads.get(dev) ?? openThread();
       threads.set(dev, thread);
-      return thread.ask({ project, folder, ...request }, signal ? { signal } : {});
+      const request = { kind, project, folder, ...question } as FolderRequest;
+      return thread.ask(request, signal ? { signal } : {}) as Promise<FolderQuestions[Kind]['answer']>;
     },
     manifestOf(project: Folder, canonical: string, sha256: string): CheckedManifest {
       const before = manifests.get(project);

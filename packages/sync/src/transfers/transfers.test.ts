@@ -35,7 +35,10 @@ const server = createServer((asked, answer) => {
   } else if (path === 'cut')
     answer.writeHead(200, { 'content-length': text.length }).write(text.slice(9), () => asked.socket.destroy());
   else if (path === 'endless') {
-    const more = () => void (answer.destroyed || (answer.write(text), setImmediate(more)));
+    const more = () => {
+      answer.write(text);
+      if (!answer.destroyed) setImmediate(more);
+    };
     more();
   } else if (path === 'moved') answer.writeHead(302, { location: '/whole' }).end();
   else if (path === 'late') answer.writeHead(403).end();

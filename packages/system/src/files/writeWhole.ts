@@ -9,6 +9,8 @@ export interface WriteOptions {
   mode?: number;
   /** Fails with `EEXIST` rather than replace a file. */
   exclusive?: boolean;
+  /** Runs when all that takes its time is done, right before the file takes its place. What it throws leaves the old one. */
+  check?: () => Promise<unknown>;
 }
 
 /**
@@ -63,7 +65,7 @@ export async function replaceIn(
   folder: string,
   name: string,
   write: (temporary: string) => Promise<unknown>,
-  { exclusive = false }: WriteOptions = {},
+  { check, exclusive = false }: WriteOptions = {},
   reach = folder,
 ): Promise<void> {
   const target = join(folder, name);
@@ -80,6 +82,7 @@ export async function replaceIn(
     } finally {
       await file.close();
     }
+    await check?.();
     if (exclusive) await placeNew(temporary, target);
     else await retryWhileBusy(() => rename(temporary, target));
   } finally {
