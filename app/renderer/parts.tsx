@@ -39,6 +39,10 @@ import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
 import { followCreationKinds } from './making/creationHistory.ts';
 import { PictureActions } from './pictures/PictureActions.tsx';
+import { followCloud } from './sharing/cloud/cloudStore.ts';
+import { followOpenings } from './sharing/opening/openingStore.ts';
+import { OpenProgressLine } from './sharing/opening/OpenProgressLine.tsx';
+import { ShareOpenDialog } from './sharing/opening/ShareOpenDialog.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { followSync } from './sync/followSync.ts';
@@ -63,6 +67,8 @@ export const appParts: AppParts = {
     signIn: SignInDialog,
     keyAsk: KeyAskHost,
     leave: LeaveDialog,
+    shareOpen: ShareOpenDialog,
+    openProgress: OpenProgressLine,
   },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {
@@ -83,6 +89,8 @@ export const appParts: AppParts = {
     followProjectRuns,
     followExports,
     followSync,
+    followCloud,
+    followOpenings,
     followLibrary,
     followGuideAsks,
     startFlags,

@@ -12,6 +12,7 @@ import { AccountPane } from './account/AccountPane.tsx';
 import { AgentsPane } from './agents/AgentsPane.tsx';
 import { ApiKeyPane } from './apiKey/ApiKeyPane.tsx';
 import { AppearancePane } from './appearance/AppearancePane.tsx';
+import { CloudPane } from './cloud/CloudPane.tsx';
 import { GeneralPane } from './general/GeneralPane.tsx';
 import { sectionIds, type SectionId } from './sectionIds.ts';
 import { StoragePane } from './storage/StoragePane.tsx';
@@ -52,6 +53,7 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
     ofServices: true,
     Pane: ApiKeyPane,
   },
+  cloud: { label: 'Cloud', icon: <Icon name="cloud" />, ofAccount: true, ofServices: true, Pane: CloudPane },
   shortcuts: { label: 'Shortcuts', icon: <IconKeyboard size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };
 

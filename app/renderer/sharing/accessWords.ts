@@ -14,17 +14,26 @@ interface AccessWords {
 
 const inWorkspace = (name: string | undefined) => name ?? 'your workspace';
 
+/** Who can open a link, in a list of links. */
+export const accessTitles = (workspace?: string): Record<AccessMode, string> => ({
+  private: 'Only you',
+  invite: 'Only people you invite',
+  team: `Anyone in ${inWorkspace(workspace)}`,
+  public: 'Anyone with the link',
+});
+
 /** What the owner chooses from. */
 export function accessChoices(workspace?: string): (AccessWords & { value: Exclude<AccessMode, 'private'> })[] {
+  const titles = accessTitles(workspace);
   return [
-    { value: 'invite', title: 'Only people you invite', detail: 'They sign in with the invited email', icon: 'lock' },
+    { value: 'invite', title: titles.invite, detail: 'They sign in with the invited email', icon: 'lock' },
     {
       value: 'team',
-      title: `Anyone in ${inWorkspace(workspace)}`,
+      title: titles.team,
       detail: 'Anyone in the workspace with the link',
       icon: 'building',
     },
-    { value: 'public', title: 'Anyone with the link', detail: 'No sign-in needed', icon: 'globe' },
+    { value: 'public', title: titles.public, detail: 'No sign-in needed', icon: 'globe' },
   ];
 }
 

@@ -10,6 +10,8 @@ import { PicksBar } from '../picks/PicksBar.tsx';
 import { useListView } from '../projects/listView.ts';
 import { SortChoice } from '../projects/SortChoice.tsx';
 import { sortProjects } from '../projects/sortProjects.ts';
+import { CloudPlaceList } from '../../sharing/cloud/CloudPlaceList.tsx';
+import { PlaceTabs } from '../../sharing/cloud/PlaceTabs.tsx';
 import { CardList } from '../wall/CardList.tsx';
 import type { CardLayout } from '../wall/ProjectCard.tsx';
 import { FolderShelf } from './FolderShelf.tsx';
@@ -21,7 +23,7 @@ import { projectSections } from './projectSections.ts';
 export function ProjectsGrid() {
   const { at, projects } = useRecentProjects();
   const { archivedShown, folders, sort } = useListView();
-  const { filters, folder: folderId, layout, query } = useGrid();
+  const { filters, folder: folderId, layout, place, query } = useGrid();
   const working = useWorkingProjects();
   const search = useRef<HTMLInputElement>(null);
   const toSearch = () => search.current?.focus();
@@ -46,15 +48,18 @@ export function ProjectsGrid() {
   );
   const folder = folders.find(({ id }) => id === folderId);
   const isNarrowed = filters.length > 0 || asked.trim() !== '';
-  const hasShelf = !folder && !archivedShown && !isNarrowed && folders.length > 0;
+  /** Folders, filters and the archive are of this computer. */
+  const isWide = !folder && !archivedShown && filters.length === 0;
+  const isHere = !isWide || place === 'all' || place === 'here';
+  const hasShelf = isHere && !folder && !archivedShown && !isNarrowed && folders.length > 0;
   const shown = useMemo(() => passing(listed, { filters, query: asked }, working), [asked, filters, listed, working]);
   const here = useMemo(() => {
     const inFolders = new Set(hasShelf ? folders.flatMap(({ paths }) => paths) : []);
     return shown.filter(({ path }) => (folder ? folder.paths.includes(path) : !inFolders.has(path)));
   }, [folder, folders, hasShelf, shown]);
   const sections = useMemo(
-    () => projectSections(here, sort.by, { pinnedFirst: !filters.includes('pinned') }),
-    [filters, here, sort.by],
+    () => (isHere ? projectSections(here, sort.by, { pinnedFirst: !filters.includes('pinned') }) : []),
+    [filters, here, isHere, sort.by],
   );
 
   const total = folder ? listed.filter(({ path }) => folder.paths.includes(path)).length : listed.length;
@@ -82,7 +87,7 @@ export function ProjectsGrid() {
           )}
           <h1 className="cut-wide truncate text-title">{title.filter(Boolean).join(', ')}</h1>
           <span aria-live="polite" className="figures flex-none text-tool text-ink-3">
-            {count}
+            {isHere && count}
           </span>
           <span className="no-drag ml-auto flex items-center gap-2">
             <DropdownMenu
@@ -107,6 +112,14 @@ export function ProjectsGrid() {
             />
           </span>
         </header>
+        {isWide && (
+          <PlaceTabs
+            place={place}
+            local={shown.length}
+            query={asked}
+            onPlace={(chosen) => useGrid.setState({ place: chosen })}
+          />
+        )}
         {layout === 'list' && (sections.length > 0 || hasShelf) && <ListHead />}
         <CardList
           sections={
@@ -115,9 +128,10 @@ export function ProjectsGrid() {
           layout={layout}
           columns="grid-cols-[repeat(auto-fill,minmax(200px,1fr))]"
           toSearch={toSearch}
+          below={isWide && <CloudPlaceList place={place} query={asked} layout={layout} />}
         >
           {hasShelf && <FolderShelf folders={folders} projects={listed} layout={layout} />}
-          {at === 'ready' && sections.length === 0 && !hasShelf && (
+          {at === 'ready' && isHere && sections.length === 0 && !hasShelf && (
             <p className="pt-4 text-body text-ink-2">
               {emptyWords({ isNarrowed, archivedShown, folder, query: asked })}
             </p>

@@ -3,6 +3,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
+import type { Place } from '../../sharing/cloud/places.ts';
 import { useListView } from '../projects/listView.ts';
 import { formatOf, formats } from '../wall/formatOf.ts';
 import type { CardLayout } from '../wall/ProjectCard.tsx';
@@ -33,9 +34,10 @@ interface Narrowed {
   filters: readonly string[];
   /** The chosen folder's id. */
   folder: string | null;
+  place: Place;
 }
 
-export const notNarrowed: Narrowed = { query: '', filters: [], folder: null };
+export const notNarrowed: Narrowed = { query: '', filters: [], folder: null, place: 'all' };
 
 /** What the grid of all projects shows. It forgets all but the layout when it closes. */
 export const useGrid = create<Narrowed & { layout: CardLayout }>()(

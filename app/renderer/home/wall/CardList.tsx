@@ -15,12 +15,14 @@ interface CardListProps {
   columns: string;
   /** The keys lead there from the first row. */
   toSearch?: () => void;
-  /** Scrolls with the cards. */
+  /** Scrolls with the cards, above them. */
   children?: ReactNode;
+  /** The same below them. */
+  below?: ReactNode;
 }
 
 /** Projects as cards, in sections that scroll together. */
-export function CardList({ children, columns, layout, sections, toSearch }: CardListProps) {
+export function CardList({ below, children, columns, layout, sections, toSearch }: CardListProps) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const projects = useMemo(() => sections.flatMap(({ list }) => list), [sections]);
   const order = useMemo(() => projects.map(({ path }) => path), [projects]);
@@ -61,6 +63,7 @@ export function CardList({ children, columns, layout, sections, toSearch }: Card
           </VirtualList>
         </section>
       ))}
+      {below}
     </div>
   );
 }

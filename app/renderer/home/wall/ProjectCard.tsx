@@ -15,6 +15,7 @@ import { isExample } from '../projects/isExample.ts';
 import { useRenaming } from '../projects/projectActions.ts';
 import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
 import { createdAt, editedAt } from '../projects/sortProjects.ts';
+import { LocalSyncIdentity } from '../../sharing/cloud/LocalSyncIdentity.tsx';
 import { useLit } from '../sidebar/RowActions.tsx';
 import { useProjectState } from '../sidebar/useProjectState.tsx';
 import type { CardAct } from './cardKeys.ts';
@@ -58,6 +59,7 @@ export function ProjectCard({ actByKey, layout, order, project }: ProjectCardPro
       ) : (
         <>
           <span className="min-w-0 flex-1 truncate text-ink-2 group-hover/card:text-ink">{name}</span>
+          <LocalSyncIdentity path={path} name={name} />
           {/* The list has a column for the age. */}
           {(!isRow || spoken) && <span className="figures flex-none text-micro text-ink-3">{note}</span>}
         </>

@@ -137,6 +137,8 @@ export interface SharedCard {
   linkOn: boolean;
   canOpenInStudio: boolean;
   posterUrl?: string | null;
+  /** Where the person works on it on this computer. */
+  projectPath?: Folder;
   /** ISO time. */
   sharedAt: string;
 }

@@ -1,0 +1,83 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { ReviewSpace } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import { useEffect, useState } from 'react';
+import { useAccount } from '../../account/accountStore.ts';
+import { signInNow } from '../../account/signInFor.ts';
+import { noteError } from '../../frame/reports.ts';
+import { CloudSection } from '../../sharing/links/cloudPieces.tsx';
+import { ShareLinks } from '../../sharing/links/ShareLinks.tsx';
+import { SyncedProjectsSection } from '../../sharing/links/SyncedProjectsSection.tsx';
+
+/** What the signed-in workspace has in the cloud: synced projects, and share pages with their links. */
+export function CloudPane() {
+  const who = useAccount(({ account }) =>
+    account?.state === 'signed-in' ? (account.space?.space_id ?? 'signed-in') : undefined,
+  );
+  if (who === undefined) {
+    return (
+      <div className="flex items-center gap-6 border-t border-line py-[13px]">
+        <p className="flex-1 text-ink-2">Sign in to see what you sync and share.</p>
+        <Button
+          kind="solid"
+          size="home"
+          onClick={() => void signInNow().catch((failure: unknown) => noteError(failure, 'signIn'))}
+        >
+          Sign in
+        </Button>
+      </div>
+    );
+  }
+  return <CloudOverview key={who} />;
+}
+
+type Space = Pick<ReviewSpace, 'id' | 'entitlements' | 'signedIn'>;
+
+function CloudOverview() {
+  const [space, setSpace] = useState<Space | 'none' | 'failed'>();
+  const [readings, setReadings] = useState(0);
+  const [isReading, setReading] = useState(true);
+  useEffect(() => {
+    let isShown = true;
+    void desktop.review
+      .managementSpaces()
+      .then(
+        (spaces) => spaces.find(({ signedIn }) => signedIn) ?? ('none' as const),
+        () => 'failed' as const,
+      )
+      .then((found) => {
+        if (!isShown) return;
+        setSpace(found);
+        setReading(false);
+      });
+    return () => {
+      isShown = false;
+    };
+  }, [readings]);
+  return (
+    <div data-cloud-overview>
+      <SyncedProjectsSection />
+      {space === 'failed' && (
+        <CloudSection title="Share links">
+          <div className="flex items-center gap-3 text-read">
+            <Icon name="warn" className="text-waiting" />
+            <span role="alert" className="flex-1">
+              Couldn't load your share links.
+            </span>
+            <Button
+              kind="line"
+              disabled={isReading}
+              onClick={() => {
+                setReading(true);
+                setReadings(readings + 1);
+              }}
+            >
+              Retry
+            </Button>
+          </div>
+        </CloudSection>
+      )}
+      {typeof space === 'object' && space.entitlements && <ShareLinks workspaceId={space.id} />}
+    </div>
+  );
+}
