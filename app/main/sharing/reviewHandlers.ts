@@ -36,7 +36,12 @@ const grantOf = ({ can_revoke = true, revoked_at, ...grant }: ReviewGrant): Revi
 });
 
 /** What pages ask about review links. Whatever sends a film away, or shows it to more people, asks the person here. */
-export function buildReviewHandlers(host: Host, sharing: Sharing): Handlers<typeof reviewBridge> {
+export function buildReviewHandlers(
+  host: Host,
+  sharing: Sharing,
+  /** The project has another review page than before, or none. */
+  onChanged: (project: Folder) => Promise<void>,
+): Handlers<typeof reviewBridge> {
   const { access, client, guard, reviews, sourceOf } = sharing;
   const { open, recents } = projectsOf(host);
   const spaceParts = { client, signedInSpace: sharing.signedInSpace };
@@ -95,12 +100,16 @@ export function buildReviewHandlers(host: Host, sharing: Sharing): Handlers<type
       guarded(path, async (project) => {
         const [space, mode] = [id.nullish().parse(workspaceId) ?? null, accessMode.optional().parse(audience)];
         if (space || !(await hasLink(project))) await confirmUpload(event, project);
-        return reviews.share(project, space, mode);
+        const status = await reviews.share(project, space, mode);
+        void onChanged(project);
+        return status;
       }),
     'review:shareHere': (event, path, audience) =>
       guarded(path, async (project) => {
         await confirmUpload(event, project);
-        return reviews.shareHere(project, accessMode.optional().parse(audience));
+        const status = await reviews.shareHere(project, accessMode.optional().parse(audience));
+        void onChanged(project);
+        return status;
       }),
     'review:addVersion': (event, path) =>
       guarded(path, async (project) => {
@@ -173,9 +182,11 @@ export function buildReviewHandlers(host: Host, sharing: Sharing): Handlers<type
       );
       const isMeant = await confirmRemoval(host, event, { kind: 'review', name: title || 'this review project' });
       if (!isMeant) throw new Refusal(NOT_REMOVED);
+      const folders = project ? [project] : (await recents.read()).map((one) => one.path);
       await guard.withFallback("Couldn't remove this review project. Try again.", async () =>
-        reviews.remove(review, project ? [project] : (await recents.read()).map((one) => one.path)),
+        reviews.remove(review, folders),
       );
+      for (const folder of folders) void onChanged(folder);
     },
 
     async 'review:sharedWithMe'() {

@@ -78,5 +78,9 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     firstUse: { calls: ['review:', 'share:', 'reviewFeed:'] },
     load: async () => (await import('../sharing/installSharing.ts')).installSharing,
   },
+  {
+    name: 'reviewRequests',
+    load: async () => (await import('../sharing/installReviewRequests.ts')).installReviewRequests,
+  },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
 ];

@@ -123,6 +123,7 @@ test('a shared project has a tab of comments, with those counted that wait', asy
     origin: null,
   }));
   const feed: ReviewFeed = {
+    project: '/film',
     state: 'ready',
     comments: comments as ReviewComment[],
     latestVersionId: null,

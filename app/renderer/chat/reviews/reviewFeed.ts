@@ -30,13 +30,16 @@ export function useFollowReviews(project: Folder): void {
       !over && useReviews.setState({ feed: feed.reviewUrl || feed.comments.length > 0 ? feed : null });
     async function follow() {
       if ((await desktop.review.enabled()) !== true || over) return;
-      let isTold = false;
+      let told: ReviewFeed | undefined;
+      let own: Folder | undefined;
+      // Other windows and tabs may show other projects.
       stop = desktop.reviewFeed.onChanged((feed) => {
-        isTold = true;
-        keep(feed);
+        if (own === undefined) told = feed;
+        else if (feed.project === own) keep(feed);
       });
       const read = await desktop.reviewFeed.read(project);
-      if (!isTold) keep(read);
+      own = read.project;
+      keep(told?.project === own ? told : read);
     }
     follow().catch((failure: unknown) => console.warn('[reviews]', failure));
     return () => {

@@ -16,3 +16,7 @@ export async function answersShown(project: Folder, shown: ReviewAnswers): Promi
   if (now && now.until > shown.until) await file.write(project, { ...now, since: shown.until });
   else await file.remove(project);
 }
+export async function noteAnswer(project: Folder, now = new Date()): Promise<void> {
+  const until = now.toISOString();
+  await file.write(project, { since: (await readAnswers(project))?.since ?? until, until });
+}

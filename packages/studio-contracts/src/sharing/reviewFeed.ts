@@ -1,8 +1,9 @@
 import type { CommentAnchor } from '../comments/commentThread.ts';
-import type { Epoch, ProjectPath } from '../units.ts';
+import type { Epoch, Folder, ProjectPath } from '../units.ts';
 
 /** What reviewers say of a project. */
 export interface ReviewFeed {
+  project: Folder;
   /** "offline": the service does not answer, and `comments` are those of the last time. */
   state: 'none' | 'loading' | 'ready' | 'offline';
   comments: ReviewComment[];
