@@ -8,7 +8,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { clipBody } from './clips/clipBody.ts';
 import type { MakingRoute } from './orders.ts';
-import { referenceParts } from './referenceParts.ts';
+import { referenceParts } from './references/referenceParts.ts';
 
 interface Kind<Request> extends MakingRoute {
   body: (request: Request, project: Folder) => Promise<object>;

@@ -4,7 +4,7 @@ import { fileInput } from '../inputs.ts';
 import { toneMap } from '../pictures.ts';
 import { probe } from '../probe.ts';
 import { runFfmpeg } from '../runFfmpeg.ts';
-import { type VideoInfo, videoInfo } from './videoInfo.ts';
+import { infoOf, type VideoInfo } from './videoInfo.ts';
 
 export interface JoinedClip {
   file: string;
@@ -29,14 +29,10 @@ export async function joinClips(
 ): Promise<string> {
   const known = await Promise.all(
     clips.map(async ({ file, frames }) => {
-      const [info, { audio, video }] = [await videoInfo(file, signal), await probe(file, signal)];
-      return {
-        ...info,
-        file,
-        end: frames ?? countFrames(info),
-        looks: await toneMap(file, video),
-        hasSound: audio !== null,
-      };
+      const facts = await probe(file, signal);
+      const info = infoOf(facts);
+      const looks = await toneMap(file, facts.video);
+      return { ...info, file, looks, end: frames ?? countFrames(info), hasSound: facts.audio !== null };
     }),
   );
   const { fps, height, width } = known[0]!;

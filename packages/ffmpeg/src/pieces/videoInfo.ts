@@ -1,5 +1,5 @@
 import { MediaFailure } from '../failure.ts';
-import { probe } from '../probe.ts';
+import { type MediaFacts, probe } from '../probe.ts';
 
 export interface VideoInfo {
   /** As it is shown. */
@@ -15,9 +15,11 @@ export interface VideoInfo {
   alpha: boolean;
 }
 
+export const videoInfo = async (file: string, signal?: AbortSignal): Promise<VideoInfo> =>
+  infoOf(await probe(file, signal));
+
 /** A video's facts as plain numbers, for work that counts its frames. */
-export async function videoInfo(file: string, signal?: AbortSignal): Promise<VideoInfo> {
-  const { seconds, video } = await probe(file, signal);
+export function infoOf({ seconds, video }: Pick<MediaFacts, 'seconds' | 'video'>): VideoInfo {
   if (!video?.frameRate) throw new MediaFailure('The file holds no video.', { reason: 'invalid' });
   const { width, height, frameRate, hdr } = video;
   const fps = frameRate.num / frameRate.den;

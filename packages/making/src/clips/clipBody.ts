@@ -2,7 +2,7 @@ import type { ClipSegment } from '@vantora/studio-contracts/making/clipChain.ts'
 import type { VideoRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { defaultAspect, defaultVideoModel, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { type ReferencePart, referenceParts } from '../referenceParts.ts';
+import { type ReferencePart, referenceParts } from '../references/referenceParts.ts';
 import { spokenShot } from './spokenShot.ts';
 
 /** A clip that the model makes at once, as the service is asked for it. */
@@ -15,7 +15,9 @@ export async function clipBody(
   const { resolution = videoModels[model].defaultResolution, ...details } = options;
   const [first] = await referenceParts(project, image === undefined ? [] : [image]);
   const [last] = await referenceParts(project, end === undefined ? [] : [end]);
-  const following = await referenceParts(project, [...references, ...videos, ...sounds]);
+  const following = await referenceParts(project, [...references, ...videos, ...sounds], {
+    ...(model === defaultVideoModel && { longest: 5 }),
+  });
   const [pictures, clips] = [following.splice(0, references.length), following.splice(0, videos.length)];
   const isOwn = model === 'zentrik-tessel-1';
   const follows = pictures.length + clips.length > 0;

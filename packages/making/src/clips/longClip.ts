@@ -1,6 +1,6 @@
 import { countFrames } from '@vantora/ffmpeg/pieces/joinClips.ts';
-import { videoInfo } from '@vantora/ffmpeg/pieces/videoInfo.ts';
-import { probe } from '@vantora/ffmpeg/probe.ts';
+import { infoOf } from '@vantora/ffmpeg/pieces/videoInfo.ts';
+import { probe, type VideoFacts } from '@vantora/ffmpeg/probe.ts';
 import { type ClipSegment, overlapSeconds, planClip } from '@vantora/studio-contracts/making/clipChain.ts';
 import type { MadeFile, VideoRequest } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
@@ -8,7 +8,7 @@ import { readVideoPicture } from '@vantora/studio-server/media/videoPicture.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { clipRecipeOf, keepJoinedRecipe } from '../clipRecipe.ts';
 import type { Brought } from '../orders.ts';
-import type { ReferencePart } from '../referenceParts.ts';
+import type { ReferencePart } from '../references/referenceParts.ts';
 import { importJoined, type ImportParts, type Several } from './importJoined.ts';
 
 export interface LongClipParts extends ImportParts {
@@ -18,6 +18,7 @@ export interface LongClipParts extends ImportParts {
 
 interface Kept {
   path: ProjectPath;
+  video: VideoFacts;
   fps: number;
   /** In all, and as many as are shown. */
   length: number;
@@ -39,8 +40,9 @@ export async function makeLongClip(
   const made: MadeFile[] = [];
   const kept: Kept[] = [];
   const keep = async (path: ProjectPath) => {
-    const info = await videoInfo(await insideProject(project, path), signal);
-    kept.push({ path, fps: info.fps, length: countFrames(info) });
+    const facts = await probe(await insideProject(project, path), signal);
+    const info = infoOf(facts);
+    kept.push({ path, video: facts.video!, fps: info.fps, length: countFrames(info) });
   };
   if (wish.continue_from !== undefined) await keep(wish.continue_from);
   let stopped = '';
@@ -80,13 +82,12 @@ const secondsOf = (kept: readonly Kept[]): Seconds =>
 
 async function pictureAt(
   project: Folder,
-  { fps, path }: Kept,
+  { fps, path, video }: Kept,
   frame: number,
   signal: AbortSignal,
 ): Promise<ReferencePart> {
   const file = await insideProject(project, path);
-  const { video } = await probe(file, signal);
-  const picture = await readVideoPicture(file, video!, (frame + 0.5) / fps, { type: 'jpeg', signal });
+  const picture = await readVideoPicture(file, video, (frame + 0.5) / fps, { type: 'jpeg', signal });
   return { type: 'base64', media_type: 'image/jpeg', data: picture.toString('base64') };
 }
 
