@@ -24,6 +24,7 @@ import type { AccountState } from '@vantora/studio-contracts/account/accountStat
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
@@ -120,6 +121,8 @@ interface Provided {
   };
   /** Gives a project's copy in the cloud its new name. */
   renameInCloud: (project: Folder, name: string) => Promise<void>;
+  /** By project folder: the workspace that owns its copy in the cloud. */
+  cloudOwners: () => Promise<ReadonlyMap<Folder, string>>;
   lessons: Lessons;
 
   // Words
@@ -185,8 +188,10 @@ interface Heard {
   work: () => string | undefined;
   /** A project's folder moves, or goes away. */
   projectMove: MoveParticipant;
-  /** A project has a new step, or its steps stand otherwise than before. */
-  historyChanged: (project: Folder) => void;
+  /** A project has a new step, which `by` has made, or its steps stand otherwise than before. */
+  historyChanged: (project: Folder, by?: HistoryStep['who']) => void;
+  /** The person edits a film by its words. */
+  wordsEdited: (project: Folder) => void;
   /** A project is opened, and its film not yet shown: time to make both fit for each other. */
   projectOpening: (project: Folder) => Promise<void>;
   /** Adds to a request what another concern knows of it, before it is sent. */

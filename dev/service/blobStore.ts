@@ -33,8 +33,11 @@ export function createBlobStore() {
       }
     };
     try {
-      await pipeline(counted, createWriteStream(arriving));
-      if (size !== expected.size || hash.digest('hex') !== expected.sha256) return false;
+      const isWhole = await pipeline(counted, createWriteStream(arriving)).then(
+        () => true,
+        () => false, // who sends it has gone
+      );
+      if (!isWhole || size !== expected.size || hash.digest('hex') !== expected.sha256) return false;
       await rename(arriving, at(expected.sha256));
       sizes.set(expected.sha256, size);
       return true;

@@ -1,4 +1,6 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { canonicalText } from '@vantora/sync/manifest.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { type Account, secret } from './accounts.ts';
 import { createBlobStore } from './blobStore.ts';
@@ -8,7 +10,7 @@ const blob = z.object({ sha256: z.string().regex(/^[\da-f]{64}$/), size: z.numbe
 export const begun = z.object({
   base_snapshot_id: z.string().nullable(),
   resolves_conflict_snapshot_ids: z.array(z.string()),
-  summary: z.string().nullable(),
+  summary: z.object({ text: z.string().max(2000), source: z.string() }).nullable(),
   manifest: z.object({
     format_version: z.literal(1),
     entrypoint: z.string(),
@@ -85,8 +87,7 @@ type Grant =
   | { at: 'part'; sha256: string; number: number; stored: Map<number, string> }
   | { at: 'small'; upload: string };
 
-export const manifestDigest = (manifest: Begun['manifest']) =>
-  createHash('sha256').update(canonicalManifest(manifest)).digest('hex');
+export const manifestDigest = (manifest: Begun['manifest']) => contentHash(canonicalText(manifest));
 
 /** The projects that people keep in the cloud, and the contents of their files. */
 export function createCloud() {
@@ -137,8 +138,8 @@ export function createCloud() {
       resolved_by_snapshot_id: null,
       created_by: by.id,
       created_by_name: by.name,
-      summary: order.summary ?? '',
-      summary_source: order.summary ? 'person' : 'none',
+      summary: order.summary?.text ?? '',
+      summary_source: order.summary?.source ?? 'none',
       manifest_sha256: manifestDigest(order.manifest),
       created_at: new Date().toISOString(),
       manifest: order.manifest,
@@ -239,12 +240,4 @@ export function createCloud() {
       setTimeout(() => void verify(composition, upload), now.verifySeconds * 1000).unref();
     },
   };
-}
-
-/** Equal manifests give equal texts: files by their path, members in a fixed order. */
-function canonicalManifest({ format_version, entrypoint, files }: Begun['manifest']): string {
-  const inOrder = files
-    .map(({ path, sha256, size }) => ({ path, sha256, size }))
-    .toSorted((one, other) => (one.path < other.path ? -1 : 1));
-  return JSON.stringify({ format_version, entrypoint, files: inOrder });
 }

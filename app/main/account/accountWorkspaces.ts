@@ -15,7 +15,11 @@ const spaceOf = ({ kind, name, space_id }: Workspace): AccountSpace => ({
 /** Projects lie in the folder of a workspace for as long as the person is signed in to it. */
 export function createAccountWorkspaces(
   account: PersonsAccount,
-  { isDeveloper, stopWork }: { isDeveloper: boolean; stopWork: () => Promise<void> },
+  {
+    isDeveloper,
+    owners,
+    stopWork,
+  }: Pick<WorkspaceSession, 'owners'> & { isDeveloper: boolean; stopWork: () => Promise<void> },
 ) {
   let session: { key: string; made: WorkspaceSession & SwitchingAccount } | undefined;
   const keyNow = () => {
@@ -42,7 +46,7 @@ export function createAccountWorkspaces(
       async keepPlacement({ local, lost, space }) {
         if (lost) await account.keepPlace(space && spaceOf(space), local);
       },
-      owners: async () => new Map(),
+      owners,
       workspaceId: () => account.place().space?.space_id,
       stopWork,
       signIn: (workspace) => account.signIn({ workspace }),

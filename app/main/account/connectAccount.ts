@@ -73,7 +73,11 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
       return access && { address: access.zentrikApi, token: access.token };
     },
     readAccess: account.access,
-    workspaces: createAccountWorkspaces(account, { isDeveloper, stopWork }),
+    workspaces: createAccountWorkspaces(account, {
+      isDeveloper,
+      stopWork,
+      owners: async () => joints.ask('cloudOwners')?.() ?? new Map<string, string>(),
+    }),
     offersCloudExport: async () => true,
     backend: isDeveloper ? 'dev' : 'prod',
   });

@@ -73,6 +73,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
+  { name: 'sync', load: async () => (await import('../sync/installSync.ts')).installSync },
   {
     name: 'sharing',
     firstUse: { calls: ['review:', 'share:', 'reviewFeed:'] },

@@ -13,6 +13,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createSettling } from '@vantora/studio-server/history/settleProjects.ts';
+import type { Writer } from '@vantora/studio-server/history/steps.ts';
 import { createPastProjects } from '@vantora/studio-server/history/pastProjects.ts';
 import { createProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
 import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
@@ -38,13 +39,13 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
     whenQuiet: firstPicture.shown,
     onStep(project, step) {
       received.followStep(project, step).catch((failure: unknown) => noteError(failure, 'followFileChange'));
-      tellChanged(project);
+      tellChanged(project, step.who);
     },
     endLeftover: (_project, { pid, lockedAt }) => closeHistoryPreview(pid, lockedAt),
   });
-  function tellChanged(project: Folder) {
+  function tellChanged(project: Folder, by?: Writer) {
     emit('agent:historyChanged', { projectPath: project });
-    joints.tell('historyChanged', project);
+    joints.tell('historyChanged', project, by);
   }
   const tokens: { project: string; files: readonly string[]; token: string }[] = [];
   const writes = createProjectWrites({

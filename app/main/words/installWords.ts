@@ -12,8 +12,11 @@ export function installWords(host: Host): void {
     async 'words:prepare'(_event, folder, recordings) {
       wordEditsOf(host).prepare(await open.check(folder), recordings);
     },
-    'words:edit': async (_event, folder, html, edits) =>
-      wordEditsOf(host).edit(await open.check(folder), { html }, edits, 'person'),
+    async 'words:edit'(_event, folder, html, edits) {
+      const project = await open.check(folder);
+      host.joints.tell('wordsEdited', project);
+      return wordEditsOf(host).edit(project, { html }, edits, 'person');
+    },
     async 'words:fix'(_event, folder, html, fix) {
       if (!(fix.to > fix.from && fix.duration > 0 && fix.audio))
         throw new Error("words:fix needs the file's text, a stretch of one recording and the new audio.");

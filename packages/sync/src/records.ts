@@ -1,10 +1,12 @@
 import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { SyncWorkspace } from '@vantora/studio-contracts/sync/cloudProjects.ts';
 import type {
   CaptureProblem,
   CompareRequest,
   ComparedCopy,
   OverLimit,
   SendOptions,
+  SnapshotSummary,
   SyncStatus,
 } from '@vantora/studio-contracts/sync/syncStatus.ts';
 
@@ -119,20 +121,33 @@ export interface SyncBinding extends BindingKey {
   /** Where a shared project was put; never without `sharedFrom`. */
   placedIn?: string;
   owner?: { name: string; kind: 'personal' | 'team' };
+  /** The cloud when it was last asked; what this computer has changed there since is in it. */
+  seen?: SeenInCloud;
+}
+
+export interface SeenInCloud {
+  latest: SnapshotSummary | null;
+  openConflictIds: string[];
+  /** All files of the last send are up, and the service looks at them. */
+  isBeingSaved: boolean;
 }
 
 /** Somebody else's share that a project was opened from. */
-export interface SharedFrom {
+interface SharedFrom {
   reviewProjectId: string;
+  /** Whose it is, by name. */
+  owner?: string;
   [detail: string]: unknown;
 }
+
+export type SendSummary = NonNullable<SendOptions['summary']>;
 
 export interface SendUnderWay {
   /** Of the send; a repeated request with it makes nothing twice. */
   idempotencyKey: string;
   baseSnapshotId: string | null;
   resolvesConflictSnapshotIds: string[];
-  summary: unknown;
+  summary: SendSummary | null;
   manifest: SyncManifest;
   manifestSha256: string;
   uploadId: string | null;
@@ -161,4 +176,9 @@ export interface SyncEngine {
   releaseCompare: (project: Folder, session: string) => Promise<void>;
   /** The binding of a folder for who is signed in. */
   binding: (project: Folder) => Promise<SyncBinding | null>;
+  /** Gives the copy in the cloud its new title. False: there is none, or it is out of reach. */
+  rename: (project: Folder, title: string) => Promise<boolean>;
+  /** By project folder: the workspace that owns its copy in the cloud. */
+  owners: () => Promise<ReadonlyMap<Folder, string>>;
+  workspaces: () => Promise<SyncWorkspace[]>;
 }

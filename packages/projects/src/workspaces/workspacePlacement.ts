@@ -40,6 +40,10 @@ export type ProjectPlace = { kind: 'outside' } | { kind: 'inTeam'; name: string 
 
 const noteFile = '.vantora/workspace.json';
 
+/** Whose a project is, also when it is moved by hand. */
+export const noteWorkspace = (project: string, id: string): Promise<unknown> =>
+  writeJsonInside(project, noteFile, { id });
+
 /** Each workspace has a folder beside the projects folder, and its projects lie there. Without an account none does. */
 export function createWorkspacePlacement({ recents, mover, projectsRoot, session }: PlacementParts) {
   let known: WorkspaceFolder[] = [];
@@ -64,7 +68,7 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
       if (!now.foldersOn()) throw new Refusal('The workspace has changed.');
     };
     const { to } = await mover.moveInto(project, folder, { keepName: true, check });
-    await writeJsonInside(to, noteFile, { id });
+    await noteWorkspace(to, id);
     return { from: project, to };
   }
 
@@ -94,8 +98,17 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
     return space && space.kind !== 'personal' && space.can_create_review ? space : undefined;
   }
 
+  /** The workspace whose folder a project lies in. */
+  async function workspaceOf(project: string): Promise<{ id: string; name: string } | undefined> {
+    const now = gate();
+    const folder = now && (await folders()).find(({ path, dev }) => path === dirname(project) && dev === now.dev);
+    const space = folder && (await now.spaces())?.find(({ space_id }) => space_id === folder.id);
+    return space && { id: space.space_id, name: space.name };
+  }
+
   return {
     placeOf,
+    workspaceOf,
     /** As last seen. */
     knownFolders: () => known.map(({ path }) => path),
 
@@ -104,9 +117,7 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
       const now = gate();
       const space = now && (await currentSpace(now));
       const folder = space && (await ensure(now, space));
-      return folder
-        ? { folder, mark: (project) => writeJsonInside(project, noteFile, { id: space.space_id }) }
-        : undefined;
+      return folder ? { folder, mark: (project) => noteWorkspace(project, space.space_id) } : undefined;
     },
 
     /** Puts the projects that belong to a workspace into its folder. `keep` names those that must not move now. */

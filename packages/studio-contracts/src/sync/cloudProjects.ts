@@ -1,4 +1,18 @@
 import type { Epoch, Folder } from '../units.ts';
+import type { SyncAllowance } from './syncStatus.ts';
+
+/** A workspace of the person, as far as sync is concerned. */
+export interface SyncWorkspace {
+  id: string;
+  name: string;
+  kind: 'personal' | 'team';
+  /** Where projects go that are synced for the first time. */
+  signedIn: boolean;
+  /** Why it does not sync. */
+  refused?: 'not-enabled' | 'byok';
+  /** Null where it is not known. */
+  allowance: SyncAllowance | null;
+}
 
 /** A synced project, known by its workspace and this id together. */
 export interface CloudProject {

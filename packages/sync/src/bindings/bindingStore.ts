@@ -155,8 +155,6 @@ export function createSyncBindingStore(folder: Folder) {
   };
 }
 
-export type SyncBindingStore = ReturnType<typeof createSyncBindingStore>;
-
 /** Nothing where there is no file, null where it is damaged. */
 async function readRecord(file: string): Promise<unknown> {
   const text = await unlessMissing(retryWhileBusy(() => readPlain(file)));

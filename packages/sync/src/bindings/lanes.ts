@@ -84,5 +84,3 @@ export function bindingLanes() {
       }),
   };
 }
-
-export type BindingLanes = ReturnType<typeof bindingLanes>;

@@ -10,7 +10,7 @@ interface Places {
 }
 
 /** The folder that a synced project should lie in, where that is another one. */
-export async function misplacement(
+async function misplacement(
   { projectsRoot, folders }: Places,
   binding: SyncBinding,
 ): Promise<{ holder: Folder } | null> {

@@ -52,7 +52,7 @@ export class PathPolicyError extends Error {
 }
 
 /** The names that a path is made of. */
-export function checkPathShape(path: ProjectPath): string[] {
+function checkPathShape(path: ProjectPath): string[] {
   const refuse = (code: PathPolicyCode, character?: string) => {
     throw new PathPolicyError(code, path, character === undefined ? {} : { character });
   };

@@ -1,4 +1,4 @@
-import type { CloudOpening, CloudProjects } from '../../sync/cloudProjects.ts';
+import type { CloudOpening, CloudProjects, SyncWorkspace } from '../../sync/cloudProjects.ts';
 import type {
   CompareRequest,
   ComparedCopy,
@@ -40,16 +40,7 @@ export const syncBridge = {
   'sync:discardConflict': call<(project: Folder, snapshotId: string) => SyncStatus>({ tab: true }),
 
   // What lies in the cloud
-  'sync:workspaces': call<
-    () => {
-      id: string;
-      name: string;
-      kind: 'personal' | 'team';
-      signedIn: boolean;
-      refused?: 'not-enabled' | 'byok';
-      allowance: SyncAllowance | null;
-    }[]
-  >({ tab: true }),
+  'sync:workspaces': call<() => SyncWorkspace[]>({ tab: true }),
   'sync:cloudCopies': call<
     () => {
       copies: { compositionId: string; title: string; projectPath?: Folder }[];

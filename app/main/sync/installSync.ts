@@ -1,0 +1,50 @@
+import type { syncBridge } from '@vantora/studio-contracts/bridge/areas/sync.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { SyncEngine } from '@vantora/sync/records.ts';
+import { z } from 'zod';
+import type { Host } from '../host.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { syncOf } from './syncService.ts';
+
+const ids = z.array(z.string()).max(100);
+const sendOptions = z
+  .object({
+    summary: z.object({ text: z.string().trim().min(1).max(2000), source: z.literal('user') }),
+    resolvesConflictSnapshotIds: ids,
+    expectedLatestSnapshotId: z.string(),
+  })
+  .partial();
+
+/** Projects that are kept in the cloud as well. Without an account none is, and nothing of it shows. */
+export function installSync(host: Host): void {
+  const { handlers, joints, quit } = host;
+  const { open } = projectsOf(host);
+  const sync = syncOf(host);
+
+  const about = async (project: Folder, ask: (engine: SyncEngine, project: Folder) => Promise<SyncStatus>) => {
+    const engine = await sync.engine();
+    return engine ? ask(engine, await open.check(project)) : ({ at: 'hidden' } satisfies SyncStatus);
+  };
+  handlers.add({
+    'sync:status': (_event, project) => about(project, (engine, at) => engine.status(at)),
+    'sync:check': (_event, project) => about(project, (engine, at) => engine.check(at)),
+    'sync:start': (_event, project) => about(project, (engine, at) => engine.start(at)),
+    'sync:stop': (_event, project) => about(project, (engine, at) => engine.stop(at)),
+    'sync:send': (_event, project, options = {}) =>
+      about(project, (engine, at) => engine.sendProject(at, sendOptions.parse(options))),
+    'sync:confirmSend': (_event, project) => about(project, (engine, at) => engine.confirmSend(at)),
+    'sync:cancel': (_event, project) => about(project, (engine, at) => engine.cancelSend(at)),
+    'sync:get': (_event, project) => about(project, (engine, at) => engine.getProject(at)),
+    'sync:discardConflict': (_event, project, id) =>
+      about(project, (engine, at) => engine.discardConflict(at, String(id))),
+    'sync:workspaces': async () => (await sync.engine())?.workspaces() ?? [],
+  } satisfies Partial<Handlers<typeof syncBridge>>);
+
+  joints.provide('renameInCloud', async (project, name) => {
+    await (await sync.engine())?.rename(project, name);
+  });
+  joints.provide('cloudOwners', async () => (await sync.engine())?.owners() ?? new Map());
+  quit.step('work', 'sync', async () => (await sync.opened())?.close());
+}

@@ -1,0 +1,53 @@
+import { noteWorkspace } from '@vantora/projects/workspaces/workspacePlacement.ts';
+import type { SyncHost } from '@vantora/sync/engine/syncHost.ts';
+import type { createSyncEngine } from '@vantora/sync/engine/syncEngine.ts';
+import { join } from 'node:path';
+import type { Host } from '../host.ts';
+import type { Account } from '../joints.ts';
+import { oncePerApp } from '../oncePerApp.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { followContinuation } from './followContinuation.ts';
+
+function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost, 'noteInstalled'>): SyncHost {
+  const { emit, joints, paths } = host;
+  const { folder, isBusy, recents, workspaces } = projectsOf(host);
+  const session = () => account.workspaces();
+  return {
+    access: account.readAccess,
+    who: () => account.payer() && `${account.payer()} ${session()?.workspaceId()}`,
+    folder: join(paths.data, 'composition-sync'),
+    projectsRoot: () => folder.path,
+    workspaces: async () => (await session()?.spaces(true)) ?? null,
+    workspaceFolders: () => [session()].find((now) => now?.foldersOn()),
+    madeIn: workspaces.workspaceOf,
+    titleOf: async (project) => (await joints.ask('projects')?.nameOf(project)) ?? 'Untitled',
+    isAgentAt: isBusy,
+    async becomeOwn(project, workspaceId) {
+      if (workspaceId !== undefined) await noteWorkspace(project, workspaceId);
+      await recents.changeRecord(project, ({ copiedFrom: _whose, ...own }) => own);
+    },
+    noteInstalled,
+    tell: (event) => emit('sync:statusChanged', event),
+  };
+}
+
+/** Its code is read when somebody first asks for it. */
+export const syncOf = oncePerApp((host: Host) => {
+  const account = host.joints.ask('account');
+  const continuation = account && followContinuation(host, account);
+  let made: Promise<ReturnType<typeof createSyncEngine>> | undefined;
+  const make = async () =>
+    (await import('@vantora/sync/engine/syncEngine.ts')).createSyncEngine(syncHost(host, account!, continuation!));
+  let before = account?.payer();
+  host.joints.hear('account', () => {
+    const now = account?.payer();
+    if (now !== before) void made?.then(({ callOff }) => callOff());
+    before = now;
+  });
+  return {
+    /** Nothing in a copy without the maker's services. */
+    engine: async () => account && (made ??= make()),
+    /** Only what is there already. */
+    opened: async () => made,
+  };
+});

@@ -1,0 +1,69 @@
+import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import type { openHouse } from '../../../../dev/service/house.ts';
+import { createSyncEngine } from './syncEngine.ts';
+import type { SyncHost } from './syncHost.ts';
+
+type House = Awaited<ReturnType<typeof openHouse>>;
+
+/** A computer with a data folder and projects of its own. */
+export async function openComputer(house: House, { folder, ...host }: Partial<SyncHost> & { folder?: Folder } = {}) {
+  const data = folder ?? (await realpath(await mkdtemp(join(tmpdir(), 'vantora-sync-'))));
+  const told: SyncStatus[] = [];
+  const access = house.access();
+  const spaces = house.accounts.people[0]!.spaces.map((space, at) => ({
+    ...space,
+    can_create_review: true,
+    bound: at === 0,
+  }));
+  const engine = createSyncEngine({
+    access: async () => access,
+    who: () => access.owner,
+    folder: join(data, 'composition-sync'),
+    projectsRoot: () => join(data, 'projects'),
+    workspaces: async () => spaces,
+    workspaceFolders: () => undefined,
+    madeIn: async () => undefined,
+    titleOf: async (project) => basename(project),
+    isAgentAt: () => false,
+    becomeOwn: async () => undefined,
+    noteInstalled: async () => undefined,
+    tell: ({ status }) => void told.push(status),
+    ...host,
+  });
+  return {
+    data,
+    engine,
+    told,
+    async write(project: string, files: Record<string, string | Uint8Array>): Promise<Folder> {
+      const at = join(data, 'projects', project);
+      for (const [path, content] of Object.entries(files)) {
+        await mkdir(dirname(join(at, path)), { recursive: true });
+        await writeFile(join(at, path), content);
+      }
+      return at;
+    },
+  };
+}
+
+/** What the service holds, and what has been brought there. */
+export async function lookInCloud({ address }: Pick<House, 'address'>) {
+  const answer = await fetch(`${address}/dev/cloud`);
+  return (await answer.json()) as {
+    compositions: {
+      id: string;
+      title: string;
+      latest_snapshot_id: string | null;
+      snapshots: {
+        id: string;
+        publication_outcome: string;
+        conflict_state: string | null;
+        manifest: { files: { path: string }[] };
+      }[];
+    }[];
+    stored: { sha256: string; part?: number }[];
+  };
+}

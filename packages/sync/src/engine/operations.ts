@@ -1,0 +1,55 @@
+import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { EngineCore } from './engineCore.ts';
+import { createRunner } from './runner.ts';
+import type { Statuses } from './statuses.ts';
+import type { Step, SyncRun } from './syncRun.ts';
+
+interface Performed {
+  status: SyncStatus;
+  run: SyncRun | undefined;
+}
+
+/** Operations that pages and agents ask for: whatever happens in one, it ends with the project's status. */
+export function createOperations(core: EngineCore, statuses: Statuses) {
+  const run = createRunner(core, statuses);
+
+  async function statusAfter(projectPath: Folder, step: Step, note: (run: SyncRun) => void): Promise<SyncStatus> {
+    const key = await core.keyOf(projectPath);
+    const generation = key && core.generation(key);
+    const result = await run(projectPath, (mine) => {
+      note(mine);
+      return step(mine);
+    });
+    switch (result.next) {
+      case 'check':
+        return statuses.check(projectPath);
+      case 'local':
+        return statuses.tell(projectPath, await statuses.status(projectPath));
+      case 'status':
+        // For somebody else, or another binding, it says nothing.
+        return key && core.generation(key) === generation && (await core.isStill(key))
+          ? statuses.tell(projectPath, result.status)
+          : statuses.check(projectPath);
+    }
+  }
+
+  return {
+    run,
+    /** Called off, it is no failure. */
+    async perform(projectPath: Folder, step: Step): Promise<Performed> {
+      let mine: SyncRun | undefined;
+      try {
+        const status = await statusAfter(projectPath, step, (begun) => (mine = begun));
+        return { status, run: mine };
+      } catch (failure) {
+        if (!mine?.signal.aborted) {
+          // Pages show what was told last, and nobody works on it any more.
+          if (mine) statuses.tell(projectPath, await statuses.status(projectPath));
+          throw failure;
+        }
+        return { status: statuses.tell(projectPath, await statuses.status(projectPath)), run: mine };
+      }
+    },
+  };
+}

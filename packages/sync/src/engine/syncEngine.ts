@@ -1,0 +1,103 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { SyncEngine } from '../records.ts';
+import { cancelUpload, confirmUpload } from '../sending/cancelUpload.ts';
+import { withRefusalRules } from '../sending/refusalRules.ts';
+import { sendFolder } from '../sending/send.ts';
+import { createEngineCore } from './engineCore.ts';
+import { createFinishing } from './finishing.ts';
+import { createOperations } from './operations.ts';
+import { renameInCloud } from './renameInCloud.ts';
+import { SyncRefused } from './runner.ts';
+import { createStartStop } from './startStop.ts';
+import { createStatuses } from './statuses.ts';
+import type { SyncHost } from './syncHost.ts';
+import type { Step } from './syncRun.ts';
+import { workspacesOf } from './workspaceRows.ts';
+
+export function createSyncEngine(given: SyncHost) {
+  const host: SyncHost = {
+    ...given,
+    tell(event) {
+      given.tell(event);
+      finishing.hear(event.projectPath, event.status);
+    },
+  };
+  const core = createEngineCore(host);
+  const statuses = createStatuses(core);
+  const { perform } = createOperations(core, statuses);
+  const { start, stop } = createStartStop(core, statuses);
+
+  const ruled = (step: Step) => withRefusalRules(core, step);
+  const statusOf = async (project: Folder, step: Step): Promise<SyncStatus> =>
+    (await perform(project, ruled(step))).status;
+  const confirmSend = (project: Folder) => statusOf(project, confirmUpload);
+  const finishing = createFinishing(core, confirmSend);
+
+  const later = async (): Promise<never> => {
+    throw new Refusal('Vantora can’t do this with synced projects yet.');
+  };
+
+  const engine: SyncEngine = {
+    start,
+    stop,
+    status: statuses.status,
+    check: statuses.check,
+    sendProject: (project, options = {}) =>
+      statusOf(project, (run) =>
+        sendFolder(run, options, {
+          captureBound: statuses.captureBound,
+          isAgentAt: host.isAgentAt,
+          title: () => host.titleOf(project),
+        }),
+      ),
+    confirmSend,
+    async cancelSend(project) {
+      if (!(await core.keyOf(project))) throw new SyncRefused('signed-out');
+      const operation = core.running.get(project);
+      operation?.controller.abort();
+      await operation?.done;
+      return statusOf(project, cancelUpload);
+    },
+    discardConflict: (project, snapshotId) =>
+      statusOf(project, async ({ api, binding }) => {
+        await api.discardConflict(binding.ownerSpaceId, binding.compositionId, snapshotId);
+        return { next: 'check' };
+      }),
+    async binding(project) {
+      const key = await core.keyOf(project);
+      return key ? (await core.read(key)).value : null;
+    },
+
+    rename: (project, title) => renameInCloud(core, project, title),
+    async owners() {
+      const key = await core.keyOf('');
+      const bindings = key ? await core.store.list(key.backend, key.account) : [];
+      return new Map(bindings.map(({ ownerSpaceId, projectPath }) => [projectPath, ownerSpaceId]));
+    },
+    workspaces: () => workspacesOf(core),
+
+    getProject: later,
+    fetchForCompare: later,
+    handOffCompare: later,
+    releaseCompare: later,
+  };
+
+  const callOff = () => {
+    for (const { controller } of core.running.values()) controller.abort();
+  };
+
+  return {
+    ...engine,
+    /** Somebody else is signed in now, or nobody: what was begun for the one before ends. */
+    callOff,
+    /** Before the app quits. What is under way is written down, and goes on with the next send. */
+    async close(): Promise<void> {
+      finishing.end();
+      callOff();
+      await Promise.all([...core.running.values()].map(({ done }) => done));
+      core.memo.end();
+    },
+  };
+}

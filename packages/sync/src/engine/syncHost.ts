@@ -1,0 +1,29 @@
+import type { ReadAccess } from '@vantora/account/access.ts';
+import type { Workspace } from '@vantora/projects/workspaces/choosePlacement.ts';
+import type { CloudOpening } from '@vantora/studio-contracts/sync/cloudProjects.ts';
+import type { NamedSpace, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+
+/** What sync needs of the app around it. */
+export interface SyncHost {
+  access: ReadAccess;
+  /** Another word for each person and workspace; nothing while nobody is signed in. Known at once. */
+  who: () => string | undefined;
+  /** Where sync keeps its records and what is under way. */
+  folder: Folder;
+  projectsRoot: () => Folder;
+  /** All that the person belongs to; null while the service does not say. */
+  workspaces: () => Promise<Workspace[] | null>;
+  /** Of which site's workspaces the folders count; nothing while workspaces have none. */
+  workspaceFolders: () => { dev: boolean } | undefined;
+  /** The workspace whose folder a project lies in. */
+  madeIn: (project: Folder) => Promise<NamedSpace | undefined>;
+  titleOf: (project: Folder) => Promise<string>;
+  /** An agent works in the project. */
+  isAgentAt: (project: Folder) => boolean;
+  /** The project has a copy of its own in the cloud, or no longer one: it is nobody else’s copy any more. `workspaceId`: whose it is now. */
+  becomeOwn: (project: Folder, workspaceId?: string) => Promise<void>;
+  /** Files have come from the cloud, with this attempt. */
+  noteInstalled: (project: Folder, attempt: { sync_attempt_id: string; entry: string }) => Promise<void>;
+  tell: (event: { projectPath: Folder; status: SyncStatus; opening?: CloudOpening }) => void;
+}

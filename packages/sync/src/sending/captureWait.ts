@@ -1,0 +1,27 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { SyncHost } from '../engine/syncHost.ts';
+import type { SyncRun } from '../engine/syncRun.ts';
+import type { Capture, SyncBinding } from '../records.ts';
+
+const lookAgainMs = 1000;
+
+export interface CaptureParts {
+  isAgentAt: SyncHost['isAgentAt'];
+  captureBound: (binding: SyncBinding, signal: AbortSignal) => Promise<Capture>;
+}
+
+/** The folder as it is once no agent writes in it; however long that takes. */
+export async function captureQuiet(run: SyncRun, { captureBound, isAgentAt }: CaptureParts): Promise<Capture> {
+  const { binding, report, signal } = run;
+  for (;;) {
+    if (!isAgentAt(binding.projectPath)) {
+      report({ at: 'preparing' });
+      const captured = await captureBound(binding, signal);
+      if (captured.at !== 'captured') return captured;
+      const { agentTurnOpen, projectLocked } = captured.settled;
+      if (!agentTurnOpen && !projectLocked && !isAgentAt(binding.projectPath)) return captured;
+    }
+    report({ at: 'waiting-for-zibbo' });
+    await wait(lookAgainMs, undefined, { signal });
+  }
+}
