@@ -173,6 +173,7 @@ function createProjectService(host: ServiceHost, env = process.env) {
     open,
     home,
     maker,
+    placeForNew,
     warm,
     stills,
     moves,

@@ -76,7 +76,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'sync', load: async () => (await import('../sync/installSync.ts')).installSync },
   {
     name: 'sharing',
-    firstUse: { calls: ['review:', 'share:', 'reviewFeed:'] },
+    firstUse: { calls: ['review:', 'share:', 'shareOpen:', 'reviewFeed:'] },
     load: async () => (await import('../sharing/installSharing.ts')).installSharing,
   },
   {

@@ -8,7 +8,7 @@ import { readLaunch, reopenArguments } from '../launchArguments.ts';
 import { createJoints } from '../joints.ts';
 import { launchCheck } from './launchCheck.ts';
 import { offerTab } from './offerTab.ts';
-import { type OpeningProgress, createLinkOpener, shareOpenStatus } from '@vantora/projects/links/openLink.ts';
+import { type OpeningProgress, createLinkOpener } from '@vantora/projects/links/openLink.ts';
 import { handSignInBack, waitForSignInHandBack } from '@vantora/account/signIn/handBack.ts';
 import { claimToastShortcut, startMenuShortcut } from './toastShortcut.ts';
 
@@ -44,17 +44,6 @@ test('a link’s project is fetched once, after a yes, and tells of each whole p
   expect([await open('link'), told]).toEqual([undefined, []]);
   expect(await Promise.all([open('link'), open('link')])).toEqual(['/Boat', undefined]);
   expect(told.map(({ phase, fraction }) => fraction ?? phase)).toEqual([0, 0.01, 1, 'done']);
-});
-
-test.each([
-  [426, 'other', 'error'],
-  [403, 'unknown', 'not_allowed'],
-  [404, 'version_not_found', 'version_gone'],
-  [404, 'cursor_expired', 'download'],
-  [401, 'cursor_expired', 'signed_out'],
-  [410, '', 'gone'],
-])('a share that answers %i %s is %s', (status, reason, word) => {
-  expect(shareOpenStatus({ status, reason })).toBe(word);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import { isVantoraProject, namesIn } from '@vantora/projects/projectFolder.ts';
-import { type ProjectLink, readAppLink } from '@vantora/projects/links/appLinks.ts';
+import { type ProjectLink, type ShareLink, readAppLink } from '@vantora/projects/links/appLinks.ts';
 import { type OpeningProgress, createLinkOpener } from '@vantora/projects/links/openLink.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -58,6 +58,16 @@ export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Pr
     return (await inDialog(() => shell.dialogs.message({ kind: 'question', ...question }))).button === 0;
   }
 
+  async function openShare(share: ShareLink) {
+    if (!host.joints.ask('account')) {
+      throw new Refusal('This copy of Vantora is connected to no service, so it cannot open shared projects.');
+    }
+    await mainWindow.opened;
+    await mainWindow.show();
+    const { shareOpeningOf } = await import('../sharing/shareOpening.ts');
+    await shareOpeningOf(host).open(share);
+  }
+
   function report({ name, ...progress }: OpeningProgress) {
     emit('snipfold-open:progress', progress);
     const opening = downloads.get(name) ?? splash.begin(name);
@@ -71,9 +81,7 @@ export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Pr
   const openLink = createLinkOpener({
     read: readAppLink,
     importProject: async (link, hearers) => (await projectsOf(host).openArchive(link, hearers)).path,
-    openShare: async () => {
-      throw new Refusal('This copy of Vantora is connected to no service, so it cannot open shared projects.');
-    },
+    openShare,
     confirm,
     report,
   });

@@ -27,7 +27,7 @@ export type AppLink =
   | { kind: 'share'; share: ShareLink };
 
 /** 2 GiB. */
-const largestArchive = 2 ** 31;
+export const largestArchive = 2 ** 31;
 
 const refused = (reason: string): AppLink => ({ kind: 'refused', reason });
 
@@ -50,7 +50,7 @@ function readOpenLink(query: URLSearchParams, archiveSites: readonly string[]): 
   return { kind: 'project', link: { url, sha256, bytes: Number(bytes), name: folderNameFrom(name) || 'Untitled' } };
 }
 
-function isArchiveAddress(address: string, archiveSites: readonly string[]): boolean {
+export function isArchiveAddress(address: string, archiveSites: readonly string[]): boolean {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   return url !== undefined && !url.username && !url.password && !url.hash && archiveSites.includes(url.origin);
 }

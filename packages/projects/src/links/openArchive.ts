@@ -72,7 +72,10 @@ export function createArchiveOpener({ placeForNew, recents, recordReceived }: Ar
           await mark?.(project);
           await writeJson(join(project, 'project.json'), { name, createdAt });
         },
-        list: (path, name) => recents.touch({ path, name, openedAt: createdAt, ...facts }),
+        list: async (path, name) => {
+          signal?.throwIfAborted();
+          await recents.touch({ path, name, openedAt: createdAt, ...facts });
+        },
       });
       return { name, path };
     } catch (failure) {

@@ -73,22 +73,3 @@ export function createLinkOpener({ read, confirm, importProject, openShare, repo
     }
   };
 }
-
-const refusedWords: Record<string, string> = { files_not_shared: 'no_files', not_a_member: 'not_member' };
-
-/** One word for why the service would not hand out a shared project. `status` is 0 where nobody answered. */
-export function shareOpenStatus({ status, reason = '' }: { status: number; reason?: string }): string {
-  if (status === 403) return refusedWords[reason] ?? 'not_allowed';
-  const words: Record<string, string> = {
-    '426 desktop_update_required': 'update_required',
-    '404 version_not_found': 'version_gone',
-    '409 files_unavailable': 'no_files',
-    0: 'offline',
-    401: 'signed_out',
-    429: 'rate_limited',
-  };
-  const word = words[`${status} ${reason}`] ?? words[status];
-  if (word) return word;
-  if (reason === 'invalid_cursor' || reason === 'cursor_expired') return 'download';
-  return status === 404 || status === 410 ? 'gone' : 'error';
-}
