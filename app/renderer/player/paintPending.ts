@@ -3,21 +3,24 @@ import { ALL_PAINTED_EVENT, PLAYER_TAG } from './playerMarks.ts';
 
 /** While a player waits for its first picture, the window must not be slowed down in the background. */
 export function trackPaintPending(
-  report: (pending: boolean) => void = desktop.film.paintPending,
+  report: (pending: boolean, failed?: boolean) => void = desktop.film.paintPending,
   page: Document = document,
 ): () => void {
   const waiting = new Set<Player>();
   const amongSeveral = new Set<Player>();
   let reported = false;
 
-  function tell(pending: boolean) {
-    if (pending !== reported) report((reported = pending));
+  function tell(pending: boolean, failed?: boolean) {
+    if (pending === reported) return;
+    reported = pending;
+    if (failed) report(pending, failed);
+    else report(pending);
   }
 
-  function settle(painted?: Player) {
-    if (painted) waiting.delete(painted);
+  function settle(ended?: Player, failed?: boolean) {
+    if (ended) waiting.delete(ended);
     for (const player of waiting) if (!player.isConnected) waiting.delete(player);
-    if (waiting.size === 0) tell(false);
+    if (waiting.size === 0) tell(false, failed);
   }
 
   function track(player: Player) {
@@ -27,7 +30,8 @@ export function trackPaintPending(
     waiting.add(player);
     tell(true);
     if (!alone) return void amongSeveral.add(player);
-    for (const end of ['painted', 'error']) player.addEventListener(end, () => settle(player), { once: true });
+    player.addEventListener('painted', () => settle(player), { once: true });
+    player.addEventListener('error', () => settle(player, true), { once: true });
   }
 
   function severalPainted() {

@@ -1,7 +1,8 @@
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
-import { readBody, request } from '@vantora/system/http/request.ts';
+import { fetchJpeg } from '@vantora/system/http/fetchJpeg.ts';
+import { request } from '@vantora/system/http/request.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
 /** What the service tells of a project that is out for review. */
@@ -43,14 +44,6 @@ export function createThumbnailCache(ask = request) {
   const underWay = new Map<string, Promise<string | null>>();
   const inSlot = createSlots(atOnce);
 
-  async function download(url: string): Promise<string> {
-    const answer = await ask(url, { redirect: 'error', timeoutMs: 10_000 });
-    const bytes = await readBody(answer, largestBytes);
-    if (!answer.ok) throw new Error('thumbnail unavailable');
-    if (bytes.toString('hex', 0, 3) !== 'ffd8ff') throw new Error('thumbnail is not JPEG');
-    return `data:image/jpeg;base64,${bytes.toString('base64')}`;
-  }
-
   /** A character takes two bytes. */
   function keep(key: string, image: string): string {
     images.delete(key);
@@ -64,7 +57,7 @@ export function createThumbnailCache(ask = request) {
     const known = images.get(key);
     if (known) return keep(key, known);
     if (underWay.has(key)) return underWay.get(key)!;
-    const fetching = inSlot(async () => keep(key, await download(url)))
+    const fetching = inSlot(async () => keep(key, await fetchJpeg(url, largestBytes, ask)))
       .catch((failure: unknown) => {
         noteError(failure, 'reviewThumbnail', { stage: 'review-thumbnail', reason: 'unavailable' });
         return null;

@@ -33,6 +33,9 @@ const foreignFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
 /** The project's manifest: its name and dates are no content of the film, and going back must not change them. */
 const manifests = new Set(['project.json', 'vantora.json', 'meta.json']);
 
+/** A storyboard as the pages of reviews show it, made of its text whenever the project is sent. */
+export const derivedBoard = 'boards/storyboard.json';
+
 /** Finished films: large, and made anew at any time. */
 const rendersFolder = 'renders';
 
@@ -50,7 +53,8 @@ export function isListed(path: ProjectPath): boolean {
 
 /** Whether a file belongs to what the history keeps and brings back. */
 export function isRecorded(path: ProjectPath): boolean {
-  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isHardCutsPath(path);
+  const isDerived = path === derivedBoard || isHardCutsPath(path);
+  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isDerived;
 }
 
 /** Nothing for what is no plain file; links are not followed. */
