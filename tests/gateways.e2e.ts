@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { createWorkbench, openFilm } from '../bench/workbench.ts';
@@ -30,15 +31,24 @@ async function say(page: Page, words: string): Promise<string> {
   return card.innerText();
 }
 
-test('a script of an agent has a picture made in the person’s name, and nobody else’s key does', async () => {
+test('scripts of an agent pay in the person’s name for media alone, and the Vantora agent for its thoughts', async () => {
   const { page } = await bench.openApp({
-    env: { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada' },
+    env: {
+      ...{ VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada' },
+      VANTORA_AGENT_LAUNCHER: join(import.meta.dirname, '../dev/agent/package/launcher.mjs'),
+    },
   });
   await openFilm(page, 'Ferry');
-  const ask = (key: string) =>
-    `run \`curl -s -H "content-type: application/json" -H "x-api-key: ${key}" -d '{"prompt":"a gull"}' $ZENTRIK_API_BASE/v3/images\``;
-  expect(await say(page, ask('test'))).toContain('unauthorized');
+  const ask = (key: string, address: string) =>
+    `run \`curl -s -H "content-type: application/json" -H "x-api-key: ${key}" -d '{"prompt":"a gull"}' ${address}\``;
+  expect(await say(page, ask('test', '$ZENTRIK_API_BASE/v3/images'))).toContain('unauthorized');
+  expect(await say(page, ask('$ZENTRIK_API_KEY', '$ZENTRIK_API_BASE/../model/messages'))).toContain('unauthorized');
   expect(await charges()).toEqual([]);
-  expect(await say(page, ask('$ZENTRIK_API_KEY'))).toContain('completed');
+  expect(await say(page, ask('$ZENTRIK_API_KEY', '$ZENTRIK_API_BASE/v3/images'))).toContain('completed');
   expect(await charges()).toEqual(['/v3/images']);
+
+  await page.getByRole('button', { name: /^Agent: / }).click();
+  await page.getByRole('menuitemradio', { name: 'Vantora agent' }).click();
+  expect(await say(page, 'make the title red')).toContain('The title is red now.');
+  expect(await charges()).toEqual(['/v3/images', '/v1/agent/messages']);
 });

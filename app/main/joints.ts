@@ -5,7 +5,6 @@
  * with a later subsystem. Until then `ask` answers nothing, and whoever asks does without.
  */
 import type { ReadAccess } from '@vantora/account/access.ts';
-import type { Harness } from '@vantora/agents/harness/modProfile.ts';
 import type { GuidedRun } from '@vantora/agents/skills/runGuides.ts';
 import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
 import type { FlattenCameras } from '@vantora/exports/renderJob.ts';
@@ -57,18 +56,8 @@ export interface Account {
   offersCloudExport: () => Promise<boolean>;
   /** The services that people use, or those that are being worked on. */
   backend: 'prod' | 'dev';
-  ownAgent?: OwnAgentAccount;
-}
-
-/** What the app's own agent needs of the account. */
-export interface OwnAgentAccount extends Required<Pick<Harness, 'gateway' | 'profileOn'>> {
-  isStaff: () => boolean;
-  /** Whom the maker offers it to, beside those with the flag. */
-  audience: () => 'staff' | 'everyone';
-  /** This account tries beginning with it. */
-  beginsWithIt: () => boolean;
-  /** Fetches the agent package where the app came without it, and answers its launcher. */
-  ensurePack?: (signal?: AbortSignal) => Promise<string>;
+  /** Fetches the package of the app's own agent where the app came without it, and answers its launcher. */
+  ensureAgentPack?: (signal?: AbortSignal) => Promise<string>;
 }
 
 /** What the catalogue knows of its items. */

@@ -32,13 +32,20 @@ function wordsOf(prompt: string): string {
 /** A conversation goes on only where it was begun, as with real agents. */
 const knows = (session: string) => existsSync(join(memory, session));
 
-/** The app's own agent thinks through the maker's service. Answers why that did not work. */
-async function callModel(): Promise<string | undefined> {
+/** The app's own agent thinks through the maker's service, aloud. Answers why that did not work. */
+async function callModel(prompt: string, { think }: Voice): Promise<string | undefined> {
   const { llm } = JSON.parse(process.env.VNA_AGENT_RUN ?? '{}') as { llm?: { url: string; token: string } };
   if (!llm) return undefined;
-  const headers = { authorization: `Bearer ${llm.token}`, 'idempotency-key': randomUUID() };
-  const answer = await fetch(llm.url, { method: 'POST', headers, body: '{"messages":[]}' });
-  return answer.ok ? undefined : `${answer.status} ${await answer.text()}`;
+  const proof = { authorization: `Bearer ${llm.token}`, 'idempotency-key': randomUUID() };
+  const headers = { ...proof, 'content-type': 'application/json' };
+  const body = JSON.stringify({ model: 'claude-sonnet-5-5', messages: [{ role: 'user', content: prompt }] });
+  const answer = await fetch(`${llm.url}/messages`, { method: 'POST', headers, body });
+  if (!answer.ok) return `${answer.status} ${await answer.text()}`;
+  const pieces: string[] = [];
+  for await (const piece of answer.body!.pipeThrough(new TextDecoderStream())) pieces.push(piece);
+  const words = [...pieces.join('').matchAll(/"text":"([^"]*)"/g)].map(([, word]) => word);
+  think(`${words.join('')} That came in ${pieces.length > 3 ? 'many pieces' : 'one piece'}.`);
+  return undefined;
 }
 
 interface TurnExtras {
@@ -71,7 +78,7 @@ async function takeTurn(prompt: string, voice: Voice, session: string, { signal,
     voice.retry?.(attempt, status);
     await wait(attempt * 200, undefined, { signal }).catch(() => undefined);
   }
-  const refusal = status ? `API Error: ${status}` : ((await callModel()) ?? refusalOf(words));
+  const refusal = status ? `API Error: ${status}` : ((await callModel(words, voice)) ?? refusalOf(words));
   if (refusal) return voice.fail(refusal);
   try {
     const reply = await play(words, { voice, project: process.cwd(), signal });

@@ -12,13 +12,16 @@ const harness: Harness = {
   vantora: ['vantora'],
 };
 
-test("the app's own agent thinks through the maker's service with a grant that ends with its run", async () => {
+test("the app's own agent thinks through the maker's service with a grant of its run", async () => {
   const house = await openHouse();
   onTestFinished(house.close);
-  const release = vi.fn();
-  const grant = { url: `${house.address}/v1/agent/messages`, token: house.tokenOf('ada'), release };
-  const gateway = async () => ({ ...grant, maxBodyBytes: 1e6, responsesMaxBodyBytes: 1e6 });
-  const { asked, ended, page, send } = await openRuns({ harness: { ...harness, gateway } });
+  const model = {
+    ...{ url: `${house.address}/v1/agent`, token: house.tokenOf('ada') },
+    ...{ maxBodyBytes: 1e6, responsesMaxBodyBytes: 1e6 },
+  };
+  const close = vi.fn();
+  const tools = { open: async () => ({ url: 'http://127.0.0.1:9/mcp/image/a', token: 'run', model }), close };
+  const { asked, ended, page, send } = await openRuns({ harness, tools });
 
   const job = await ended(send('make the title red', { engine: 'quor' }));
   expect(job).toMatchObject({ status: 'done', message: 'The title is red now.' });
@@ -26,12 +29,12 @@ test("the app's own agent thinks through the maker's service with a grant that e
   expect(await page()).toContain('color: red');
   await ended(send('hello', { engine: 'quor' }));
   const [first, second] = await asked();
-  expect([second!.session, second!.args.join().includes(grant.token)]).toEqual([first!.session, false]);
+  expect([second!.session, second!.args.join().includes(model.token)]).toEqual([first!.session, false]);
 
-  grant.token = 'revoked';
+  model.token = 'revoked';
   expect(await ended(send('hello', { engine: 'quor' }))).toMatchObject({ status: 'failed' });
   expect(await (await fetch(`${house.address}/dev/ledger`)).json()).toHaveLength(2);
-  expect(release).toHaveBeenCalledTimes(3);
+  expect(close).toHaveBeenCalledTimes(3);
 });
 
 test.each([

@@ -2,6 +2,7 @@ import { createAccount } from '@vantora/account/account.ts';
 import { keychainFor } from '@vantora/account/secrets/keychain.ts';
 import { handBackFolder } from '@vantora/account/signIn/handBack.ts';
 import { trackSignInEvents } from '@vantora/account/signIn/signInEvents.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 import type { AccountHosts } from '@vantora/account/wire/accountHosts.ts';
 import type { AccountState, SignOutStops } from '@vantora/studio-contracts/account/accountState.ts';
 import type { accountBridge } from '@vantora/studio-contracts/bridge/areas/account.ts';
@@ -80,6 +81,12 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
     }),
     offersCloudExport: async () => true,
     backend: isDeveloper ? 'dev' : 'prod',
+    async findFastRoute(_name, engine) {
+      // Only of requests whose words go to the maker anyway.
+      const access = factsOf(engine)?.bundled ? await account.access() : undefined;
+      const route = { model: 'claude-haiku-4-5', release: () => undefined };
+      return access && { ...route, url: `${access.snipfoldApi}/v1/vantora/words`, token: access.token };
+    },
   });
 
   handlers.add({

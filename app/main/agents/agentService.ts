@@ -71,7 +71,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
     env,
     vantora: commands.vantora,
     renamed: copies.renamed,
-    account: () => joints.ask('account')?.ownAgent,
+    account: () => joints.ask('account'),
   });
   const ownEngines = async () => (await choice.read()).own;
   const engines = createEngineList({
@@ -79,7 +79,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
     ownEngines,
     terms,
     isRefused: claude.isRefused,
-    bundled: ownAgent.listed,
+    hasOwnAgent: ownAgent.isListed,
   });
   const models = createModelLists(folder, envOf, (engine) => emit('agent:listChanged', engine));
   const limits = createUsageLimits();

@@ -46,9 +46,7 @@ export function buildEngineHandlers(agents: AgentService, emit: Emit, ask: AskPe
       pickIn(projectPath),
     ]);
     const isListed = (id: string | undefined) => rows.some((row) => row.id === id);
-    const selected =
-      [own, engine].find(isListed) ??
-      rows.find((row) => row.state === 'ready' && (!row.bundled || row === rows[0]))?.id;
+    const selected = [own, engine].find(isListed) ?? rows.find((row) => row.state === 'ready' && !row.bundled)?.id;
     const needsFullAccess = access === 'full' ? {} : ({ needsFullAccess: true } as const);
     return {
       rows: rows.map((row) => ({

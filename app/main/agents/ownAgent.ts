@@ -7,13 +7,12 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_VERSION } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
-import type { OwnAgentAccount } from '../joints.ts';
+import type { Account } from '../joints.ts';
 
 interface OwnAgentParts extends Pick<Harness, 'vantora' | 'renamed'> {
   paths: Host['paths'];
   env: NodeJS.ProcessEnv;
-  /** Without the maker's services it is not offered. */
-  account: () => OwnAgentAccount | undefined;
+  account: () => Pick<Account, 'ensureAgentPack' | 'payer'> | undefined;
 }
 
 /** The app's agent package, and who is offered what is in it. */
@@ -21,14 +20,11 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
   const given = paths.packaged ? undefined : env.VANTORA_AGENT_LAUNCHER;
   const launcher = () => [given ?? join(paths.resources, 'agent', 'launcher.mjs')].find(existsSync);
 
-  function isOffered(): boolean {
-    const own = account();
-    return own !== undefined && (own.audience() === 'everyone' || own.isStaff() || flagNow('desktop-quor') === true);
-  }
+  const isFetched = () => !launcher() && account()?.ensureAgentPack !== undefined;
+  const isOffered = () => account()?.payer() !== undefined && flagNow('desktop-quor') === true;
 
-  const isFetched = () => !launcher() && account()?.ensurePack !== undefined;
   const pack = agentPackPrefetch({
-    ensure: (signal) => account()!.ensurePack!(signal),
+    ensure: (signal) => account()!.ensureAgentPack!(signal),
     wanted: () => isOffered() && isFetched(),
     warn: console.warn,
   });
@@ -39,8 +35,7 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
     quorOffered: isOffered,
     quorHome: join(paths.data, 'quor'),
     // Whoever names a launcher of their own wants to see it work.
-    profileOn: () => account()?.profileOn() ?? given !== undefined,
-    gateway: (project) => account()!.gateway(project),
+    profileOn: () => given !== undefined,
   };
 
   return {
@@ -59,12 +54,6 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
       };
       await warmQuor(warmUp).catch((failure: unknown) => noteError(failure, 'warmQuor'));
     },
-    listed: () =>
-      isOffered()
-        ? {
-            installed: launcher() !== undefined || isFetched(),
-            leads: account()!.isStaff() || account()!.beginsWithIt(),
-          }
-        : undefined,
+    isListed: () => isOffered() && (launcher() !== undefined || isFetched()),
   };
 }

@@ -64,7 +64,8 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
   });
   let email: string | undefined;
   joints.hear('account', (account) => {
-    const now = account.state === 'signed-in' && account.email ? account.email : undefined;
+    // Their address comes later, or never.
+    const now = account.state === 'signed-in' ? (account.email ?? '') : undefined;
     if (now !== email) void service.askFor({ email: (email = now) });
   });
   cleanup.add(service.stop);

@@ -59,9 +59,10 @@ export function installTools(host: Host): void {
         await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
       const endpoints = rights.open(key, run);
       const { env: ofSteps } = await steps.begin(key, run.projectPath);
-      const env = { ...ofSteps, ...runGateway.open(key, run.projectPath) };
-      secrets.holdTokens(key, [endpoints.token, ...secretsOf(env)]);
-      return { ...endpoints, env: { ...endpoints.env, ...env } };
+      const { env: ofGateway, model } = runGateway.open(key, run);
+      const env = { ...ofSteps, ...ofGateway };
+      secrets.holdTokens(key, [endpoints.token, ...(model ? [model.token] : []), ...secretsOf(env)]);
+      return { ...endpoints, env: { ...endpoints.env, ...env }, ...(model && { model }) };
     },
     close(key) {
       rights.close(key);

@@ -35,10 +35,6 @@ export function agentRowView(row: EngineRow): AgentRowView {
     const line = `Zibbo can't find it on this ${computer} any more. Remove it, then add it again where it lives now.`;
     return { isDim: true, tone: 'broken', status: 'Not found', line, actions: removal };
   }
-  if (!installed && row.bundled) {
-    const line = 'It comes with Vantora, and is made ready with your first request.';
-    return { isDim: true, status: 'Not ready yet', line, actions: [] };
-  }
   if (!installed) {
     const line = installCommand ? 'Zibbo installs it for you.' : 'Works with Vantora.';
     const setup = { kind: 'setup', label: 'Install', step: 'install' } as const;

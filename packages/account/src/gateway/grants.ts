@@ -22,6 +22,10 @@ export interface Caller {
   allowed: <Result>(action: string, work: () => Promise<Result>) => Promise<Result>;
   /** Nobody pays for what it wants. */
   lacks?: (need: PayNeed) => void;
+  /** It is the app's own agent, and reaches a model. Answers the end of a call: so long its silence is no hang. */
+  serving?: () => () => void;
+  /** The model's service will not see a picture of its conversation. */
+  pictureRefused?: () => void;
   /** It reaches what films are rendered with, and nothing else. */
   renders?: { record: CallRecord; answered: (status: number, body: unknown) => Promise<void> };
 }

@@ -190,7 +190,7 @@ export function openPayer({
       const refusal = response.ok ? undefined : await readErrorBody(response);
       const need = refusals[refusal?.code ?? ''];
       // Less is left now, or less than was thought.
-      if (need || !chosen.free) forgetPlan();
+      if (need || !(chosen.free || asked.isSmall)) forgetPlan();
       if (!need) return { response, by };
 
       await response.body?.cancel();

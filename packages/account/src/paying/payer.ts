@@ -37,6 +37,8 @@ export interface PaidRequest {
   /** Who was asked at an earlier try of the same key. Nobody else pays for it: else it could be charged twice. */
   by?: PaidBy;
   timeoutMs?: number;
+  /** One of many small ones: what is known of the plan still holds after it. */
+  isSmall?: boolean;
   /**
    * Told before each request leaves, under which key and from whom. Write it down: whoever dies between here and the answer
    * finds it again only so. The key is a new one when the plan has refused and the person's own key pays instead.

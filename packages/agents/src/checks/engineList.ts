@@ -18,8 +18,8 @@ interface ListParts {
   ownEngines: () => Promise<CustomEngine[]>;
   terms?: EngineTerms;
   isRefused?: (program: string) => Promise<boolean>;
-  /** The app's own agent: nothing where it is not offered. `leads`: it is the one to begin with. */
-  bundled?: () => { installed: boolean; leads: boolean } | undefined;
+  /** Whether the app's own agent is offered. */
+  hasOwnAgent?: () => boolean;
 }
 
 /** Each starts programs, at a time when the app itself has just begun. */
@@ -48,7 +48,7 @@ function factsForPages(engine: EngineId): Partial<EngineRow> {
 }
 
 /** The coding agents on this computer. Each is checked once, and again when something may have changed. */
-export function createEngineList({ bundled, environment, isRefused, ownEngines, terms }: ListParts) {
+export function createEngineList({ environment, hasOwnAgent, isRefused, ownEngines, terms }: ListParts) {
   const check = createEngineChecks(isRefused);
   const signedOut = new Set<string>();
   /** The newest check of each: an older one that ends later tells nobody. */
@@ -126,12 +126,11 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
         runnable: installed,
         selected: false,
       }) as const;
-    const quor = bundled?.();
     return [
-      ...(quor
+      ...(hasOwnAgent?.()
         ? [
             {
-              ...row('quor', engineFacts.quor.label, quor.installed),
+              ...row('quor', engineFacts.quor.label, true),
               plan: 'Your Vantora plan',
               bundled: true as const,
             },
@@ -146,10 +145,8 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
     ];
   }
 
-  async function rows(): Promise<EngineRow[]> {
-    const all = (await Promise.all([Promise.all(outside.map(rowOf)), otherRows()])).flat();
-    return bundled?.()?.leads ? all.toSorted((a, b) => Number(b.id === 'quor') - Number(a.id === 'quor')) : all;
-  }
+  const rows = async (): Promise<EngineRow[]> =>
+    (await Promise.all([Promise.all(outside.map(rowOf)), otherRows()])).flat();
 
   return {
     rows,
@@ -201,7 +198,7 @@ export function createEngineList({ bundled, environment, isRefused, ownEngines, 
 
 /**
  * The asked agent, else the first of `usual` that is ready, else any that is, else the one that needs least to become
- * so. The app's own costs money: nobody gets it unasked, unless it leads the list.
+ * so. The app's own costs money: nobody gets it unasked.
  */
 export function pickEngine(
   rows: readonly EngineRow[],
@@ -210,7 +207,7 @@ export function pickEngine(
 ): string {
   const able = rows.filter(({ runnable }) => runnable);
   const liked = usual.flatMap((id) => able.filter((row) => row.id === id));
-  const others = able.filter((row) => !row.bundled || row === rows[0]);
+  const others = able.filter((row) => !row.bundled);
   const states: EngineRow['state'][] = ['ready', 'could-not-check', 'signed-out'];
   const found = asked
     ? able.find(({ id }) => id === asked)

@@ -1,9 +1,19 @@
+interface ModelAccess {
+  /** The kinds of calls lie below it: "/messages", "/responses". */
+  url: string;
+  token: string;
+  maxBodyBytes: number;
+  responsesMaxBodyBytes: number;
+}
+
 /** Where the app's tools answer to one run, and the proof it brings. The token is never written into an argument. */
 export interface RunEndpoints {
   url: string;
   token: string;
   /** Further variables for the agent and its shells. */
   env?: Record<string, string>;
+  /** For the app's own agent: its way to a model. */
+  model?: ModelAccess;
   /** Where the tools answer that use the computer, for a run that may. */
   computerUrl?: string;
   /** For a run that was to use it: why it may not, in words for its card. */

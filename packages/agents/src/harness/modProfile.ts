@@ -7,15 +7,6 @@ import type { SpawnPlan } from '../processes/spawnPlan.ts';
 import { type LaunchArguments, launcherArguments } from './launcherArguments.ts';
 import { recordVariable, runRecord } from './runRecord.ts';
 
-/** The way of the app's own agent to its model, for one run. */
-interface GatewayGrant {
-  url: string;
-  token: string;
-  maxBodyBytes: number;
-  responsesMaxBodyBytes: number;
-  release: () => void;
-}
-
 /** The app's agent package: its launcher runs the app's own agent, and Claude Code with a profile of the maker's. */
 export interface Harness {
   /** Makes the package ready. Nothing: this build has none. */
@@ -24,7 +15,6 @@ export interface Harness {
   quorOffered: () => boolean;
   /** Where the app's own agent keeps its conversations. */
   quorHome?: Folder;
-  gateway?: (project: Folder) => Promise<GatewayGrant>;
   /** The app's command, as a program and its arguments. */
   vantora: readonly string[];
   /** A copy of a plugin folder whose texts call the tools as the launcher does. */

@@ -16,7 +16,7 @@ const missingPackage = (launcher: string, cause?: unknown) =>
   );
 
 async function startCheck({ options, signal }: Launch, harness: Harness | undefined) {
-  if (!harness?.quorOffered() || !harness.gateway)
+  if (!harness?.quorOffered() || !options.tools?.model)
     throw new Refusal("The Vantora agent isn't available on this account yet.");
   if (options.mode === 'onboarding') throw new Refusal('The Vantora agent does not build first films.');
   const launcher = await harness.launcher(signal);
@@ -27,7 +27,7 @@ async function startCheck({ options, signal }: Launch, harness: Harness | undefi
       kind: 'quor-home-unknown',
     });
   }
-  return { ...harness, launcher, gateway: harness.gateway };
+  return { ...harness, launcher, llm: options.tools.model };
 }
 
 /** The app's own agent: the launcher is the program, and all that it needs stands in the record of its run. */
@@ -36,10 +36,8 @@ export async function withQuor(
   launch: Launch,
   harness: Harness | undefined,
 ): Promise<HarnessStart> {
-  const { gateway, launcher, quorHome, renamed, vantora } = await startCheck(launch, harness);
+  const { launcher, llm, quorHome, renamed, vantora } = await startCheck(launch, harness);
   const { pluginDirs = [], system, tools } = launch.options;
-  const { release, ...llm } = await gateway(launch.project);
-  launch.own(release);
   const ofRun = [
     ...Object.keys(tools?.env ?? {}),
     ...Object.keys(plain.env).filter((name) => /^VNA_(?:RUN|SKILLS)_/.test(name)),

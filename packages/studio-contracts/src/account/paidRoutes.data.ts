@@ -13,6 +13,7 @@ export const paidRoutes = {
   transcription: { path: '/v3/audio/transcriptions', feature: 'transcription' },
   background: { path: '/v3/background-removals', feature: 'background' },
   brandKit: { path: '/v3/brand-kits', feature: 'brand_kit' },
+  agent: { path: '/v1/agent/messages', feature: 'agent' },
   vision: { path: '/v1/messages', feature: 'vision' },
   translation: { path: '/v3/video-translations', feature: 'translation' },
   cloudRender: { path: '/v3/vantora/renders', feature: 'cloud_render' },

@@ -1,0 +1,211 @@
+import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
+import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
+import type { Response as ServiceAnswer } from 'undici';
+import type { PaidBy, Payer } from '../../paying/payer.ts';
+import { readErrorBody } from '../../paying/readErrorBody.ts';
+import { SignedOut } from '../../signedInRequest.ts';
+import { type GatewayRequest, jsonOf, pick } from '../gatewayRequest.ts';
+import type { Caller } from '../grants.ts';
+import { sendDirectly } from './directModels.ts';
+import { createHeldCalls, featuresHeader, heldHeader } from './heldCalls.ts';
+import { type ModelApi, modelApis, type ModelCall } from './modelApis.ts';
+import { createRefusedPictures } from './refusedPictures.ts';
+import { createEventWatch } from './watchEvents.ts';
+
+/** What the app's own agent may send at once. */
+export const mostModelBytes = 32 * 2 ** 20;
+
+interface ModelGatewayParts {
+  payer: () => Payer | undefined;
+  refusedFile: string;
+  /** Something was paid for: less is left of the plan. At most once a minute. */
+  onPaid: () => void;
+  /** The environment, where calls go straight to the makers of models. */
+  direct?: NodeJS.ProcessEnv | undefined;
+  pausesMs?: readonly number[];
+}
+
+const callMs = 10 * 60_000;
+const usualPausesMs = [2000, 8000, 30_000];
+const longestPauseMs = 60_000;
+const paidEveryMs = 60_000;
+const smallBytes = 16 * 1024;
+const busy = new Set([429, 503, 529]);
+const root = paidRoutes.agent.path.replace(/\/messages$/, '');
+
+const needWords: Record<PayNeed, string> = {
+  key: 'The Vantora agent needs a Vantora plan that includes it, or a Zentrik API key. Add one in Settings.',
+  new_key: 'Zentrik no longer takes your API key. Add a new one in Settings.',
+  credits: 'Your Zentrik API key is out of credits.',
+  vna_usage: 'Your Vantora plan is out of credits for this month.',
+  vna_plan: 'The Vantora agent needs a Vantora plan or a Zentrik API key.',
+};
+
+/**
+ * The way of the app's own agent to its model: at the person's cost, word by word as they come. Whatever goes wrong is an
+ * answer in the form that the agent speaks.
+ */
+export function createModelGateway({
+  direct,
+  onPaid,
+  payer: payerNow,
+  pausesMs = usualPausesMs,
+  refusedFile,
+}: ModelGatewayParts) {
+  const refusedPictures = createRefusedPictures(refusedFile);
+  const heldCalls = createHeldCalls();
+  let features = '';
+  let paidAt = 0;
+
+  async function send(caller: Caller, api: ModelApi, call: ModelCall, asked: GatewayRequest) {
+    const { headers, path, signal } = asked;
+    const whole = JSON.stringify(call);
+    const key = contentHash(`${caller.order()}\n${path}\n${whole}`).slice(0, 32);
+    let by: PaidBy | undefined;
+    const post = async (body: string) => {
+      const packed = features.includes('gzip') && body.length > smallBytes;
+      const sent = await payerNow()!.send({
+        ...{ route: root + path, api: 'snipfoldApi', feature: paidRoutes.agent.feature, isSmall: true },
+        ...{
+          body: packed ? await promisify(gzip)(body) : Buffer.from(body),
+          signal,
+          timeoutMs: callMs,
+          ...(by && { by }),
+        },
+        headers: {
+          ...pick(headers, ['accept', 'anthropic-version', 'anthropic-beta']),
+          ...{ 'content-type': 'application/json', 'idempotency-key': key },
+          ...(packed && { 'content-encoding': 'gzip' }),
+        },
+      });
+      if ('need' in sent) return sent;
+      ({ by } = sent);
+      features = sent.response.headers.get(featuresHeader) ?? features;
+      return sent;
+    };
+    for (let tries = 0; ; tries++) {
+      const held = features.includes('base') ? heldCalls.shorten(caller, api, call) : undefined;
+      let sent = await post(held?.short ? JSON.stringify(held.short) : whole);
+      if (held?.short && !('need' in sent) && sent.response.status === 410) {
+        await sent.response.body?.cancel();
+        heldCalls.forget(caller);
+        console.info("[llm gateway] Zentrik no longer held the call's base; sent it whole");
+        sent = await post(whole);
+      }
+      if ('need' in sent) return sent;
+      const id = sent.response.ok && sent.response.headers.get(heldHeader);
+      if (id) (held ?? heldCalls.shorten(caller, api, call)).keep(id);
+      const told = Number(sent.response.headers.get('retry-after') ?? Number.NaN) * 1000;
+      const pause = Number.isFinite(told) ? told : pausesMs[tries];
+      if (!busy.has(sent.response.status) || tries >= pausesMs.length || pause! > longestPauseMs) return sent;
+      await sent.response.body?.cancel();
+      await wait(pause, undefined, { signal });
+    }
+  }
+
+  async function answer(caller: Caller, api: ModelApi, asked: GatewayRequest): Promise<Response> {
+    const refuse = (status: number, type: string, message: string, headers = {}) =>
+      Response.json(api.failure(type, message), { status, headers });
+    const call = jsonOf(asked.body);
+    if (!call) return refuse(400, 'invalid_request_error', 'The call is no JSON object.');
+    if (direct) {
+      const suffix = asked.path.slice(`/${api.name}`.length);
+      const sent = sendDirectly(api, call, asked, { env: direct, suffix, timeoutMs: callMs });
+      return 'type' in sent ? refuse(sent.status, sent.type, sent.message) : passOn(await sent);
+    }
+    if (!payerNow() || caller.order() === undefined)
+      return refuse(403, 'permission_error', 'The request that this was for has ended.');
+    await refusedPictures.removeFrom(api, call);
+    const sent = await caller.allowed('let the Vantora agent think', async () => send(caller, api, call, asked));
+    const lacking = (need: PayNeed) => {
+      caller.lacks?.(need);
+      return refuse(402, 'billing_error', needWords[need]);
+    };
+    if ('need' in sent) return lacking(sent.need);
+
+    const { by, response } = sent;
+    if (response.ok) {
+      if (Date.now() - paidAt > paidEveryMs) {
+        paidAt = Date.now();
+        onPaid();
+      }
+      return passOn(response);
+    }
+    const { code, message = `Zentrik answered ${response.status}.`, param } = (await readErrorBody(response)) ?? {};
+    await response.body?.cancel();
+    if (by.payer === 'key' && response.status === 401) return lacking('new_key');
+    if (by.payer === 'key' && response.status === 402) return lacking('credits');
+    if (response.status === 401)
+      return refuse(401, 'authentication_error', 'Sign in to Vantora again, then try again.');
+    noteError(new Error('The model of the Vantora agent refused a call'), 'modelRelay', {
+      status: response.status,
+      code,
+    });
+    if (code === 'image_refused' && (await refusedPictures.add(api, call, param ?? ''))) caller.pictureRefused?.();
+    const retry = response.headers.get('retry-after');
+    const type =
+      response.status === 429 ? 'rate_limit_error' : response.status < 500 ? 'invalid_request_error' : 'api_error';
+    return refuse(response.status, type, message, retry ? { 'retry-after': retry } : {});
+  }
+
+  async function serve(caller: Caller, asked: GatewayRequest): Promise<Response> {
+    const api = Object.values(modelApis).find(({ name }) => new RegExp(`^/${name}(?:/[\\w/]+)?$`).test(asked.path));
+    if (!api || asked.method !== 'POST')
+      return Response.json({ error: { message: 'There is no such route.' } }, { status: 404 });
+    const done = caller.serving?.() ?? (() => undefined);
+    const fail = (status: number, type: string, message: string) => {
+      done();
+      return Response.json(api.failure(type, message), { status });
+    };
+    try {
+      const given = await answer(caller, api, asked);
+      if (!given.body) done();
+      return new Response(given.body && endWith(given.body, done), given);
+    } catch (failure) {
+      const { cause, message } = failure as Error;
+      if (failure instanceof SignedOut) return fail(401, 'authentication_error', message);
+      if ((cause as { reason?: unknown } | undefined)?.reason === 'timeout')
+        return fail(504, 'timeout_error', 'The model did not answer in time.');
+      return fail(502, 'api_error', message);
+    }
+  }
+
+  return { serve, payerChanged: heldCalls.forgetAll };
+}
+
+/** The service's words as they come, and nothing that it says of its own connection. */
+function passOn({ body, headers, status }: ServiceAnswer): Response {
+  return new Response(body as ReadableStream<Uint8Array> | null, { status, headers: pick(headers, ['content-type']) });
+}
+
+/** Reads along, one piece at a time: a stream can begin well and tell of a failure later. */
+function endWith(body: ReadableStream<Uint8Array>, done: () => void): ReadableStream<Uint8Array> {
+  const reader = body.getReader();
+  const hasFailed = createEventWatch();
+  return new ReadableStream<Uint8Array>(
+    {
+      async pull(controller) {
+        const { done: isOver, value } = await reader.read().catch((failure: unknown) => {
+          done();
+          throw failure;
+        });
+        if (isOver) {
+          done();
+          return controller.close();
+        }
+        if (hasFailed(value)) noteError(new Error('The answer of a model ended in a failure'), 'modelRelay');
+        controller.enqueue(value);
+      },
+      async cancel(reason) {
+        done();
+        await reader.cancel(reason);
+      },
+    },
+    { highWaterMark: 0 },
+  );
+}
