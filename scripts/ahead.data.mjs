@@ -9,7 +9,6 @@ export const ahead = {
   ],
   'sync, sharing and review': [
     'app/renderer/account/sameAccount.ts',
-    'app/renderer/studio/saves/compareFolders.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
     ...[
@@ -89,7 +88,6 @@ export const ahead = {
 
 /** Files that programs reach, with an export or two that waits for the same callers. */
 export const exportsAhead = [
-  'app/renderer/sync/compare/compareStore.ts',
   ...['appearance/appearanceStore.ts', 'keyAsk.ts', 'motionPreference.ts', 'navigation/viewStore.ts'].map(
     (file) => `app/renderer/frame/${file}`, // the settings
   ),

@@ -17,6 +17,7 @@ import { FileViewer } from '../viewer/FileViewer.tsx';
 import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
+import { ComparePage } from '../sync/compare/ComparePage.tsx';
 import { SyncButton } from '../sync/SyncButton.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
 
@@ -42,7 +43,14 @@ export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: { slides: SlidesButton, script: ScriptButton, sync: SyncButton, share: ShareButton, export: ExportButton },
   columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
-  overlays: { guide: GuideHand, script: ScriptWatch, gain: GainDialog, picture: PictureEditor, viewer: FileViewer },
+  overlays: {
+    guide: GuideHand,
+    script: ScriptWatch,
+    gain: GainDialog,
+    picture: PictureEditor,
+    viewer: FileViewer,
+    compare: ComparePage,
+  },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },
   stageTop: {},
 };

@@ -11,7 +11,6 @@ import { readLayerAnimations } from './animation/layerAnimations.ts';
 import { pathOfFile } from './frameToken.ts';
 import { layerLabelOf } from './layers/layerLabel.ts';
 import { readTextStyle } from './layers/textStyle.ts';
-import { compareProjectFolders } from './saves/compareFolders.ts';
 import { selectAtPlayhead, useStudio } from './store/studioStore.ts';
 
 test.each([
@@ -81,13 +80,4 @@ test('all gaps of a row close, and what is on at a time is chosen', () => {
   useStudio.getState().setElements(elements);
   selectAtPlayhead(5);
   expect(useStudio.getState().selectedElementIds.size).toBe(2);
-});
-
-test('two folders differ in their texts; media are not read', async () => {
-  const list = async (folder: string) => ['same.css', 'index.html', 'a.mp4', `${folder}.txt`];
-  const read = async (folder: string, path: string) => (path === 'same.css' ? '' : folder);
-  expect(await compareProjectFolders('one', 'two', { list, read })).toMatchObject({
-    differing: new Set(['index.html']),
-    notCompared: 1,
-  });
 });

@@ -22,6 +22,8 @@ export interface ChatRequest {
   /** As typed; files, people and moments in it are tokens. */
   words: string;
   rows?: readonly EditRow[];
+  /** Beside the project; the agent reads them and changes nothing there. */
+  folders?: readonly { path: Folder; name: string }[] | undefined;
   more?: Pick<
     RequestDetails,
     'ask' | 'momentIds' | 'behind' | 'replaces' | 'takesPlaceOf' | 'playhead' | 'scene' | 'brandKit'
@@ -75,6 +77,7 @@ export async function sendOrTell(request: ChatRequest): Promise<boolean> {
 interface FromOutside {
   /** Files of the project; each becomes a row of the request. */
   files?: readonly ProjectPath[];
+  folders?: ChatRequest['folders'];
   /** What the chat shows in the place of the words. */
   shown?: string;
   guide?: GuideRequest;
@@ -84,7 +87,7 @@ interface FromOutside {
 export async function sendToProjectChat(
   project: Folder,
   words: string,
-  { files = [], guide, shown }: FromOutside = {},
+  { files = [], folders, guide, shown }: FromOutside = {},
 ) {
   if (currentProject()?.path !== project) {
     const opened = await desktop.projects.open(project);
@@ -94,7 +97,7 @@ export async function sendToProjectChat(
   await agentForSend(project, guide);
   if (currentProject()?.path !== project) throw new Refusal("Open this project's chat to send your request.");
   const rows = files.map(rowOfFile);
-  return sendChatRequest({ project, words, rows, guide, more: shown === undefined ? {} : { ask: shown } });
+  return sendChatRequest({ project, words, rows, folders, guide, more: shown === undefined ? {} : { ask: shown } });
 }
 
 /** An agent is let into the folder of a film that is named, so it has to be one of the person's. */
@@ -105,7 +108,7 @@ function assertOwnFilms(words: string) {
   if (stranger) throw new Refusal(`“${stranger.name}” is no longer where it was. Add it again.`);
 }
 
-function runRequest({ guide, more = {}, project, rows = [], words }: ChatRequest): RunRequest {
+function runRequest({ folders = [], guide, more = {}, project, rows = [], words }: ChatRequest): RunRequest {
   const { engine, pick } = requestAgent(project);
   const { instruction, target, details } = requestOf(words, rows);
   const brandKit = neighbour('brandKits')?.chosen(project)?.id;
@@ -118,6 +121,12 @@ function runRequest({ guide, more = {}, project, rows = [], words }: ChatRequest
     details: {
       ...pick,
       ...details,
+      ...(folders.length > 0 && {
+        attachments: [
+          ...(details.attachments ?? []),
+          ...folders.map(({ name, path }) => ({ path: `reference:${path}`, kind: 'folder', name, readOnly: true })),
+        ],
+      }),
       ...(brandKit && { brandKit }),
       ...whereaboutsOf(project),
       ...more,

@@ -1,10 +1,10 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
-import type { Player } from '../player.ts';
+import type { Steerable } from './steerable.ts';
 
 /** Written with every frame, past React. It gives way as the bar around it gets narrow. */
-export function FilmClock({ player }: { player: Player }) {
+export function FilmClock({ player }: { player: Steerable }) {
   const duration = useStore(player.store, (state) => state.duration);
   const now = useRef<HTMLElement>(null);
   useEffect(

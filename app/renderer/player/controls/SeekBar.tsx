@@ -4,15 +4,16 @@ import { ScrubBar } from '@vantora/kit/pieces/ScrubBar.tsx';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, type KeyboardEvent, type PointerEvent, type ReactNode, type Ref } from 'react';
 import { useStore } from 'zustand';
-import type { Player } from '../player.ts';
 import { skipSeconds } from './skipSeconds.ts';
+import type { Steerable } from './steerable.ts';
 import { stepTimeForKey } from './stepTime.ts';
 
 /** Screen pixels by which a hand that only presses may move. */
 const TREMBLE = 2;
 
 interface SeekBarProps {
-  player: Player;
+  player: Steerable;
+  label?: string;
   ref?: Ref<HTMLDivElement>;
   /** Marks on it. A press on one with `data-seeks-to` begins exactly at that time, and can be drawn on like any other. */
   children?: ReactNode;
@@ -21,7 +22,7 @@ interface SeekBarProps {
 }
 
 /** The film's length with its playhead, which follows the film past React. */
-export function SeekBar({ player, ref, takesPress, children }: SeekBarProps) {
+export function SeekBar({ player, label = 'Seek playhead', ref, takesPress, children }: SeekBarProps) {
   const bar = useRef<HTMLDivElement>(null);
   const duration = useStore(player.store, (state) => state.duration);
   const locked = useStore(player.store, (state) => state.locked) || !(duration > 0);
@@ -65,7 +66,7 @@ export function SeekBar({ player, ref, takesPress, children }: SeekBarProps) {
         ref={bar}
         role="slider"
         tabIndex={locked ? -1 : 0}
-        aria-label="Seek playhead"
+        aria-label={label}
         aria-valuemin={0}
         aria-valuemax={duration}
         aria-disabled={locked}

@@ -8,6 +8,7 @@ import { commentDraftOf } from '../../composer/comments/commentDraft.ts';
 import type { Film } from '../../studio/film.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useFirstVideo } from '../../studio/buildState.ts';
+import { saysTheSame } from '../../studio/saves/compareFolders.ts';
 import { readProjectFile } from '../../studio/saves/projectFiles.ts';
 import { createEditActor } from '../acting/actEdits.ts';
 import { changedMoment, type FilmText } from './changedMoment.ts';
@@ -26,7 +27,6 @@ const LONGEST_WAY = 300;
 /** Seconds that make no other moment. */
 const SAME = 0.001;
 
-const withoutIds = (html: string) => html.replaceAll(/ data-vna-id="[^"]*"/g, '');
 const editIds = (html: string) => new Set([...html.matchAll(/data-vna-id="([^"]+)"/g)].map(([, one]) => one!));
 
 /** Shows what an agent writes, and takes the person there, unless they are busy with the film themselves. */
@@ -121,7 +121,7 @@ export function createEditFollower(film: Film) {
       const before = { html: await picture.read(FILM_PAGE), clips: useStudio.getState().elements };
       const html = files.includes(FILM_PAGE) ? await readProjectFile(id, FILM_PAGE).catch(() => null) : before.html;
       // The app gives new elements their ids; nothing is to be seen of that, and a show goes on.
-      if (files.length === 1 && html !== null && withoutIds(html) === withoutIds(before.html) && html !== before.html)
+      if (files.length === 1 && html !== null && saysTheSame(html, before.html) && html !== before.html)
         return picture.follow(files);
       actor.stop();
       if (!isAgents()) return picture.follow(files);

@@ -1,8 +1,18 @@
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { readProjectFile } from './projectFiles.ts';
 
-interface FolderReader {
-  list: (folder: Folder) => Promise<ProjectPath[]>;
-  read: (folder: Folder, path: ProjectPath) => Promise<string>;
+/** "M": both have it, with other contents. "A": only this side has it. */
+export interface FileDifference {
+  path: ProjectPath;
+  mark: 'M' | 'A';
+}
+
+export interface FolderDifference {
+  mine: FileDifference[];
+  theirs: FileDifference[];
+  /** Files of both that were compared by their names alone. */
+  unchecked: number;
 }
 
 /** Texts alone: media are too large to be read for a glance. */
@@ -10,19 +20,36 @@ const COMPARED = /\.(?:html?|css|m?js|json|md|txt|svg|srt|vtt)$/i;
 const MOST = 200;
 const AT_ONCE = 8;
 
-/** What two versions of a project hold, and where they differ. */
-export async function compareProjectFolders(one: Folder, other: Folder, { list, read }: FolderReader) {
-  const [first, second] = await Promise.all([list(one), list(other)]);
-  const inSecond = new Set(second);
-  const common = first.filter((path) => inSecond.has(path));
+/** What two versions of a project hold, by the ids under which they are served, and where they differ. */
+export async function compareProjectFolders(mine: string, theirs: string): Promise<FolderDifference> {
+  const [own, other] = await Promise.all([filesOf(mine), filesOf(theirs)]);
+  const common = [...own].filter((path) => other.has(path));
   const compared = common.filter((path) => COMPARED.test(path)).slice(0, MOST);
-  const differing = new Set<ProjectPath>();
+  const differing: FileDifference[] = [];
   for (let at = 0; at < compared.length; at += AT_ONCE) {
-    const compare = async (path: ProjectPath) => {
-      const [was, now] = await Promise.all([read(one, path), read(other, path)]);
-      if (was !== now) differing.add(path);
-    };
-    await Promise.all(compared.slice(at, at + AT_ONCE).map(compare));
+    const isOther = await Promise.all(
+      compared.slice(at, at + AT_ONCE).map(async (path) => {
+        const [was, now] = await Promise.all([mine, theirs].map(async (id) => readProjectFile(id, path)));
+        return !saysTheSame(was!, now!);
+      }),
+    );
+    isOther.forEach((differs, index) => differs && differing.push({ path: compared[at + index]!, mark: 'M' }));
   }
-  return { first, second, differing, notCompared: common.length - compared.length };
+  const only = (files: Set<ProjectPath>, others: Set<ProjectPath>) =>
+    [...files].filter((path) => !others.has(path)).map((path): FileDifference => ({ path, mark: 'A' }));
+  return {
+    mine: [...differing, ...only(own, other)],
+    theirs: [...differing, ...only(other, own)],
+    unchecked: common.length - compared.length,
+  };
+}
+
+/** The app gives elements their edit ids as it opens a film: they are nobody's change. */
+export const saysTheSame = (one: string, other: string): boolean => withoutIds(one) === withoutIds(other);
+const withoutIds = (text: string) => text.replaceAll(/ data-vna-id="[^"]*"/g, '');
+
+async function filesOf(projectId: string): Promise<Set<ProjectPath>> {
+  const answer = await fetch(projectAddress(projectId, ''));
+  if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
+  return new Set(((await answer.json()) as ProjectAnswer<''>).files);
 }

@@ -1,0 +1,72 @@
+import { useDialogFocus } from '@vantora/kit/surfaces/useDialogFocus.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef, useState } from 'react';
+import { createPlayer } from '../../player/player.ts';
+import { useFilm } from '../../studio/FilmContext.ts';
+import { createChoice } from './choice.ts';
+import { ChoiceBar } from './ChoiceBar.tsx';
+import { CompareRoom } from './CompareRoom.tsx';
+import { closeCompare, useCompare, type Compared } from './compareStore.ts';
+import { DifferenceRows } from './DifferenceRows.tsx';
+import { FileLists } from './FileLists.tsx';
+import { pairPlayers } from './pairPlayers.ts';
+import { useCompareCopies } from './useCompareCopies.ts';
+import { useDifferences } from './useDifferences.ts';
+
+/** Two films in one dark room, on one clock: the person looks at both and chooses. */
+export function ComparePage() {
+  const { path, player } = useFilm();
+  const shown = useCompare((state) => state.shown);
+  useEffect(() => closeCompare, []);
+  const isOpen = shown?.project === path;
+  useEffect(() => {
+    if (isOpen) player.pause();
+  }, [isOpen, player]);
+  return isOpen && <OpenCompare key={`${shown.latest?.id} ${shown.conflicts.join()}`} shown={shown} />;
+}
+
+function OpenCompare({ shown }: { shown: Compared }) {
+  const { id } = useFilm();
+  const [films] = useState(() => ({ mine: createPlayer(), theirs: createPlayer() }));
+  const [pair] = useState(() => pairPlayers(films));
+  const [choice] = useState(() => createChoice(shown, closeCompare));
+  const { copies, handOver } = useCompareCopies(shown, id);
+  const rows = useDifferences(films, id, copies);
+  const layer = useRef<HTMLDivElement>(null);
+  useDialogFocus({ open: true, onClose: closeCompare, container: layer });
+  useEffect(
+    () => () => {
+      pair.stop();
+      choice.stop();
+    },
+    [pair, choice],
+  );
+  // Where both are the same there is nothing to choose.
+  const [first] = rows;
+  useEffect(() => {
+    if (first && pair.playhead.time() === 0) pair.seek((first.stretch.start + first.stretch.end) / 2);
+  }, [first, pair]);
+  const theirsId = copies.at === 'ready' ? copies.theirs.studioId : undefined;
+
+  function playFrom(moment: Seconds) {
+    pair.seek(moment);
+    pair.play();
+  }
+  return (
+    <div
+      ref={layer}
+      role="dialog"
+      aria-modal
+      aria-label="Compare both versions"
+      tabIndex={-1}
+      className="fixed inset-x-0 top-11 bottom-0 z-(--layer-words) flex flex-col bg-ground px-2.5 pb-3.5 text-ink outline-none"
+    >
+      <CompareRoom shown={shown} films={films} pair={pair} choice={choice} copies={copies} rows={rows} />
+      <div className="min-h-0 flex-1 overflow-y-auto mask-[linear-gradient(#000_calc(100%-16px),transparent)] px-3.5 pt-3 pb-4 text-read [scrollbar-width:none]">
+        <DifferenceRows rows={rows} mineId={id} theirsId={theirsId} onPlay={playFrom} />
+        <FileLists copies={copies} rows={rows} />
+      </div>
+      <ChoiceBar project={shown.project} choice={choice} copies={copies} handOver={handOver} />
+    </div>
+  );
+}

@@ -1,0 +1,156 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { SeenVersions, Settled, SnapshotSummary, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { createStore } from 'zustand/vanilla';
+import { failureSentence } from '../../frame/reports.ts';
+import { combineVersions } from '../combine/combineVersions.ts';
+import { actOnSync, changeSync } from '../syncStore.ts';
+import { meNow, senderOf, senderWords } from '../versionSender.ts';
+import type { Compared } from './compareStore.ts';
+import type { ReadyCopies } from './useCompareCopies.ts';
+
+type Newer = Extract<SyncStatus, { at: 'both-changed' | 'update-available' }>;
+
+type Stage =
+  | { at: 'choosing' | 'confirm-theirs' }
+  | { at: 'working'; what: string }
+  /** The person's version is a project of its own now; `newer`: another one has come meanwhile. */
+  | { at: 'copied'; path: Folder; newer: Newer | null }
+  | { at: 'newer'; status: Newer };
+
+interface ChoiceState {
+  stage: Stage;
+  failure: string | null;
+}
+
+const unconfirmed = "Couldn't confirm these versions. Close Compare and check Sync again. Your work here is unchanged.";
+
+/** The ways out of two versions. Each looks first whether these are still the latest. */
+export function createChoice(shown: Compared, close: () => void) {
+  const { conflicts, latest, project } = shown;
+  const store = createStore<ChoiceState>(() => ({ stage: { at: 'choosing' }, failure: null }));
+  const sender = latest ? senderOf(latest, meNow()) : ({ at: 'someone' } as const);
+  let isHere = true;
+  const go = (stage: Stage) => store.setState({ stage });
+  const leave = () => {
+    if (isHere) close();
+  };
+
+  /** Nothing happens while another action of the project is under way. */
+  async function checked(what: string, run: (seen: SeenVersions) => Promise<SyncStatus>) {
+    store.setState({ failure: null });
+    try {
+      await actOnSync(project, async () => {
+        go({ at: 'working', what: 'Checking the latest version…' });
+        const status = await desktop.sync.check(project);
+        const newer = newerThan(latest, status);
+        if (newer) {
+          go({ at: 'newer', status: newer });
+          return status;
+        }
+        const now = latestOf(status);
+        if (!now) throw new Refusal(unconfirmed);
+        go({ at: 'working', what });
+        return run({ latest: now.id, conflicts });
+      });
+    } catch (failure) {
+      console.warn('[sync] a conflict choice failed:', failure);
+      const sentence = failureSentence(failure);
+      if (!isHere) changeSync(project, { failure: sentence });
+      // The person's version is safe already: that stays said.
+      else
+        store.setState(({ stage }) => ({
+          failure: sentence,
+          stage: stage.at === 'copied' ? stage : { at: 'choosing' },
+        }));
+    }
+  }
+
+  /** Where the cloud has moved on, nothing was done, and the person is told. */
+  function settle({ at, status }: Settled): SyncStatus {
+    const newer = at === 'stopped' && newerThan(latest, status);
+    if (!newer) leave();
+    else {
+      const { stage } = store.getState();
+      changeSync(project, { failure: newerWords(newer) });
+      go(stage.at === 'copied' ? { ...stage, newer } : { at: 'newer', status: newer });
+    }
+    return status;
+  }
+
+  return {
+    store,
+    sender,
+    askForTheirs: () => go({ at: 'confirm-theirs' }),
+    back: () => go({ at: 'choosing' }),
+    fail: (failure: unknown) => store.setState({ failure: failureSentence(failure) }),
+
+    /** The badge in the header tells how far it is. */
+    keepMine: () =>
+      checked('Sending yours…', async (seen) => {
+        changeSync(project, { choice: { keep: 'mine', sender } });
+        leave();
+        return (await desktop.sync.keepMine(project, seen)).status;
+      }),
+
+    takeTheirs: () =>
+      checked(`Getting ${senderWords(sender).version}…`, async (seen) => {
+        changeSync(project, { choice: { keep: 'theirs', sender } });
+        return settle(await desktop.sync.takeLatest(project, seen));
+      }),
+
+    saveMine: () =>
+      checked('Saving yours as its own project…', async (seen) => {
+        const saved = await desktop.sync.saveMineAsCopy(project, conflicts);
+        if (saved.at === 'stopped') {
+          leave();
+          return saved.status;
+        }
+        changeSync(project, { choice: { keep: 'copy', copyPath: saved.copyPath, sender } });
+        go({ at: 'copied', path: saved.copyPath, newer: null });
+        const taken = await desktop.sync.takeLatest(project, { latest: seen.latest, conflicts: saved.ids });
+        return taken.at === 'stopped' ? settle(taken) : taken.status;
+      }),
+
+    /** `handOver`: the copies outlast the page, for the agent to read. */
+    combine: (copies: ReadyCopies, handOver: () => void) =>
+      checked('Handing both versions to Zibbo…', async () => {
+        handOver();
+        await desktop.sync.handOffCompare(project, copies.session);
+        let jobId: string | undefined;
+        try {
+          const combined = await combineVersions(project, conflicts, copies);
+          if (combined.at === 'stopped') return combined.status;
+          ({ jobId } = combined);
+          changeSync(project, { choice: { keep: 'combine', sender } });
+        } finally {
+          if (jobId) await desktop.sync.handOffCompare(project, copies.session, jobId);
+          else await desktop.sync.releaseCompare(project, copies.session);
+        }
+        leave();
+        return desktop.sync.status(project);
+      }),
+
+    /** The page has gone; what is under way goes on. */
+    stop() {
+      isHere = false;
+    },
+  };
+}
+
+export type Choice = ReturnType<typeof createChoice>;
+
+const latestOf = (status: SyncStatus): SnapshotSummary | null =>
+  status.at === 'both-changed' || status.at === 'update-available' ? status.latest : null;
+
+/** The status that has another latest version than the one that was compared. */
+function newerThan(compared: SnapshotSummary | null, status: SyncStatus): Newer | undefined {
+  if (status.at !== 'both-changed' && status.at !== 'update-available') return undefined;
+  return status.latest && status.latest.id !== compared?.id ? status : undefined;
+}
+
+export function newerWords({ latest }: Newer): string {
+  const sender = latest ? senderOf(latest, meNow()) : ({ at: 'someone' } as const);
+  const who = { named: senderWords(sender).who, you: 'You', someone: 'Someone' }[sender.at];
+  return `${who} sent another version while you compared.`;
+}
