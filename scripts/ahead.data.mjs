@@ -12,9 +12,6 @@ export const ahead = {
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
     ...[
-      'installs/applyInstall',
-      'installs/installSnapshotFiles',
-      'installs/linkedFolder',
       'installs/planInstall',
       'previews/cardPreview',
       'previews/observePreview',

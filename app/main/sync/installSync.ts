@@ -1,8 +1,13 @@
 import type { syncBridge } from '@vantora/studio-contracts/bridge/areas/sync.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { SyncEngine } from '@vantora/sync/records.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -19,9 +24,13 @@ const sendOptions = z
 
 /** Projects that are kept in the cloud as well. Without an account none is, and nothing of it shows. */
 export function installSync(host: Host): void {
-  const { handlers, joints, quit } = host;
+  const { handlers, joints, paths, quit } = host;
   const { open } = projectsOf(host);
   const sync = syncOf(host);
+
+  /** Nearly never; the engine is not read for it. */
+  const hasInterrupted = async () =>
+    Boolean((await unlessMissing(readdir(join(paths.data, 'composition-sync', 'installs')), [])).length);
 
   const about = async (project: Folder, ask: (engine: SyncEngine, project: Folder) => Promise<SyncStatus>) => {
     const engine = await sync.engine();
@@ -42,6 +51,12 @@ export function installSync(host: Host): void {
     'sync:workspaces': async () => (await sync.engine())?.workspaces() ?? [],
   } satisfies Partial<Handlers<typeof syncBridge>>);
 
+  joints.hear('projectOpening', async (project) => {
+    if (!(await hasInterrupted())) return;
+    await (await sync.engine())?.recoverInstall(project).catch((failure: unknown) => {
+      if (!(failure instanceof Refusal)) noteError(failure, 'recoverInstall');
+    });
+  });
   joints.provide('renameInCloud', async (project, name) => {
     await (await sync.engine())?.rename(project, name);
   });

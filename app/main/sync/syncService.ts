@@ -1,4 +1,5 @@
 import { noteWorkspace } from '@vantora/projects/workspaces/workspacePlacement.ts';
+import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
 import type { SyncHost } from '@vantora/sync/engine/syncHost.ts';
 import type { createSyncEngine } from '@vantora/sync/engine/syncEngine.ts';
 import { join } from 'node:path';
@@ -6,11 +7,13 @@ import type { Host } from '../host.ts';
 import type { Account } from '../joints.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { studioOf } from '../studio/studioService.ts';
 import { followContinuation } from './followContinuation.ts';
 
 function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost, 'noteInstalled'>): SyncHost {
   const { emit, joints, paths } = host;
   const { folder, isBusy, recents, workspaces } = projectsOf(host);
+  const { histories, received } = studioOf(host);
   const session = () => account.workspaces();
   return {
     access: account.readAccess,
@@ -26,6 +29,14 @@ function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost
       if (workspaceId !== undefined) await noteWorkspace(project, workspaceId);
       await recents.changeRecord(project, ({ copiedFrom: _whose, ...own }) => own);
     },
+    asOneStep: (project, paths, work) =>
+      histories.writeAsPerson(
+        project,
+        'Get the newest version',
+        () => withProjectLock(project, work),
+        () => paths,
+      ),
+    noteReceived: received.record,
     noteInstalled,
     tell: (event) => emit('sync:statusChanged', event),
   };

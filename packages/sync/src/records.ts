@@ -174,6 +174,8 @@ export interface SyncEngine {
   fetchForCompare: (project: Folder, what: CompareRequest) => Promise<ComparedCopy[]>;
   handOffCompare: (project: Folder, session: string, jobId?: string) => Promise<void>;
   releaseCompare: (project: Folder, session: string) => Promise<void>;
+  /** Finishes what a crash has left half done while files came from the cloud. */
+  recoverInstall: (project: Folder) => Promise<void>;
   /** The binding of a folder for who is signed in. */
   binding: (project: Folder) => Promise<SyncBinding | null>;
   /** Gives the copy in the cloud its new title. False: there is none, or it is out of reach. */

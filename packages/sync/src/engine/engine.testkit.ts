@@ -31,6 +31,8 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
     isAgentAt: () => false,
     becomeOwn: async () => undefined,
     noteInstalled: async () => undefined,
+    noteReceived: async () => undefined,
+    asOneStep: (_project, _paths, work) => work(),
     tell: ({ status }) => void told.push(status),
     ...host,
   });

@@ -2,8 +2,10 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { bindingId } from '../bindings/bindingStore.ts';
+import { finishInterruptedInstall } from '../installs/installSnapshotFiles.ts';
 import type { SyncBinding } from '../records.ts';
 import type { EngineCore } from './engineCore.ts';
+import { installPartsFor } from './installParts.ts';
 import type { Statuses } from './statuses.ts';
 import type { SyncRun } from './syncRun.ts';
 import { newTally } from './syncTally.ts';
@@ -96,6 +98,7 @@ export function createRunner(core: EngineCore, { tell }: Pick<Statuses, 'tell'>)
           return work();
         },
       };
+      await finishInterruptedInstall(installPartsFor(mine, core));
       return await step(mine);
     } finally {
       running.delete(projectPath);

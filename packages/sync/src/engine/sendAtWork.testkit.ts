@@ -17,6 +17,8 @@ const engine = createSyncEngine({
   isAgentAt: () => false,
   becomeOwn: async () => undefined,
   noteInstalled: async () => undefined,
+  noteReceived: async () => undefined,
+  asOneStep: (_project, _paths, work) => work(),
   tell: ({ status }) => void process.stdout.write(`${status.at}\n`),
 });
 process.stdout.write(`ended ${JSON.stringify(await engine.sendProject(project))}\n`);

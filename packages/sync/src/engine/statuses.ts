@@ -11,7 +11,6 @@ import { readRemoteState, rememberedState } from './remoteState.ts';
 import { signedInSpace } from './serviceReads.ts';
 
 const mostTries = 3;
-const signedOut: SyncStatus = { at: 'off', reason: 'signed-out' };
 
 /** How projects stand, as told to pages. */
 export function createStatuses(core: EngineCore) {
@@ -61,6 +60,13 @@ export function createStatuses(core: EngineCore) {
     return { at: 'not-synced' };
   }
 
+  /** A workspace without sync shows nothing of it, whoever is signed in. */
+  async function signedOutStatus(projectPath: Folder): Promise<SyncStatus> {
+    const last = (await store.all()).find((binding) => binding.projectPath === projectPath);
+    const refusal = last && (await refusalFor(last, last.ownerSpaceId));
+    return refusal === 'not-enabled' ? { at: 'hidden' } : { at: 'off', reason: 'signed-out' };
+  }
+
   /** Without asking the service. */
   async function localStatus(key: BindingKey): Promise<SyncStatus> {
     const { value: binding } = await core.read(key);
@@ -96,7 +102,7 @@ export function createStatuses(core: EngineCore) {
   async function guarded(projectPath: Folder, find: (key: BindingKey) => Promise<SyncStatus>): Promise<SyncStatus> {
     for (let tried = 0; tried < mostTries; tried++) {
       const key = await core.keyOf(projectPath);
-      if (!key) return signedOut;
+      if (!key) return signedOutStatus(projectPath);
       const generation = core.generation(key);
       const status = await find(key);
       if (core.generation(key) === generation && (await core.isStill(key))) return status;

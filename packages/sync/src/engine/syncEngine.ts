@@ -26,7 +26,7 @@ export function createSyncEngine(given: SyncHost) {
   };
   const core = createEngineCore(host);
   const statuses = createStatuses(core);
-  const { perform } = createOperations(core, statuses);
+  const { perform, run } = createOperations(core, statuses);
   const { start, stop } = createStartStop(core, statuses);
 
   const ruled = (step: Step) => withRefusalRules(core, step);
@@ -65,6 +65,8 @@ export function createSyncEngine(given: SyncHost) {
         await api.discardConflict(binding.ownerSpaceId, binding.compositionId, snapshotId);
         return { next: 'check' };
       }),
+    /** Every operation begins with that; this one does nothing else. */
+    recoverInstall: (project) => run(project, async () => undefined, { recovering: true }),
     async binding(project) {
       const key = await core.keyOf(project);
       return key ? (await core.read(key)).value : null;

@@ -2,7 +2,7 @@ import type { ReadAccess } from '@vantora/account/access.ts';
 import type { Workspace } from '@vantora/projects/workspaces/choosePlacement.ts';
 import type { CloudOpening } from '@vantora/studio-contracts/sync/cloudProjects.ts';
 import type { NamedSpace, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** What sync needs of the app around it. */
 export interface SyncHost {
@@ -23,6 +23,10 @@ export interface SyncHost {
   isAgentAt: (project: Folder) => boolean;
   /** The project has a copy of its own in the cloud, or no longer one: it is nobody else’s copy any more. `workspaceId`: whose it is now. */
   becomeOwn: (project: Folder, workspaceId?: string) => Promise<void>;
+  /** Makes one step of the project's history of what `work` does to these files, once nobody else writes there. */
+  asOneStep: (project: Folder, paths: ProjectPath[], work: () => Promise<void>) => Promise<unknown>;
+  /** Nothing that these files say is trusted: they are somebody else's. */
+  noteReceived: (project: Folder, paths: ProjectPath[]) => Promise<unknown>;
   /** Files have come from the cloud, with this attempt. */
   noteInstalled: (project: Folder, attempt: { sync_attempt_id: string; entry: string }) => Promise<void>;
   tell: (event: { projectPath: Folder; status: SyncStatus; opening?: CloudOpening }) => void;
