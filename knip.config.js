@@ -12,7 +12,7 @@ const found = [
 export default {
   workspaces: {
     '.': {
-      entry: ['scripts/*.mjs', 'dev/**/*.{ts,mjs}', 'tests/**/*.{ts,tsx}', 'bench/**/*.ts', 'oxlint.config.mjs'],
+      entry: ['scripts/*.mjs', 'dev/**/*.{ts,tsx,mjs}', 'tests/**/*.{ts,tsx}', 'bench/**/*.ts', 'oxlint.config.mjs'],
       project: ['scripts/**/*.mjs', 'dev/**/*.{ts,mjs}', 'tests/**/*.ts', 'bench/**/*.ts'],
     },
     'packages/*': {

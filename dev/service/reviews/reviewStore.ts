@@ -111,7 +111,7 @@ export const latestReady = ({ versions }: ReviewProject) => versions.findLast(({
 
 type NewNote = Pick<
   Note,
-  'operationId' | 'parentId' | 'body' | 'anchor' | 'version' | 'authorId' | 'authorName' | 'authorRole' | 'frame'
+  'operationId' | 'parentId' | 'body' | 'anchor' | 'version' | 'authorId' | 'authorName' | 'authorRole'
 >;
 
 /** The same operation is one note, however often it comes in. */
