@@ -40,9 +40,9 @@ export function buildShareOpenHandlers(host: Host): Handlers<typeof shareOpenBri
   const opener = shareOpeningOf(host);
   return {
     'shareOpen:current': opener.current,
-    'shareOpen:copy': (id, versionId) => opener.copy(id, versionId),
-    'shareOpen:work': (id) => opener.work(id),
-    'shareOpen:dismiss': (id) => opener.dismiss(id),
-    'shareOpen:retry': (id) => opener.retry(id),
+    'shareOpen:copy': (_event, id, versionId) => opener.copy(id, versionId),
+    'shareOpen:work': (_event, id) => opener.work(id),
+    'shareOpen:dismiss': (_event, id) => opener.dismiss(id),
+    'shareOpen:retry': (_event, id) => opener.retry(id),
   };
 }

@@ -4,22 +4,17 @@ import type { ProjectMakerParts } from '@vantora/projects/createProject.ts';
 import { placeProject } from '@vantora/projects/placeProject.ts';
 import { folderNameFrom } from '@vantora/projects/projectNames.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { place } from '@vantora/sync/installs/applyInstall.ts';
 import { checkManifest } from '@vantora/sync/manifest.ts';
 import type { Blob, SyncedFile } from '@vantora/sync/records.ts';
-import { getBlob } from '@vantora/sync/transfers/getBlob.ts';
+import { fetchBlobs } from '@vantora/sync/transfers/fetchBlobs.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { z } from 'zod';
 import type { ReviewClient } from '../client/reviewClient.ts';
 import type { CopyWish } from './shareOpener.ts';
-
-const atOnce = 4;
-const addressesAsked = 200;
 
 const digest = z.string().regex(/^[\da-f]{64}$/);
 const archive = z.object({
@@ -66,36 +61,24 @@ export function createVersionCopier({
     return { projectPath: path, files: entries.filter((entry) => entry.isFile()).length, bytes: link.bytes };
   }
 
-  /** Addresses come in batches, and count for a while only: the next ones are asked for when they are needed. */
-  function createAddresses(answer: unknown, wanted: readonly Blob[], { link, versionId }: CopyWish) {
-    let last = batch.parse(answer);
-    let known = new Map(last.urls.map(({ sha256, url }) => [sha256, url]));
-    let asking: Promise<unknown> | undefined;
-    async function ask(from: number) {
-      const digests = wanted.slice(from, from + addressesAsked).map(({ sha256 }) => sha256);
-      last = batch.parse(await client.fileUrls(link.token, versionId, last.continuation_token, digests));
-      known = new Map(last.urls.map(({ sha256, url }) => [sha256, url]));
-    }
-    return async function addressOf(at: number): Promise<string> {
-      const { sha256 } = wanted[at]!;
-      while (asking) await asking;
-      if (!known.has(sha256)) await (asking = ask(at).finally(() => (asking = undefined)));
-      const url = known.get(sha256);
-      if (url === undefined) throw new Refusal("Zentrik doesn't have all files of this version. Ask for a new link.");
-      return url;
-    };
-  }
-
-  async function fetchFiles(answer: unknown, wanted: readonly Blob[], folder: Folder, wish: CopyWish) {
-    const { onProgress, signal } = wish;
+  async function fetchFiles(
+    wanted: readonly Blob[],
+    folder: Folder,
+    { link, onProgress, signal, versionId }: CopyWish,
+  ) {
     const total = wanted.reduce((sum, { size }) => sum + size, 0);
-    const addressOf = createAddresses(answer, wanted, wish);
-    const inSlot = createSlots(atOnce);
+    let more: string | null = null;
     let received = 0;
-    const onBytes = (bytes: number) => onProgress((received += bytes) / total);
-    const fetchOne = async ({ sha256, size }: Blob, at: number) =>
-      getBlob(await addressOf(at), join(folder, sha256), { sha256, size, signal, onBytes });
-    await Promise.all(wanted.map((blob, at) => inSlot(() => fetchOne(blob, at), { signal })));
+    await fetchBlobs(wanted, {
+      folder,
+      signal,
+      onBytes: (bytes) => onProgress((received += bytes) / total),
+      async ask(sha256s) {
+        const told = batch.parse(await client.fileUrls(link.token, versionId, more, sha256s));
+        more = told.continuation_token;
+        return told.urls;
+      },
+    });
     onProgress(1);
   }
 
@@ -122,7 +105,7 @@ export function createVersionCopier({
     await mkdir(parts.workFolder, { recursive: true });
     const staging = await mkdtemp(join(parts.workFolder, 'share-'));
     try {
-      await fetchFiles(answer, wanted, staging, wish);
+      await fetchFiles(wanted, staging, wish);
       const openedAt = new Date().toISOString();
       const { path } = await placeProject({
         root,

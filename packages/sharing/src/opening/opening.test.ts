@@ -16,12 +16,12 @@ import { createShareOpener } from './shareOpener.ts';
 
 const digestOf = (text: string) => createHash('sha256').update(text).digest('hex');
 const link = { token: 'token-one', versionId: null, handoffId: null };
-/** Two files have the same content, and one address is given only when it is asked for. */
+/** Two files have the same content. */
 const contents: Record<string, string> = {
   'index.html': 'film',
   'media/one.txt': 'same',
   'media/two.txt': 'same',
-  'late.txt': 'late',
+  'notes.txt': 'notes',
 };
 
 async function openShare({ serve = (text: string) => text } = {}) {
@@ -40,10 +40,7 @@ async function openShare({ serve = (text: string) => text } = {}) {
       version: { id: 'v1', label: 'Version 1' },
       can_get: true,
     }),
-    versionFiles: async () => ({
-      manifest: manifestOf(files).document,
-      urls: [digestOf('film'), digestOf('same')].map(addressOf),
-    }),
+    versionFiles: async () => ({ manifest: manifestOf(files).document }),
     fileUrls: async (_token: string, _version: string, _more: string | null, digests: string[]) => ({
       urls: digests.map(addressOf),
     }),

@@ -1,7 +1,9 @@
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
 import { randomBytes, randomInt } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'rolldown';
@@ -111,6 +113,48 @@ test('two computers change the same page: both versions are in the cloud, until 
   const options = { resolvesConflictSnapshotIds: [ofTwo!.id], expectedLatestSnapshotId: ofOne!.id };
   expect(await two.engine.sendProject(second, options)).toMatchObject({ at: 'up-to-date' });
   expect(await one.engine.check(first)).toMatchObject({ at: 'update-available' });
+  await two.engine.close();
+});
+
+test('a newer version comes into the folder, and nothing that was written here meanwhile is lost', async () => {
+  const steps: string[][] = [];
+  const received: string[] = [];
+  const two = await openComputer(house, {
+    async asOneStep(_project, paths, work) {
+      steps.push(paths);
+      await work();
+    },
+    noteReceived: async (_project, paths) => void received.push(...paths),
+  });
+  const first = await here.write('Got', { 'index.html': page('start'), 'old.txt': 'old', 'mine.txt': 'start' });
+  await here.engine.start(first);
+  await here.engine.sendProject(first);
+  const start = { 'index.html': page('start'), 'old.txt': 'old', 'mine.txt': 'start' };
+  const second = await two.write('Got', start);
+  const binding = (await here.engine.binding(first))!;
+  await createSyncBindingStore(join(two.data, 'composition-sync')).write({ ...binding, projectPath: second });
+
+  await here.write('Got', { 'index.html': page('new'), 'media/new.txt': 'new' });
+  await rm(join(first, 'old.txt'));
+  await here.engine.sendProject(first);
+  await two.write('Got', { 'mine.txt': 'written here' });
+  expect(await two.engine.getProject(second)).toEqual({
+    ...{ at: 'changes-to-send', changes: { count: 1, added: 0, removed: 0 }, installed: true },
+  });
+  expect(await filesBelow(second)).toEqual({
+    ...{ 'index.html': page('new'), media: 'folder', 'media/new.txt': 'new', 'mine.txt': 'written here' },
+  });
+  // It is the person's own work, from another computer.
+  expect([steps.map((paths) => paths.toSorted()), received]).toEqual([
+    [['index.html', 'media/new.txt', 'old.txt']],
+    [],
+  ]);
+
+  await here.write('Got', { 'index.html': page('newer') });
+  await here.engine.sendProject(first);
+  await two.write('Got', { 'index.html': page('of two') });
+  expect(await two.engine.getProject(second)).toMatchObject({ at: 'both-changed' });
+  expect(await filesBelow(second)).toMatchObject({ 'index.html': page('of two') });
   await two.engine.close();
 });
 

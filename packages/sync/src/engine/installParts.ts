@@ -15,6 +15,7 @@ export function installPartsFor(run: SyncRun, { host, memo }: Pick<EngineCore, '
     },
     async onInstalled({ advanceBase, manifest, manifestSha256, snapshotId }) {
       if (advanceBase) run.binding.base = { snapshotId, manifest, manifestSha256 };
+      delete run.binding.gettingFromCloud;
       await run.save();
     },
   };

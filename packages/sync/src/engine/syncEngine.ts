@@ -5,6 +5,7 @@ import type { SyncEngine } from '../records.ts';
 import { cancelUpload, confirmUpload } from '../sending/cancelUpload.ts';
 import { withRefusalRules } from '../sending/refusalRules.ts';
 import { sendFolder } from '../sending/send.ts';
+import { getLatest } from '../getting/getLatest.ts';
 import { createEngineCore } from './engineCore.ts';
 import { createFinishing } from './finishing.ts';
 import { createOperations } from './operations.ts';
@@ -35,6 +36,7 @@ export function createSyncEngine(given: SyncHost) {
   const confirmSend = (project: Folder) => statusOf(project, confirmUpload);
   const finishing = createFinishing(core, confirmSend);
 
+  const getting = { host, memo: core.memo, captureBound: statuses.captureBound, isAgentAt: host.isAgentAt };
   const later = async (): Promise<never> => {
     throw new Refusal('Vantora can’t do this with synced projects yet.');
   };
@@ -80,7 +82,13 @@ export function createSyncEngine(given: SyncHost) {
     },
     workspaces: () => workspacesOf(core),
 
-    getProject: later,
+    async getProject(project) {
+      const { run, status } = await perform(
+        project,
+        ruled((mine) => getLatest(mine, getting)),
+      );
+      return { ...status, ...(run?.tally.received && { installed: true }) };
+    },
     fetchForCompare: later,
     handOffCompare: later,
     releaseCompare: later,

@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { SyncHost } from '../engine/syncHost.ts';
-import type { SyncRun } from '../engine/syncRun.ts';
-import type { Capture, SyncBinding } from '../records.ts';
+import type { StepResult, SyncRun } from '../engine/syncRun.ts';
+import type { Capture, CaptureRefused, SyncBinding } from '../records.ts';
+import { failed } from './verification.ts';
 
 const lookAgainMs = 1000;
 
@@ -25,3 +26,8 @@ export async function captureQuiet(run: SyncRun, { captureBound, isAgentAt }: Ca
     await wait(lookAgainMs, undefined, { signal });
   }
 }
+
+export const refusedCapture = (captured: CaptureRefused): StepResult =>
+  captured.at === 'problems'
+    ? failed({ reason: 'capture', problems: captured.problems })
+    : { next: 'status', status: { at: 'off', reason: 'too-big', tooBig: captured.over } };

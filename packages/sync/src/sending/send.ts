@@ -7,7 +7,7 @@ import type { CheckedManifest } from '../records.ts';
 import { SyncTransferError } from '../transfers/syncTransferError.ts';
 import { beginUpload } from './beginUpload.ts';
 import { cancelUpload } from './cancelUpload.ts';
-import { type CaptureParts, captureQuiet } from './captureWait.ts';
+import { type CaptureParts, captureQuiet, refusedCapture } from './captureWait.ts';
 import { PartsForgotten } from './sendInParts.ts';
 import { type SendPlan, isSameSend, newSend, planSend } from './sendPlan.ts';
 import { uploadFiles } from './uploadFiles.ts';
@@ -20,10 +20,7 @@ interface Sending extends CaptureParts {
 /** Makes of a folder as it is now a new version in the cloud, or brings one there that was begun earlier. */
 export async function sendFolder(run: SyncRun, options: SendOptions, parts: Sending): Promise<StepResult> {
   const captured = await run.stage('capture', () => captureQuiet(run, parts));
-  if (captured.at === 'problems') return failed({ reason: 'capture', problems: captured.problems });
-  if (captured.at === 'too-big') {
-    return { next: 'status', status: { at: 'off', reason: 'too-big', tooBig: captured.over } };
-  }
+  if (captured.at !== 'captured') return refusedCapture(captured);
   const { manifest } = captured;
   const { base, inflight } = run.binding;
   run.tally.resolving = Boolean(options.resolvesConflictSnapshotIds?.length);
