@@ -49,9 +49,20 @@ test('a flag that is switched on gives a running agent its tools with the next l
   };
   expect(await listWith(false)).toContain('"tools":[]');
   expect(await listWith(true)).toContain('repo_search');
+  expect(await ask('media/key', {})).toContain('"repo_search"');
+  expect(await ask('media/key/repo_search', { query: 1 })).toMatch(/^200 .*"Invalid arguments: .*"isError":true/);
 });
 
 test.each([
+  { route: 'media/other', body: {}, says: '401' },
+  { route: 'media/key', body: {}, says: '200 {"tools":[' },
+  { route: 'media/key/-/planned', body: { calls: [], step: 'a', phase: 'end' }, says: '200 {"planned":0}' },
+  {
+    route: 'media/key/-/planned',
+    body: { calls: [], step: 'a', phase: 'middle' },
+    says: '400 {"error":"invalid_plan"}',
+  },
+  { route: 'media/key/podcast.cut', body: {}, says: '404 {"error":"This tool is not available in this run."}' },
   { route: 'steer/other', body: {}, says: '401' },
   { route: 'steer/key', body: {}, says: '200 {"text":null}' },
   { route: 'steer/key', body: { read: 1, notes: 1 }, says: '400' },

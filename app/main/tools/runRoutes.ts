@@ -59,6 +59,8 @@ const steerBody = z.union([
   z.looseObject({ read: absent, notes: count }),
   z.looseObject({ read: absent, notes: absent }),
 ]);
+/** What a program is about to order. The app plans nothing by it. */
+const plannedCalls = z.looseObject({ calls: z.array(z.unknown()), step: z.string(), phase: z.enum(['start', 'end']) });
 const steerProblem = 'expected {}, { read: <count> } or { notes: <count> }';
 
 /** What running agents reach, each at an address of its own and with its own token. */
@@ -115,20 +117,31 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
     }),
   );
 
-  // The same tools for plugins, which speak no MCP: `{}` lists them, `{ tool, input }` calls one.
-  routes.all(
-    '/mcp/media/:key',
-    withBody(mostBytes.media, async (run, text, context) => {
-      const { tools } = await offerOf(families, callOf(run));
-      const { tool: name, input } = parseObject(text) ?? {};
-      if (name === undefined) return Response.json({ tools: tools.map((tool) => tool.name) });
-      const tool = tools.find((one) => one.name === name);
-      if (!tool) return Response.json({ error: 'unknown_tool' }, { status: 404 });
-      return Response.json(
-        await callTool(tool, input, { ...callOf(run), signal: context.req.raw.signal }, aroundFor(run, context)),
-      );
-    }),
-  );
+  // The same tools for programs that speak no MCP.
+  const media = (path: string, answer: Parameters<typeof withBody>[1]) =>
+    routes.all(`/mcp/media/:key${path}`, withBody(mostBytes.media, answer));
+  media('/-/planned', async (_run, text) => {
+    const plan = parseObject(text);
+    if (!plan) return Response.json({ error: 'invalid_json' }, { status: 400 });
+    return plannedCalls.safeParse(plan).success
+      ? Response.json({ planned: 0 })
+      : Response.json({ error: 'invalid_plan' }, { status: 400 });
+  });
+  media('', async (run) => {
+    const { tools } = await offerOf(families, callOf(run));
+    const namesOf = (some: typeof tools) => some.map(({ name }) => name);
+    return Response.json({ tools: namesOf(tools), pricedTools: namesOf(tools.filter(({ costs }) => costs)) });
+  });
+  media('/:tool', async (run, text, context) => {
+    const { tools } = await offerOf(families, callOf(run));
+    const tool = tools.find(({ name }) => name === context.req.param('tool'));
+    if (!tool) return Response.json({ error: 'This tool is not available in this run.' }, { status: 404 });
+    const input = parseObject(text || '{}');
+    if (!input) return Response.json({ error: 'The arguments are not valid JSON.' }, { status: 400 });
+    return Response.json(
+      await callTool(tool, input, { ...callOf(run), signal: context.req.raw.signal }, aroundFor(run, context)),
+    );
+  });
 
   const answerVision = createVisionRoute();
   routes.all(

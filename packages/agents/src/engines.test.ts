@@ -80,6 +80,10 @@ test.each([
   ['Quota used up. Resets in 1h30m.', noon + 5_400_000],
   ["You've hit your limit · resets 11am (Europe/Oslo)", noon + 23 * 3_600_000],
   ['Try again at Jan 3rd, 2030 12:00 PM.', noon + 48 * 3_600_000],
+  ['Resets Mon 3pm', new Date(2030, 0, 7, 15).getTime()],
+  ['Your limit resets Feb 5, 3:30pm and then', new Date(2030, 1, 5, 15, 30).getTime()],
+  ['try again on 2030-03-01 09:00 +0100', Date.UTC(2030, 2, 1, 8)],
+  ['resets at 2030-03-01 15:00 UTC', Date.UTC(2030, 2, 1, 15)],
   ['Try again later.', undefined],
 ])('the end of a limit is read from “%s”', (text, resetsAt) => {
   expect(limitReset(text, noon).resetsAt).toBe(resetsAt);

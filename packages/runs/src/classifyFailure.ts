@@ -31,6 +31,7 @@ export interface FailedRun {
   harness?: boolean;
   /** It works with a key, so that nobody has to sign in. */
   byKey?: boolean;
+  codexPays?: 'plan' | 'account' | undefined;
   env?: NodeJS.ProcessEnv;
   spawnError?: Error;
   code?: number | null;
@@ -117,10 +118,7 @@ function outputFailure(run: FailedRun): Told {
             signIn: signInCommand,
           };
     case 'no-credit':
-      return {
-        kind: cause,
-        message: `${label} is out of credit. Add credit to the account that pays for it, ${again}`,
-      };
+      return { kind: cause, message: outOfCredit(run, label) };
     case 'usage-limit': {
       const message = `${label} has reached its usage limit. Wait until it resets, or choose another agent.`;
       return { kind: cause, message, ...(said.resetsAt ? { resetsAt: said.resetsAt } : limitReset(text)) };
@@ -182,6 +180,22 @@ function outputFailure(run: FailedRun): Told {
           `${label} stopped in the middle of its work${code ? ` (code ${code})` : ''}. Send the request again to go on.`,
       };
   }
+}
+
+/** What the person can do about it depends on who pays. */
+function outOfCredit({ byKey, codexPays, engine, env }: FailedRun, label: string): string {
+  if (engine === 'codex' && !byKey)
+    return codexPays === 'account'
+      ? 'Your OpenAI account is out of credit. Add credit at https://platform.openai.com/settings/organization/billing.'
+      : "Your ChatGPT plan's Codex limit is used up. See it at https://chatgpt.com/codex/settings/usage.";
+  if (engine === 'quor')
+    return 'Your Vantora plan has no credits left. Wait for the next month, or add a Zentrik API key in Settings.';
+  const isAtMaker = engine === 'claude' && !env?.ANTHROPIC_BASE_URL?.trim();
+  return `${label} is out of credit. ${
+    isAtMaker
+      ? 'Add credit at https://console.anthropic.com/settings/billing, or bill runs to your Claude plan in Settings.'
+      : "Add credit to that key's account."
+  }`;
 }
 
 function providerRefusal(text: string): Told {

@@ -201,6 +201,19 @@ test.each([
   expect(classifyFailure({ engine, text, said: engine === 'opencode' ? { provider: true } : {} }).kind).toBe(kind);
 });
 
+test.each([
+  { run: { engine: 'claude' }, says: 'bill runs to your Claude plan' },
+  { run: { engine: 'claude', env: { ANTHROPIC_BASE_URL: 'http://model' } }, says: "to that key's account" },
+  { run: { engine: 'codex', codexPays: 'account' as const }, says: 'Your OpenAI account is out of credit' },
+  { run: { engine: 'codex', codexPays: 'plan' as const }, says: "Your ChatGPT plan's Codex limit" },
+  { run: { engine: 'codex', byKey: true }, says: "to that key's account" },
+])('whoever is out of credit learns where to get more: $says', ({ run, says }) => {
+  expect(classifyFailure({ text: 'insufficient_quota', ...run })).toMatchObject({
+    kind: 'no-credit',
+    message: expect.stringContaining(says),
+  });
+});
+
 test('a run waits while another program holds its project, and says which', async () => {
   let holder: AgentJob['heldBy'] = { name: 'another Vantora', closable: false };
   const { ended, send, until } = await openRuns({ holderOf: async () => holder });

@@ -6,6 +6,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
 import { worksByKey } from '@vantora/agents/checks/signInChecks.ts';
+import { codexPaysBy } from '@vantora/agents/environment/agentHomes.ts';
 import type { Harness } from '@vantora/agents/harness/modProfile.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { createProgramFeatures } from '@vantora/agents/launch/programFeatures.ts';
@@ -181,7 +182,8 @@ export function createRunner(parts: RunnerParts) {
       job.own.agent.isDone = true;
       noteApplied(job, end.said ?? {});
       const byKey = end.failed && (await worksByKey(engine, env));
-      const why = end.failed ? classifyFailure({ ...end, byKey }) : failure;
+      const codexPays = end.failed && engine === 'codex' ? await codexPaysBy(env) : undefined;
+      const why = end.failed ? classifyFailure({ ...end, byKey, codexPays }) : failure;
       if (why?.kind === 'failed' && tried.has('anew')) job.notice ??= lostConversation;
       await limits.note(job, why, env);
       return why ? { failure: why } : { message: end.reply };

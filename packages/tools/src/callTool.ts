@@ -30,10 +30,11 @@ export async function callTool(
 
 /** Each fault with the input that it is about; a wrong name first, since it explains the missing one. */
 function inputProblem({ issues }: z.ZodError): string {
-  return issues
+  const told = issues
     .toSorted((a, b) => Number(b.code === 'unrecognized_keys') - Number(a.code === 'unrecognized_keys'))
     .map(({ message, path }) => (path.length ? `${path.map(String).join('.')}: ${message}` : message))
     .join('. ');
+  return `Invalid arguments: ${told}`;
 }
 
 function partsOf(answer: ToolAnswer): ToolPart[] {

@@ -28,11 +28,16 @@ export interface Tool {
   teachesOutside?: string;
   /** It leaves everything as it is. */
   looksOnly: boolean;
+  /** The person pays for what it makes. */
+  costs?: true;
   input: z.ZodObject;
   use: (input: never, call: ToolCall) => Promise<ToolAnswer>;
 }
 
-interface ToolText<Shape extends z.core.$ZodLooseShape> extends Pick<Tool, 'name' | 'teaches' | 'teachesOutside'> {
+interface ToolText<Shape extends z.core.$ZodLooseShape> extends Pick<
+  Tool,
+  'name' | 'teaches' | 'teachesOutside' | 'costs'
+> {
   looksOnly?: boolean;
   input: Shape;
   use: (input: z.output<z.ZodObject<Shape>>, call: ToolCall) => Promise<ToolAnswer>;

@@ -52,11 +52,11 @@ test.each([
   expect(await say({ file: 'a.mp4' })).toEqual(['{"project":"/films/one","file":"a.mp4","duration":1}', false]);
   expect(await say({ file: 'gone' })).toEqual(['There is no such file.', true]);
   expect(await say({ path: 'a.mp4' })).toEqual([
-    expect.stringMatching(/^path is not an input of film.cut; did you mean file\?/),
+    expect.stringMatching(/^Invalid arguments: path is not an input of film.cut; did you mean file\?/),
     true,
   ]);
   expect(await say({ file: 'a.mp4', brightness: 1 })).toEqual([
-    'brightness is not an input of film.cut; its inputs are file, duration',
+    'Invalid arguments: brightness is not an input of film.cut; its inputs are file, duration',
     true,
   ]);
   await client.close();

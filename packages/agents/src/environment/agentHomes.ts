@@ -32,6 +32,12 @@ export async function codexSettings(env: Env) {
   };
 }
 
+/** Codex keeps who pays: a plan of ChatGPT, or an account that is billed for what is used. */
+export async function codexPaysBy(env: Env): Promise<'plan' | 'account'> {
+  const text = await readFile(join(codexHome(env), 'auth.json'), 'utf8').catch(() => '');
+  return /"auth_mode"\s*:\s*"api_?key"|"OPENAI_API_KEY"\s*:\s*"/i.test(text) ? 'account' : 'plan';
+}
+
 /** Under which name the keychain holds Claude Code's sign-in, and the folder that holds it where there is none. */
 export function claudeCredentialItem(env: Env): { service: string; dir: string } {
   const { CLAUDE_CODE_CUSTOM_OAUTH_URL: custom, CLAUDE_CONFIG_DIR, CLAUDE_SECURESTORAGE_CONFIG_DIR } = env;

@@ -82,6 +82,7 @@ export const clipTools = (make: Make, price: string) => [
     name: 'video.generate',
     teaches: `Have a clip made that looks filmed: a place, a product, a person doing one thing. One camera, one action, no cuts: cut in the film instead. Titles, charts and interfaces are better made in the film itself, where they stay sharp and can be changed. It takes about a minute for 15 seconds. Tessel 1 makes up to 30 s at once, 15 with references, and up to ${longestClip} as one unbroken take of several pieces: tell it in segments, each saying only what happens in its stretch, from exactly where the one before ends; each piece costs one generation. One prompt for so long a clip pays nothing and answers how to split it. continue_from lengthens a clip that is there; finish_2k makes one of yours again at 2k. ${price}`,
     looksOnly: false,
+    costs: true,
     input: {
       prompt: prompt.optional().describe('What the clip shows; a long one is told in segments'),
       duration: z
@@ -129,6 +130,7 @@ export const clipTools = (make: Make, price: string) => [
     name: 'shot.make',
     teaches: `Have one take made with a camera move and a look that the model is known to carry out, in words that were tested. For anything longer, or told in stretches, take video.generate. ${price}`,
     looksOnly: false,
+    costs: true,
     input: {
       prompt,
       duration: z

@@ -98,6 +98,7 @@ export function buildMakingTools({
         name: 'image.generate',
         teaches: `Have a picture made from words, into the project's assets. Say what is seen, the light, the lens or the medium, and where there must be room for type; name no artists. For a series keep one sentence about the look the same in all of them, and give the first picture as a reference to the next. ${costs} ${again}`,
         looksOnly: false,
+        costs: true,
         input: {
           prompt,
           aspect_ratio: z.enum(['16:9', '9:16', '1:1', '4:3', '3:4']).default('16:9'),
@@ -111,6 +112,7 @@ export function buildMakingTools({
         name: 'music.generate',
         teaches: `Have a piece of music made. Say tempo, instruments, mood and how it begins and ends; ask for the film's length and a few seconds more. ${costs} ${again}`,
         looksOnly: false,
+        costs: true,
         input: {
           prompt,
           duration_seconds: z.int().min(5).max(300).optional(),

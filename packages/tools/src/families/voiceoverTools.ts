@@ -41,6 +41,7 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
         teaches:
           'Have a text spoken into the project; this costs the person credits. Write for the ear: short sentences, numbers as they are said, no lists. About 2.5 words a second; leave the picture room to breathe. The answer has the file, its length and the time of each word: cut and animate on those. The same text and voice again give the same file and cost nothing.',
         looksOnly: false,
+        costs: true,
         input: {
           text: z.string().trim().min(1).max(5000),
           voice_id: z.string().min(1).max(200).describe('From media.find'),
@@ -63,6 +64,7 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
         teaches:
           'Have an avatar speak a script to the camera; this costs the person credits and takes minutes. For a person who explains or greets: a few sentences, then pictures of what they speak of, with their voice going on. Write as people talk. `remove_background` leaves them free, to stand before the film’s own ground. The same input again goes on with the same order and is not paid twice.',
         looksOnly: false,
+        costs: true,
         input: {
           script: z.string().trim().min(1).max(5000),
           avatar_group_id: z.string().min(1).max(200).describe('From media.find'),
@@ -85,6 +87,7 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
         teaches:
           'Makes an instant clone from one recording of one speaker in the project (an audio or video file; its first 3 minutes are sent) and waits until it can speak, usually seconds. Only when the person asks for a clone of their own voice. ACTIVE goes straight to voice.generateVoiceover, and it is in media.find’s your_clones. If it is still being made when the call’s time is up, it is listed there once it can speak; don’t make it again.',
         looksOnly: false,
+        costs: true,
         input: {
           recording: z.string().min(1).describe('Audio or video file of the project with one speaker'),
           name: z.string().trim().min(1).max(64).describe('How the new voice is listed'),
