@@ -27,10 +27,10 @@ interface ChoiceBarProps {
 
 /** The three ways stand under what they keep. */
 export function ChoiceBar({ choice, copies, handOver, project }: ChoiceBarProps) {
-  const { failure, stage } = useStore(choice.store);
+  const { failure, sender, stage } = useStore(choice.store);
   const held = useSync(project, isHeld);
   const engine = useAgentChoice((agents) => engineInUse(agents, project));
-  const words = senderWords(choice.sender);
+  const words = senderWords(sender);
   const notice = failure && (
     <Notice tone="failed" className="mx-auto mb-3">
       {failure}
@@ -82,7 +82,7 @@ export function ChoiceBar({ choice, copies, handOver, project }: ChoiceBarProps)
           Combine both
         </Button>
         <Button kind="line" size="home" blocked={blocked} onClick={choice.askForTheirs} className="justify-self-start">
-          {choice.sender.at === 'named' ? `Use ${words.theirs}` : 'Use the other one'}
+          {sender.at === 'named' ? `Use ${words.theirs}` : 'Use the other one'}
         </Button>
         {isWorking ? (
           <WorkingLine project={project} what={stage.what} />
@@ -118,7 +118,7 @@ function WorkingLine({ project, what }: { project: Folder; what: string }) {
 
 /** Only this way asks again: it takes something from the person's project. */
 function ConfirmTheirs({ choice, open }: { choice: Choice; open: boolean }) {
-  const { theirs, version } = senderWords(choice.sender);
+  const { theirs, version } = senderWords(useStore(choice.store, ({ sender }) => sender));
   return (
     <Dialog
       open={open}

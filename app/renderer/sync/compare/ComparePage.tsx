@@ -46,7 +46,10 @@ function OpenCompare({ shown }: { shown: Compared }) {
   useEffect(() => {
     if (first && pair.playhead.time() === 0) pair.seek((first.stretch.start + first.stretch.end) / 2);
   }, [first, pair]);
-  const theirsId = copies.at === 'ready' ? copies.theirs.studioId : undefined;
+  const theirs = copies.at === 'ready' ? copies.theirs : undefined;
+  useEffect(() => {
+    if (theirs) choice.meet(theirs.snapshot);
+  }, [choice, theirs]);
 
   function playFrom(moment: Seconds) {
     pair.seek(moment);
@@ -63,7 +66,7 @@ function OpenCompare({ shown }: { shown: Compared }) {
     >
       <CompareRoom shown={shown} films={films} pair={pair} choice={choice} copies={copies} rows={rows} />
       <div className="min-h-0 flex-1 overflow-y-auto mask-[linear-gradient(#000_calc(100%-16px),transparent)] px-3.5 pt-3 pb-4 text-read [scrollbar-width:none]">
-        <DifferenceRows rows={rows} mineId={id} theirsId={theirsId} onPlay={playFrom} />
+        <DifferenceRows rows={rows} mineId={id} theirsId={theirs?.studioId} onPlay={playFrom} />
         <FileLists copies={copies} rows={rows} />
       </div>
       <ChoiceBar project={shown.project} choice={choice} copies={copies} handOver={handOver} />

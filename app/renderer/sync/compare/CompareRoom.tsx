@@ -3,6 +3,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { SmallSpinner } from '@vantora/kit/marks/SmallSpinner.tsx';
 import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
+import type { VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { PersonFace } from '../../account/Face.tsx';
@@ -43,9 +44,11 @@ export function CompareRoom({ choice, copies, films, pair, rows, shown }: Compar
   useEffect(() => pair.hear(heard), [pair, heard]);
   const duration = useStore(pair.store, (state) => state.duration);
   const me = useAccount(({ account }) => (account?.state === 'signed-in' ? (account.name ?? account.email) : null));
-  const words = senderWords(choice.sender);
-  const whose = choice.sender.at === 'named' ? words.theirs : words.copy;
-  const sent = shown.latest && sentAgo(shown.latest);
+  const sender = useStore(choice.store, (state) => state.sender);
+  const words = senderWords(sender);
+  const whose = sender.at === 'named' ? words.theirs : words.copy;
+  const other = shown.latest ?? (copies.at === 'ready' ? copies.theirs.snapshot : null);
+  const sent = other && sentAgo(other);
   return (
     <ChromeIsland
       ref={room}
@@ -63,10 +66,10 @@ export function CompareRoom({ choice, copies, films, pair, rows, shown }: Compar
         />
         <div className="flex min-w-0 items-center">
           <SideHead
-            face={<OtherFace sender={choice.sender} />}
+            face={<OtherFace sender={sender} />}
             title={whose}
             detail={sent && `sent ${sent}`}
-            notes={notesOfTheirs(shown, choice.sender, copies)}
+            notes={notesOfTheirs(other, sender, copies)}
           />
           <IconButton label="Close Compare" side="bottom" onClick={closeCompare} className="-mr-1.5 ml-auto">
             <Icon name="close" />
@@ -176,7 +179,7 @@ function SideHead({ detail, face, notes, title }: SideHeadProps) {
   );
 }
 
-function OtherFace({ sender }: Pick<Choice, 'sender'>) {
+function OtherFace({ sender }: { sender: VersionSender }) {
   if (sender.at === 'named') return <PersonFace name={sender.name} size="row" />;
   return (
     <span aria-hidden className="grid size-6 flex-none place-items-center rounded-full bg-press text-ink-2">

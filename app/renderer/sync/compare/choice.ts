@@ -1,3 +1,4 @@
+import type { ConflictChoice, VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SeenVersions, Settled, SnapshotSummary, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -21,6 +22,8 @@ type Stage =
 interface ChoiceState {
   stage: Stage;
   failure: string | null;
+  /** Whose the other version is. */
+  sender: VersionSender;
 }
 
 const unconfirmed = "Couldn't confirm these versions. Close Compare and check Sync again. Your work here is unchanged.";
@@ -28,8 +31,12 @@ const unconfirmed = "Couldn't confirm these versions. Close Compare and check Sy
 /** The ways out of two versions. Each looks first whether these are still the latest. */
 export function createChoice(shown: Compared, close: () => void) {
   const { conflicts, latest, project } = shown;
-  const store = createStore<ChoiceState>(() => ({ stage: { at: 'choosing' }, failure: null }));
-  const sender = latest ? senderOf(latest, meNow()) : ({ at: 'someone' } as const);
+  const store = createStore<ChoiceState>(() => ({
+    ...{ stage: { at: 'choosing' }, failure: null },
+    sender: latest ? senderOf(latest, meNow()) : { at: 'someone' },
+  }));
+  const note = (choice: ConflictChoice) =>
+    changeSync(project, { choice: { ...choice, sender: store.getState().sender } });
   let isHere = true;
   const go = (stage: Stage) => store.setState({ stage });
   const leave = () => {
@@ -48,10 +55,9 @@ export function createChoice(shown: Compared, close: () => void) {
           go({ at: 'newer', status: newer });
           return status;
         }
-        const now = latestOf(status);
-        if (!now) throw new Refusal(unconfirmed);
+        if (!isOpen(status)) throw new Refusal(unconfirmed);
         go({ at: 'working', what });
-        return run({ latest: now.id, conflicts });
+        return run({ latest: latest?.id ?? null, conflicts });
       });
     } catch (failure) {
       console.warn('[sync] a conflict choice failed:', failure);
@@ -80,7 +86,8 @@ export function createChoice(shown: Compared, close: () => void) {
 
   return {
     store,
-    sender,
+    /** The other version is here, and says who made it. */
+    meet: (other: SnapshotSummary) => store.setState({ sender: senderOf(other, meNow()) }),
     askForTheirs: () => go({ at: 'confirm-theirs' }),
     back: () => go({ at: 'choosing' }),
     fail: (failure: unknown) => store.setState({ failure: failureSentence(failure) }),
@@ -88,14 +95,14 @@ export function createChoice(shown: Compared, close: () => void) {
     /** The badge in the header tells how far it is. */
     keepMine: () =>
       checked('Sending yours…', async (seen) => {
-        changeSync(project, { choice: { keep: 'mine', sender } });
+        note({ keep: 'mine' });
         leave();
         return (await desktop.sync.keepMine(project, seen)).status;
       }),
 
     takeTheirs: () =>
-      checked(`Getting ${senderWords(sender).version}…`, async (seen) => {
-        changeSync(project, { choice: { keep: 'theirs', sender } });
+      checked(`Getting ${senderWords(store.getState().sender).version}…`, async (seen) => {
+        note({ keep: 'theirs' });
         return settle(await desktop.sync.takeLatest(project, seen));
       }),
 
@@ -106,7 +113,7 @@ export function createChoice(shown: Compared, close: () => void) {
           leave();
           return saved.status;
         }
-        changeSync(project, { choice: { keep: 'copy', copyPath: saved.copyPath, sender } });
+        note({ keep: 'copy', copyPath: saved.copyPath });
         go({ at: 'copied', path: saved.copyPath, newer: null });
         const taken = await desktop.sync.takeLatest(project, { latest: seen.latest, conflicts: saved.ids });
         return taken.at === 'stopped' ? settle(taken) : taken.status;
@@ -122,7 +129,7 @@ export function createChoice(shown: Compared, close: () => void) {
           const combined = await combineVersions(project, conflicts, copies);
           if (combined.at === 'stopped') return combined.status;
           ({ jobId } = combined);
-          changeSync(project, { choice: { keep: 'combine', sender } });
+          note({ keep: 'combine' });
         } finally {
           if (jobId) await desktop.sync.handOffCompare(project, copies.session, jobId);
           else await desktop.sync.releaseCompare(project, copies.session);
@@ -140,8 +147,10 @@ export function createChoice(shown: Compared, close: () => void) {
 
 export type Choice = ReturnType<typeof createChoice>;
 
-const latestOf = (status: SyncStatus): SnapshotSummary | null =>
-  status.at === 'both-changed' || status.at === 'update-available' ? status.latest : null;
+/** There is still something to choose: a newer version, or one that the service keeps beside it. */
+const isOpen = (status: SyncStatus): boolean =>
+  status.at === 'update-available' ||
+  (status.at === 'both-changed' && (status.latest !== null || status.conflictSnapshotIds.length > 0));
 
 /** The status that has another latest version than the one that was compared. */
 function newerThan(compared: SnapshotSummary | null, status: SyncStatus): Newer | undefined {

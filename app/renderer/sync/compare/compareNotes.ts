@@ -1,14 +1,14 @@
+import type { VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
+import type { SnapshotSummary } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import { counted } from '../syncWords.ts';
-import type { Choice } from './choice.ts';
-import type { Compared } from './compareStore.ts';
 import type { CompareCopies } from './useCompareCopies.ts';
 
 /** What the sender of the other version wrote beside it, and what else the cloud keeps. */
-export function notesOfTheirs({ latest }: Compared, sender: Choice['sender'], copies: CompareCopies): string {
+export function notesOfTheirs(other: SnapshotSummary | null, sender: VersionSender, copies: CompareCopies): string {
   const whose = sender.at === 'you' ? 'Your note' : 'Their note';
   const others = copies.at === 'ready' ? copies.conflicts.filter(({ role }) => role !== 'saved-here').length : 0;
   return [
-    latest?.summary && `${whose}: “${latest.summary}”`,
+    other?.summary && `${whose}: “${other.summary}”`,
     others > 0 &&
       `Zentrik also keeps ${counted(others, 'other saved version')} from while they differed; Zibbo reads ${others === 1 ? 'it' : 'them'} too.`,
   ]

@@ -42,8 +42,11 @@ export function useCompareCopies(
     async function fetchCopies() {
       const all = await desktop.sync.fetchForCompare(project, { session, snapshotIds: wanted.split(',') });
       const start = all.find(({ role }) => role === 'start') ?? null;
-      const [theirs, ...others] = all.filter((copy) => copy !== start);
+      const versions = all.filter((copy) => copy !== start);
+      // Where the latest is the person's own, the other one is a conflict that somebody else has saved.
+      const theirs = versions.find(({ role }) => role === undefined) ?? versions[0];
       if (!theirs) throw new Error(nothingToCompare);
+      const others = versions.filter((copy) => copy !== theirs);
       const ready: ReadyCopies = { at: 'ready', session, theirs, conflicts: others, start, diff: null, diffing: true };
       show(ready);
       const diff = await compareProjectFolders(projectId, theirs.studioId).catch((failure: unknown) => {
