@@ -9,15 +9,15 @@ import { systemWords } from '../frame/platform.ts';
 import { useSharing } from './SharingContext.ts';
 
 /** Where the next video for the page is rendered. The choice is the same as for exports. */
-export function useRenderPlace(): CloudChoice {
+export function useRenderPlace(): CloudChoice & { isReading: boolean } {
   const { project, share } = useSharing();
-  const { choices, film, place } = useExportChoices(project.path);
+  const { choices, film, isReading, place } = useExportChoices(project.path);
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
   useEffect(() => {
     // The panel may be closed when the render begins.
     share.set({ renderPlace: cloud.where });
   }, [share, cloud.where]);
-  return cloud;
+  return { ...cloud, isReading };
 }
 
 /** One line, with the choice behind it. Nothing where there is no choice. */

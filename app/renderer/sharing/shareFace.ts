@@ -60,8 +60,10 @@ export function shareFace({ isShared, isWorking, rendering, uploading, view }: S
   const { hint, words } = syncWords(view, isShared);
   const face = { name: words ? `Share, ${words}` : 'Share', tip: hint, tone: 'plain' } as const;
   const sent = uploading?.step === 'uploading' && uploading.total > 0 ? uploading.sent / uploading.total : null;
-  const fraction = rendering === null ? sent : rendering / 100;
-  if (fraction !== null && (isWorking || uploading))
-    return { ...face, label: `Sharing ${Math.floor(fraction * 100)}%`, mark: { at: 'ring', fraction } };
-  return { ...face, label: isWorking || uploading ? 'Sharing' : 'Share', mark: { icon: 'share' } };
+  if (sent !== null)
+    return { ...face, label: `Sharing ${Math.floor(sent * 100)}%`, mark: { at: 'ring', fraction: sent } };
+  // The percent of a render stands on the button of the exports.
+  if (isWorking || uploading)
+    return { ...face, label: 'Sharing', mark: { at: 'ring', fraction: (rendering ?? 0) / 100 } };
+  return { ...face, label: 'Share', mark: { icon: 'share' } };
 }

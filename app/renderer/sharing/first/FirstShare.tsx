@@ -21,6 +21,9 @@ export function FirstShare() {
   const { rendered, storyboard } = stands;
   const next = firstSharePress(stands, access === 'public');
   const steps = firstShareSteps(stands);
+  // The line above the button tells it then.
+  const choosesPlace = !isWorking && !rendered && !storyboard && cloud.offered;
+  if (choosesPlace) steps.at(-2)!.detail = '';
   const both = sync?.view.at === 'both' ? sync.view : null;
   if (both) {
     const sentAgo = both.sentAt ? relativeTime(Date.parse(both.sentAt)) : '';
@@ -28,7 +31,8 @@ export function FirstShare() {
   }
 
   return (
-    <div className="pb-1">
+    // What is read late must not move the button from under a press.
+    <div className={`pb-1 ${cloud.isReading ? 'invisible' : ''}`}>
       {!isWorking && !status && (
         <WhoFirst access={access} workspace={stands.workspace} entitlements={entitlements} invalid={invalid} />
       )}

@@ -30,6 +30,12 @@ export function People({ onInviting, onLoaded, status }: PeopleProps) {
   }, [invited, onLoaded]);
   useEffect(() => onInviting(isOpen), [isOpen, onInviting]);
 
+  async function again(invites: boolean) {
+    if (!invites) return people.run();
+    await people.invite();
+    if (share.now().pendingEmails.length === 0) setOpen(false);
+  }
+
   return (
     <section aria-label="People" className="pt-1.5">
       {grants && grants.length > 0 && (
@@ -52,12 +58,7 @@ export function People({ onInviting, onLoaded, status }: PeopleProps) {
             <b className="font-strong">Couldn’t update access.</b> {failure.sentence}
           </Note>
           <div>
-            <Button
-              kind="line"
-              size="tool"
-              disabled={isBusy}
-              onClick={() => void (failure.invites ? people.invite() : people.run())}
-            >
+            <Button kind="line" size="tool" disabled={isBusy} onClick={() => void again(failure.invites)}>
               Try again
             </Button>
           </div>

@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openHouse } from '../dev/service/house.ts';
+import { openAppInTab, type AppInTab } from './appInTab.testkit.ts';
+
+let app: AppInTab;
+let house: Awaited<ReturnType<typeof openHouse>>;
+beforeAll(async () => {
+  house = await openHouse();
+  app = await openAppInTab(
+    { Ferry: 'frames' },
+    { env: { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_KEYCHAIN: '1' } },
+  );
+  await app.page().context().grantPermissions(['clipboard-read', 'clipboard-write']);
+});
+afterAll(async () => {
+  await app?.close();
+  await house?.close();
+});
+
+const tell = (path: string, body: object) =>
+  fetch(house.address + path, { method: 'POST', body: JSON.stringify(body) });
+const reviews = async () => (await fetch(`${house.address}/dev/reviews`)).json();
+const panel = (page: Page) => page.getByRole('dialog', { name: /^Share “/ });
+
+test('the first share signs in, renders the film, puts it on its page and copies the link', async () => {
+  const page = app.page();
+  await page.getByRole('main').getByRole('listitem').first().getByRole('button').first().click();
+  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  const opened = page.context().waitForEvent('page');
+  await page
+    .getByRole('dialog', { name: 'Sign in to share your film' })
+    .getByRole('button', { name: 'Sign in' })
+    .click();
+  const site = await opened;
+  await site.getByRole('button', { name: /Ada Holm/ }).click();
+  await site.getByRole('heading', { name: "You're connected" }).waitFor();
+  await site.close();
+
+  await panel(page)
+    .getByRole('button', { name: /create public review link/ })
+    .click();
+  await panel(page).getByRole('button', { name: 'Link copied!' }).waitFor();
+  const link = await page.evaluate(() => navigator.clipboard.readText());
+  expect(await reviews()).toMatchObject([{ token: link.split('/').at(-1), versions: [{ status: 'ready' }] }]);
+});
+
+test('an invitation whose answer is lost is sent again as the same one, and those after it follow', async () => {
+  const page = app.page();
+  const people = panel(page).getByRole('region', { name: 'People' });
+  await people.getByRole('button', { name: 'Invite by email' }).click();
+  await page.keyboard.type('jon@example.com, mia@example.com ');
+  const [{ project_id }] = await reviews();
+  await tell('/dev/orders', {
+    path: `/v1/vantora/review-projects/${project_id}/access-grants`,
+    method: 'POST',
+    how: 'drop',
+  });
+  await people.getByRole('button', { name: 'Invite', exact: true }).click();
+  await people.getByRole('button', { name: 'Try again' }).click();
+  await people.getByRole('button', { name: 'Invite by email' }).waitFor();
+  expect((await reviews())[0].grants).toMatchObject([
+    { email: 'jon@example.com', revision: 1 },
+    { email: 'mia@example.com', revision: 1 },
+  ]);
+});
