@@ -3,10 +3,7 @@
  * `scripts/checkReach.mjs` and `knip.config.js` read it.
  */
 export const ahead = {
-  'account: who is signed in, and who pays': [
-    'packages/projects/src/workspaces/reviewLookups.ts',
-    'packages/system/src/flags/viewAsUser.ts',
-  ],
+  'account: who is signed in, and who pays': ['packages/system/src/flags/viewAsUser.ts'],
   'sync, sharing and review': [
     'app/renderer/account/sameAccount.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',

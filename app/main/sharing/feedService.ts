@@ -1,20 +1,20 @@
 import { createCompletions } from '@vantora/sharing/feed/completions.ts';
 import { createReviewFeeds } from '@vantora/sharing/feed/reviewFeeds.ts';
 import { createThreads } from '@vantora/sharing/feed/threads.ts';
-import { noCloudSide } from '@vantora/sharing/cloudSide.ts';
 import { noteAnswer } from '@vantora/sharing/records/reviewAnswers.ts';
 import { readReviewRecord } from '@vantora/sharing/records/reviewRecord.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { sharingOf } from './sharingService.ts';
 
 /** What reviewers say of the projects on the screen, and what has become of it. */
-export const feedsOf = oncePerApp((host: Parameters<typeof sharingOf>[0]) => {
+export const feedsOf = oncePerApp((host: Host) => {
   const { emit, joints, mainWindow } = host;
-  const { access, client, service } = sharingOf(host);
+  const { access, client, cloud, service } = sharingOf(host);
   const jobs = () => joints.ask('jobs');
 
   /** The folder's own review project, else that of whoever shared it with the person. */
@@ -25,7 +25,7 @@ export const feedsOf = oncePerApp((host: Parameters<typeof sharingOf>[0]) => {
       return undefined;
     });
     if (own?.opened && own.projectId && !own.removed) return own.projectId;
-    return noCloudSide.sharedReview(project);
+    return cloud.sharedReview(project);
   }
 
   const feeds = createReviewFeeds({

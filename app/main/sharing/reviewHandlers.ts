@@ -91,8 +91,7 @@ export function buildReviewHandlers(
       const project = await open.check(path);
       return (await access.shareFiles()) ? reviews.filesState(project) : { at: 'off' };
     },
-    // Until projects are in the cloud none has a storyboard there.
-    'review:storyboardReady': async (_event, path) => (await open.check(path)) === '',
+    'review:storyboardReady': async (_event, path) => sharing.cloud.storyboardReady(await open.check(path)),
 
     'review:spaces': () => guard.guarded(null, () => readSpaces(spaceParts)),
     'review:destination': (_event, path) => guarded(path, (project) => destinationOf(project, spaceParts)),

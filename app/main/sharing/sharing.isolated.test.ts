@@ -1,7 +1,10 @@
 import { recordMeta } from '@vantora/exports/exportMeta.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { GrantAnswer, ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { PageState } from '../../../dev/service/reviewPage/pageState.ts';
 import { openHouse } from '../../../dev/service/house.ts';
 import { type AppInHome, startInHome } from '../projects/app.testkit.ts';
 import { studioOf } from '../studio/studioService.ts';
@@ -13,7 +16,7 @@ let film: string;
 const until = <Answer>(check: () => Answer) => vi.waitFor(check, { timeout: 60_000, interval: 100 });
 const service = async (path: string, body?: object) => {
   const answer = await fetch(house.address + path, body && { method: 'POST', body: JSON.stringify(body) });
-  return answer.status === 204 ? undefined : ((await answer.json()) as Record<string, unknown>[]);
+  return (answer.status === 204 ? {} : await answer.json()) as Record<string, unknown>;
 };
 
 /** As if the project had been exported the way it is now. */
@@ -69,4 +72,48 @@ test('people are invited, sent away and invited again', async () => {
   expect((await listed()).items).toEqual([]);
   expect(await invite('jon@example.com')).toMatchObject({ grant: { id, revoked_at: null } });
   expect(await app.call('review.grants', film, 'another')).toContain('changed meanwhile');
+});
+
+test('an agent settles what a reviewer has drawn, and leaves alone what others have touched meanwhile', async () => {
+  await app.call('watcher.start', film);
+  const { url } = await app.call<{ url: string }>('review.status', film);
+  const page = `/v1/vantora/reviews/${url.split('/').at(-1)}/page`;
+  const { versions } = (await service(page)).data as PageState;
+  const points = [
+    [10, 10],
+    [160, 90],
+  ];
+  for (const body of ['Bigger', 'Faster']) {
+    const anchor = { kind: 'region', points, at: 1 };
+    await service(page, { operationId: body, name: 'Jon', parentId: null, versionId: versions[0]!.id, body, anchor });
+  }
+  const read = () => app.call<ReviewFeed>('reviewFeed.read', film);
+  await until(async () => {
+    await app.call('reviewFeed.refresh', film);
+    expect((await read()).comments).toMatchObject([
+      { framePath: expect.any(String) },
+      { framePath: expect.any(String) },
+    ]);
+  });
+  const [one, other] = (await read()).comments as [ReviewComment, ReviewComment];
+  expect(await app.call('reviewFeed.frame', film, one.framePath)).toContain('data:image/jpeg');
+
+  const rows = [one, other].map(({ body: label, id: commentId, revision, statusRevision }) => ({
+    ...{ label, instruction: label, target: null },
+    review: { commentId, revision, statusRevision },
+  }));
+  await app.call('reviewFeed.decide', film, other.id, 'dismiss', other.statusRevision);
+  const results = JSON.stringify({ [one.id]: 'done', [other.id]: 'done' });
+  const words = `say \`<vantora-review>${results}</vantora-review>\``;
+  const id = await app.call<string>('agent.run', film, words, 'claude', null, { sent: { rows, words } });
+  await until(async () => {
+    const jobs = await app.call<AgentJob[]>('agent.jobs', film);
+    expect(jobs.find((job) => job.id === id)).toMatchObject({
+      reviewCompletions: { [one.id]: 'resolved', [other.id]: 'superseded' },
+    });
+  });
+  expect((await read()).comments).toMatchObject([
+    { status: 'resolved', resolution: 'accepted' },
+    { status: 'resolved', resolution: 'dismissed' },
+  ]);
 });

@@ -1,5 +1,5 @@
 import { createReviewClient } from '@vantora/sharing/client/reviewClient.ts';
-import { noCloudSide } from '@vantora/sharing/cloudSide.ts';
+import { createCloudSide } from '@vantora/sharing/cloudSide.ts';
 import { createReviewGuard } from '@vantora/sharing/links/guard.ts';
 import { createPagePictures } from '@vantora/sharing/links/pagePicture.ts';
 import { createReviews } from '@vantora/sharing/links/reviews.ts';
@@ -8,6 +8,7 @@ import { setReviewSite } from '@vantora/sharing/records/reviewRecord.ts';
 import { createSourceReader } from '@vantora/sharing/versions/exportSource.ts';
 import { createOriginCheck } from '@vantora/sharing/versions/uploadOrigins.ts';
 import { createVersions } from '@vantora/sharing/versions/versions.ts';
+import { reviewProjectLookups } from '@vantora/projects/workspaces/reviewLookups.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -17,13 +18,12 @@ import { createFreshPresses } from '../agents/freshPresses.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { syncOf } from '../sync/syncService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { createReviewAccess } from './reviewAccess.ts';
 
-type ServiceHost = Pick<Host, 'cleanup' | 'emit' | 'joints' | 'log' | 'mainWindow' | 'paths' | 'server' | 'shell'>;
-
 /** Review pages of the person's projects. */
-export const sharingOf = oncePerApp((host: ServiceHost, env: NodeJS.ProcessEnv = process.env) => {
+export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = process.env) => {
   const { emit, joints, mainWindow, paths } = host;
   const { recents } = projectsOf(host);
   const presses = createFreshPresses();
@@ -41,13 +41,24 @@ export const sharingOf = oncePerApp((host: ServiceHost, env: NodeJS.ProcessEnv =
 
   const client = createReviewClient(readAccess);
   const access = createReviewAccess({ client, owner: async () => (await readAccess().catch(() => undefined))?.owner });
-  joints.hear('account', access.forget);
+  let signIns = 0;
+  joints.hear('account', () => {
+    signIns++;
+    access.forget();
+  });
 
   const nameOf = async (project: Folder) => (await recents.find(project))?.name ?? basename(project);
-  const sourceOf = createSourceReader(studioOf(host).signatureOf);
+  const { signatureOf } = studioOf(host);
+  const sourceOf = createSourceReader(signatureOf);
+  const findReview = reviewProjectLookups({ generation: () => signIns, find: client.reviewOf });
+  const cloud = createCloudSide({
+    signatureOf,
+    engine: () => syncOf(host).engine(),
+    findReview: async (spaceId, compositionId) => (await findReview(spaceId, compositionId))?.project_id ?? null,
+  });
   const versions = createVersions({
     sourceOf,
-    snapshotFor: noCloudSide.snapshotFor,
+    snapshotFor: cloud.snapshotFor,
     mayPutTo: createOriginCheck(CHANNEL.reviewStorage ?? (paths.packaged ? '' : (env.VANTORA_REVIEW_STORAGE ?? '')), {
       local: !paths.packaged,
     }),
@@ -82,6 +93,7 @@ export const sharingOf = oncePerApp((host: ServiceHost, env: NodeJS.ProcessEnv =
   return {
     client,
     access,
+    cloud,
     sourceOf,
     nameOf,
     titles,
@@ -91,8 +103,7 @@ export const sharingOf = oncePerApp((host: ServiceHost, env: NodeJS.ProcessEnv =
     takePress: (windowId: string) => windowId === mainWindow.current?.id && presses.take(),
     signedInSpace: () => account()?.workspaces()?.workspaceId(),
     reviews: createReviews({
-      ...{ client, sourceOf, versions, nameOf },
-      cloud: noCloudSide,
+      ...{ client, cloud, sourceOf, versions, nameOf },
       ownerEmail: () => last?.email ?? null,
       onNamed: (project, name) => void titles.named(project, name),
       pictureOf: createPagePictures({

@@ -38,6 +38,15 @@ export function createReviewStore() {
         throw refuse(403, `other_account:${project.owner.email}`);
       return project;
     },
+    /** Whether somebody was invited to work on the project that a review shows. */
+    mayEdit: (id: string, { email }: Account, compositionId: string) =>
+      projects.some(
+        ({ grants, project_id, removed, versions }) =>
+          project_id === id &&
+          !removed &&
+          grants.some((one) => one.email === email && one.role === 'editor' && !one.revoked_at) &&
+          versions.some(({ order }) => order.snapshot?.composition_id === compositionId),
+      ),
     byToken: (token: string) => projects.find((project) => project.token === token && !project.removed),
     register(account: Account, spaceId: string, { studio_project_id, title }: Registration) {
       if (!isMember(account, spaceId)) throw refuse(403, 'space_forbidden');

@@ -16,11 +16,13 @@ const root = '/v3/vantora/workspaces/:space';
 export const compositionPath = `${root}/compositions/:composition`;
 
 /** Who asks may work in the workspace, or on this one composition through a review that was shared with them. */
-export function askedComposition({ account, cloud }: House, context: Context): Composition {
+export function askedComposition({ account, cloud, reviews }: House, context: Context): Composition {
   const { space, composition: id } = context.req.param() as Record<string, string>;
-  const isMember = account(context).spaces.some(({ space_id }) => space_id === space);
+  const person = account(context);
+  const isMember = person.spaces.some(({ space_id }) => space_id === space);
   const review = context.req.header('x-vantora-review-project');
-  if (!isMember && !(review && cloud.rules().shares[review] === id)) {
+  const isShared = review && (cloud.rules().shares[review] === id || reviews.mayEdit(review, person, id!));
+  if (!isMember && !isShared) {
     throw refused(403, 'vantora_workspace_forbidden', 'This workspace is not yours.');
   }
   const found = cloud.compositions.find((one) => one.space === space && one.id === id);

@@ -88,7 +88,12 @@ export function install(house: House): void {
     const person = account(context);
     const spaceId = context.req.header('x-space-id') ?? person.space.space_id;
     if (!person.spaces.some(({ space_id }) => space_id === spaceId)) throw refuse(403, 'space_forbidden');
-    const all = reviews.list().filter((one) => one.spaceId === spaceId && one.opened && !one.removed);
+    const composition = context.req.query('composition_id');
+    const shows = ({ compositionId, versions }: ReviewProject) =>
+      [compositionId, ...versions.map(({ order }) => order.snapshot?.composition_id)].includes(composition);
+    const all = reviews
+      .list()
+      .filter((one) => one.spaceId === spaceId && one.opened && !one.removed && (!composition || shows(one)));
     const from = Number(context.req.query('cursor') ?? 0);
     const to = from + pageSize;
     return context.json({

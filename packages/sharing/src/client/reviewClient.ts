@@ -67,6 +67,12 @@ export function createReviewClient(access: ReadAccess) {
       const headers = { 'x-space-id': spaceId };
       return wire.projectPage.parse(await call('GET', projects + query, undefined, { headers }));
     },
+    /** The review that shows a composition of the workspace. */
+    async reviewOf(spaceId: string, compositionId: string) {
+      const path = `${projects}?${new URLSearchParams({ composition_id: compositionId })}`;
+      const page = wire.projectPage.parse(await call('GET', path, undefined, { headers: { 'x-space-id': spaceId } }));
+      return page.items[0];
+    },
     async register(body: Registration, spaceId: string | null) {
       const options = spaceId === null ? {} : { headers: { 'x-space-id': spaceId } };
       return wire.registered.parse(await call('POST', projects, body, options));
