@@ -16,6 +16,8 @@ type Bindings = { Bindings: HttpBindings };
 export interface House {
   /** Of made clips; tests need none that are large. */
   scale: number;
+  /** What was uploaded, by its id. */
+  assets: Map<string, { accountId: string; bytes: Uint8Array; seconds: number }>;
   app: Hono<Bindings>;
   accounts: ReturnType<typeof createAccounts>;
   ledger: ReturnType<typeof createLedger>;
@@ -44,6 +46,7 @@ export async function openHouse({ port = 0, scale = 1 } = {}) {
 
   const house: House = {
     scale,
+    assets: new Map(),
     app,
     accounts,
     cloud: createCloud(),

@@ -1,48 +1,35 @@
 import { cutOutVideo, onFrames, seenPicture, type VideoCut } from '@vantora/pictures/cutOutVideo.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
-import { isCutOut, placeClip, readClip, type ClipPlace, type CutClip } from '@vantora/pictures/placeClip.ts';
-import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
+import { clipAt, type CutClip, placeClip, playsNoMore, readClip } from '@vantora/pictures/placeClip.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { pictureDecoder } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
-import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
 import type { PlayedSpan, videoBridge } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import type { Folder, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import { insideProject, mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { randomUUID } from 'node:crypto';
-import { availableParallelism } from 'node:os';
 import { join, posix } from 'node:path';
 import type { Host } from '../host.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 import type { StudioService } from '../studio/studioService.ts';
 import { isMask } from './selectionHandlers.ts';
 
-type ClipHandlers = Handlers<typeof videoBridge> &
-  Pick<
-    Handlers<typeof mediaBridge>,
-    'media:removeBackgroundPlan' | 'media:removeBackground' | 'media:cancelRemoveBackground'
-  >;
-
 export interface ClipParts {
   emit: Host['emit'];
   engine: PictureEngine;
-  models: PictureModels;
   projects: Pick<ProjectService, 'open'>;
   studio: Pick<StudioService, 'assertProjectWritable' | 'writes'>;
 }
 
-const whole = { start: 0, end: null };
-/** One frame on one thread of an ordinary processor, from the search to the encoder. */
-const secondsPerFrame = 26;
 /** Following one thing takes the whole computer for a while: nobody should begin what ends tomorrow. */
 const mostFrames = 300;
 
-export function buildClipHandlers({ emit, engine, models, projects, studio }: ClipParts): ClipHandlers {
+export function buildClipHandlers({ emit, engine, projects, studio }: ClipParts): Handlers<typeof videoBridge> {
   const running = new Map<string, AbortController>();
 
   async function work(
@@ -77,17 +64,12 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
     }
   }
 
-  const placeOf = (target: { vnaId?: string; selector?: string; file: ProjectPath }): ClipPlace => {
-    if (!target.vnaId) throw new Refusal('Save the film first, then pick the clip again.');
-    return { element: { vnaId: target.vnaId }, page: target.file };
-  };
   const cutOutKey = (project: Folder, vnaId: string) => `cut out\n${project}\n${vnaId}`;
-  const removalKey = (project: Folder, clip: ProjectPath) => `removal\n${project}\n${clip}`;
 
   return {
     async 'video:grabFrame'(_event, folder, asset, clickTime, range, element) {
       const project = await projects.open.check(folder);
-      const { span: played } = await readClip(project, placeOf(element));
+      const { span: played } = await readClip(project, clipAt(element));
       const file = await insideProject(project, asset);
       const { frames, rate, size, start, video } = await framesOf(file, range);
       if (frames > mostFrames)
@@ -113,7 +95,7 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
     async 'video:cutOut'({ signal }, what) {
       const project = await projects.open.check(what.projectId);
       if (!isMask(what.mask) || what.mask.area === 0) throw new Refusal('Nothing is selected yet.');
-      const place = placeOf({ vnaId: what.targetVnaId, file: what.targetFile });
+      const place = clipAt({ vnaId: what.targetVnaId, file: what.targetFile });
       const object = String(what.object).trim() || 'subject';
       const { historyEntryId } = await work(
         cutOutKey(project, what.targetVnaId),
@@ -131,50 +113,7 @@ export function buildClipHandlers({ emit, engine, models, projects, studio }: Cl
     },
     'video:cancelCutOut': async (_event, folder, vnaId) =>
       running.get(cutOutKey(await projects.open.check(folder), vnaId))?.abort(),
-
-    async 'media:removeBackgroundPlan'(_event, folder, clip, target) {
-      const project = await projects.open.check(folder);
-      const cutOut = await isCutOut(project, clip);
-      if (!(await models.missing())) return { local: null, cloud: false, cutOut };
-      const span = target && (await readClip(project, placeOf(target))).span;
-      const file = await insideProject(project, clip);
-      const { frames } = await framesOf(file, span ?? { start: 0, end: null });
-      return { local: (frames * secondsPerFrame) / Math.min(8, availableParallelism()), cloud: false, cutOut };
-    },
-    async 'media:removeBackground'({ signal }, folder, clip, target, { cloud }) {
-      if (cloud) throw new Refusal('Backgrounds are removed on this computer only: nobody is signed in to a service.');
-      const project = await projects.open.check(folder);
-      const place = target ? placeOf(target) : undefined;
-      const span = place ? (await readClip(project, place)).span : null;
-      const began = Date.now();
-      const { files, vnaId } = await work(
-        removalKey(project, clip),
-        { project, asset: clip, place, edit: 'background-removed', label: 'Removed the background' },
-        {
-          span,
-          played: span,
-          onProgress(stage, done, total) {
-            const share = stage === 'track' ? (done / total) * 0.9 : 0.9 + (done / total) * 0.1;
-            const secondsLeft = ((Date.now() - began) / 1000 / share) * (1 - share);
-            emit('media:removeBackgroundProgress', {
-              ...{ projectPath: project, relPath: clip, percent: Math.floor(share * 100), secondsLeft },
-            });
-          },
-        },
-        signal,
-      );
-      return { path: files[0]!, ...(vnaId !== undefined && { vnaId }) };
-    },
-    'media:cancelRemoveBackground': async (_event, folder, clip) =>
-      running.get(removalKey(await projects.open.check(folder), clip))?.abort(),
   };
-}
-
-/** What was made of a clip holds no more than that clip played then. */
-async function playsNoMore(project: Folder, place: ClipPlace, then: PlayedSpan): Promise<boolean> {
-  const { span } = await readClip(project, place);
-  const [now, before] = [span ?? whole, then ?? whole];
-  return now.start > before.start - 1e-3 && (now.end ?? Infinity) <= (before.end ?? Infinity) + 1e-3;
 }
 
 async function framesOf(file: string, { end, start }: { start: Seconds; end: Seconds | null }) {

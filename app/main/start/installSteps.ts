@@ -61,13 +61,22 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   {
     name: 'pictures',
-    firstUse: { calls: ['image:', 'video:', 'media:removeBackground', 'media:cancelRemoveBackground'] },
+    firstUse: { calls: ['image:', 'video:'] },
     load: async () => (await import('../pictures/installPictures.ts')).installPictures,
   },
   {
     name: 'making',
     firstUse: { calls: ['assetCreation:', 'voices:', 'words:speak'] },
     load: async () => (await import('../making/installMaking.ts')).installMaking,
+  },
+  {
+    name: 'backgrounds',
+    firstUse: {
+      calls: ['removeBackground', 'cancelRemoveBackground', 'replaceBackground', 'cancelReplaceBackground'].map(
+        (call) => `media:${call}`,
+      ),
+    },
+    load: async () => (await import('../making/installBackgrounds.ts')).installBackgrounds,
   },
   { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },

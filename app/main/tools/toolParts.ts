@@ -18,6 +18,7 @@ import { footageOf } from '../footage/footageService.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
+import { backgroundsOf } from '../making/backgroundService.ts';
 import { creationsOf } from '../making/creationService.ts';
 import { agentPays } from '../making/paidWishes.ts';
 import { createSoundSearch } from '../making/soundSearch.ts';
@@ -69,7 +70,7 @@ export function createToolParts(host: Host) {
   const voices = voicesOf(host);
   const isSignedIn = async () => (await host.joints.ask('account')?.signedIn()) ?? false;
   const pictures = picturesOf(host);
-  const videoCutOuts = createVideoCutOuts(pictures);
+  const videoCutOuts = createVideoCutOuts(backgroundsOf(host));
   const creations = creationsOf(host);
   const late = createLateCreations({ creations, notices });
   for (const part of [checks, notices, videoCutOuts, late])

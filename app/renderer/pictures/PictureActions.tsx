@@ -16,16 +16,16 @@ import {
   useIsRemoving,
   type RemovalChoice,
 } from './background/removeBackground.ts';
-import { usePictureTools } from './models/pictureTools.ts';
+import { useCanRemoveBackground } from './models/pictureTools.ts';
 import { openPictureEditor } from './pictureEdit.ts';
 import { pictureVerbs } from './pictureVerbs.data.ts';
 
 /** What can be cut out of a file of the project, or taken off it, in the file's menu. */
 export function PictureActions({ path, group }: { path: ProjectPath; group: 'create' | 'edit' }) {
   const film = useFilm();
-  const tools = usePictureTools();
   const kind = kindOf(path);
-  if (group !== 'edit' || !tools?.supported) return null;
+  const canRemove = useCanRemoveBackground(kind === 'image' || kind === 'video' ? kind : undefined);
+  if (group !== 'edit' || !canRemove) return null;
   if (kind === 'video') return <RemovalItems path={path} />;
   if (kind !== 'image' || /\.svg$/i.test(path)) return null;
   return (

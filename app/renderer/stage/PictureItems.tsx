@@ -4,7 +4,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import type { Point } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { offerRemoval } from '../pictures/background/removeBackground.ts';
-import { usePictureTools } from '../pictures/models/pictureTools.ts';
+import { useCanRemoveBackground, usePictureTools } from '../pictures/models/pictureTools.ts';
 import { openPictureEditor } from '../pictures/pictureEdit.ts';
 import { pictureVerbs } from '../pictures/pictureVerbs.data.ts';
 import { openCutOutOnFrame } from '../pictures/video/openCutOut.ts';
@@ -27,8 +27,9 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
   const film = useFilm();
   const tools = usePictureTools();
   const shown = useShownFile(selection);
+  const canRemove = useCanRemoveBackground(shown?.kind);
   const { vnaId, selector } = selection;
-  if (!tools?.supported || !shown || !vnaId) return null;
+  if (!canRemove || !shown || !vnaId) return null;
   const assetPath = shown.path;
   const target = { vnaId, ...(selector && { selector }), file: fileOf(selection) };
   if (shown.kind === 'image') {
@@ -54,7 +55,7 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
   };
   return (
     <>
-      {tools.video && (
+      {tools?.video && (
         <MenuItem icon={<Icon name="scissors" />} blocked={blocked} onClick={cutOut}>
           Cut out…
         </MenuItem>

@@ -1,7 +1,7 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
-import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
+import { backgroundPrice, wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { Context } from 'hono';
 import { createHash, randomUUID } from 'node:crypto';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
@@ -21,15 +21,20 @@ interface Job {
   facts: Record<string, unknown>;
 }
 
+/** What was uploaded for it. */
+type Asset = { bytes: Uint8Array; seconds: number } | undefined;
+
 interface Kind {
   route: string;
   ending: string;
-  usd: (wish: Wish) => number;
-  make: (wish: Wish, facts: Job['facts'], scale: number) => Promise<Buffer[]>;
+  usd: (wish: Wish, asset: Asset) => number;
+  make: (wish: Wish, facts: Job['facts'], scale: number, asset: Asset) => Promise<Buffer[]>;
   /** As the answer names the finished files. */
   told: (links: string[]) => object;
   /** The answer to the order does not wait for the work. */
   later?: boolean;
+  /** It is made of a file, not of words. */
+  of?: 'video';
 }
 
 const linkSeconds = 3600;
@@ -155,7 +160,52 @@ const kinds: Kind[] = [
     make: speakWords,
     told: ([audio_url]) => ({ audio_url }),
   },
+  {
+    route: '/v3/background-removals',
+    ending: 'webm',
+    later: true,
+    of: 'video',
+    usd: (_wish, asset) => (backgroundPrice(asset?.seconds ?? 0).exact ?? 0) / planCreditsPerCost,
+    make: async (_wish, _facts, _scale, asset) => [
+      await inFolder((folder) => keyOut(folder, asset!.bytes), 'front.webm'),
+    ],
+    told: ([foreground]) => ({ layers: { foreground } }),
+  },
 ];
+
+/** What has the colour of the corner is the background. */
+async function keyOut(folder: string, video: Uint8Array): Promise<string[]> {
+  const file = join(folder, 'video');
+  await writeFile(file, video);
+  const corner = [
+    '-i',
+    file,
+    '-frames:v',
+    '1',
+    '-vf',
+    'crop=2:2:0:0,scale=1:1,format=rgb24',
+    '-f',
+    'rawvideo',
+    'pipe:1',
+  ];
+  const colour = (await runFfmpeg(corner)).output.subarray(0, 3).toString('hex');
+  const key = `colorkey=0x${colour}:0.12:0.06,format=yuva420p`;
+  return [
+    '-i',
+    file,
+    '-an',
+    '-vf',
+    key,
+    '-c:v',
+    'libvpx-vp9',
+    '-deadline',
+    'realtime',
+    '-cpu-used',
+    '8',
+    '-auto-alt-ref',
+    '0',
+  ];
+}
 
 const numerals = Array.from({ length: 90 }, (_, at) => spelled(at + 1));
 
@@ -202,7 +252,11 @@ export function install(house: House): void {
   for (const kind of kinds) {
     app.post(kind.route, async (context) => {
       const { script, text = script, ...asked } = await context.req.json<Wish & { script?: string; text?: string }>();
-      const wish: Wish = { ...asked, prompt: asked.prompt ?? text };
+      const wish: Wish = { ...asked, prompt: asked.prompt ?? text ?? kind.of };
+      const { asset_id: id = '' } = (asked.video ?? {}) as { asset_id?: string };
+      const asset = house.assets.get(id);
+      if (kind.of && asset?.accountId !== house.buyer(context))
+        return context.json({ error: { code: 'invalid_parameter', message: 'No such asset' } }, 400);
       if (typeof wish.prompt !== 'string' || !wish.prompt.trim())
         return context.json(
           { error: { code: 'invalid_parameter', param: 'prompt', message: 'A prompt is needed' } },
@@ -213,12 +267,12 @@ export function install(house: House): void {
           { error: { code: 'content_policy_violation', param: 'prompt', message: 'This breaks the rules' } },
           400,
         );
-      const { id, making } = await house.buy(context, kind.usd(wish), () => {
+      const { id: job, making } = await house.buy(context, kind.usd(wish, asset), () => {
         const job: Job = { accountId: house.buyer(context), status: 'processing', files: [], facts: {} };
         const made = randomUUID().replaceAll('-', '');
         jobs.set(made, job);
         ordered.set(orderOf(context, context.req.header('idempotency-key')!), made);
-        const work = kind.make(wish, job.facts, house.scale).then(
+        const work = kind.make(wish, job.facts, house.scale, asset).then(
           (files) => void Object.assign(job, { files, status: 'completed' }),
           (failure: unknown) => {
             console.error(failure);
@@ -227,9 +281,9 @@ export function install(house: House): void {
         );
         return { id: made, making: work };
       });
-      if (kind.later) return context.json({ data: { video_id: id } });
+      if (kind.later) return context.json({ data: kind.of ? { id: job, status: 'processing' } : { video_id: job } });
       await making;
-      return told(context, kind, id);
+      return told(context, kind, job);
     });
     app.get(`${kind.route}/by-key/:key`, (context) => {
       const id = ordered.get(orderOf(context, context.req.param('key')));

@@ -18,11 +18,11 @@ interface Order {
 
 /** Writes down what recordings say. It really listens, to those that speak in tones (`dev/speech`). */
 export function install(house: House): void {
-  const assets = new Map<string, Uint8Array>();
+  const { assets } = house;
   house.app.post('/v3/assets', async (context) => {
-    house.account(context);
+    const accountId = house.account(context).id;
     const id = randomUUID();
-    assets.set(id, new Uint8Array(await context.req.arrayBuffer()));
+    assets.set(id, { accountId, bytes: new Uint8Array(await context.req.arrayBuffer()), seconds: 0 });
     return context.json({ data: { asset_id: id } });
   });
 
@@ -30,7 +30,7 @@ export function install(house: House): void {
     const { audio, diarize = true, model = 'scribe-v2', word_timestamps = true } = await context.req.json<Order>();
     const refuse = (code: string, message: string) => context.json({ error: { code, message } }, 400);
     house.account(context);
-    const sound = audio?.data ? Buffer.from(audio.data, 'base64') : assets.get(audio?.asset_id ?? '');
+    const sound = audio?.data ? Buffer.from(audio.data, 'base64') : assets.get(audio?.asset_id ?? '')?.bytes;
     if (!sound) return refuse('bad_request', 'There is no sound.');
     const all = await hear(sound).catch(() => undefined);
     if (!all) return refuse('bad_audio', 'The sound could not be read.');

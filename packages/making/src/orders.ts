@@ -1,4 +1,4 @@
-import type { Payer } from '@vantora/account/paying/payer.ts';
+import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
 import type { CreationRow, MadeFile } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -31,6 +31,10 @@ export interface Order {
   name: (id: string, index: number) => string;
   /** Without it nothing is ordered: only what was ordered before is gone after. */
   body: (() => Promise<object>) | undefined;
+  /** Nobody else can pay for it. */
+  by?: PaidBy;
+  /** Its files are no files of the project: whoever asks again gets them from the service once more, for nothing. */
+  fetchedAnew?: true;
   /** Hears of the files before the order counts as done. */
   made?: (files: MadeFile[], job: { video_id: string; seed: unknown }) => Promise<void>;
 }
@@ -60,7 +64,7 @@ const words = {
 /** Brings what is ordered into the project, from wherever an earlier try has got to. `between`: the pauses of waiting. */
 export async function bringOrder(
   project: Folder,
-  { body, from, key, made, name }: Order,
+  { body, by, fetchedAnew, from, key, made, name }: Order,
   paying: Payer,
   { importFile, pausesMs, serviceAddress, signal, between }: OrderParts & { between: Iterator<number, undefined> },
 ): Promise<Brought> {
@@ -69,6 +73,7 @@ export async function bringOrder(
     const order = await submitByKey(project, key, {
       ...{ payer: paying, route, signal, timeoutMs, pausesMs },
       ...(body && { body }),
+      ...(by && { by }),
     });
     if ('answer' in order) {
       if (order.cause === 'elsewhere') return { state: 'waiting', message: words.elsewhere };
@@ -127,7 +132,7 @@ export async function bringOrder(
     }
     const told = { video_id: order.id, seed: data.seed };
     await made?.(files, told).catch((failure: unknown) => noteError(failure, 'madeFile'));
-    await order.record.keepSaved(files.map((file) => ({ ...file })));
+    if (!fetchedAnew) await order.record.keepSaved(files.map((file) => ({ ...file })));
     return { state: 'done', files };
   }
 }

@@ -94,7 +94,7 @@ const isLate = (failure: unknown): boolean => {
   return reason === 'timeout' || name === 'TimeoutError' || (cause instanceof Error && isLate(cause));
 };
 
-const needWords: Record<NonNullable<Refused['need']>, string> = {
+export const needWords: Record<NonNullable<Refused['need']>, string> = {
   key: 'Add a Zentrik API key to generate images and videos.',
   new_key: 'Zentrik no longer takes your API key. Add a new one, then try again.',
   credits: 'Your Zentrik credits are used up. Add some, then try again.',

@@ -6,7 +6,7 @@ import { type Data, postJson, type PostOptions, readAnswer } from './postJson.ts
 import { offlineWords } from './refusalWords.ts';
 import type { Refused } from './reply.ts';
 
-export interface Order extends Pick<PostOptions, 'feature' | 'pausesMs' | 'signal' | 'timeoutMs'> {
+export interface Order extends Pick<PostOptions, 'by' | 'feature' | 'pausesMs' | 'signal' | 'timeoutMs'> {
   payer: Payer;
   route: string;
   /** Made when it is sent. Without it nothing is ordered: only what was ordered before is found again. */

@@ -19,6 +19,13 @@ interface Downloaded {
 
 const mostBytes = 4 * 1024 ** 3;
 
+/** An address that an answer of the service names: its own, or one that nobody on the way can read. */
+export function trustedLink(link: unknown, service: string | undefined): URL | undefined {
+  const address = typeof link === 'string' && URL.canParse(link) ? new URL(link) : undefined;
+  const isOwn = service !== undefined && address?.origin === new URL(service).origin;
+  return isOwn || address?.protocol === 'https:' ? address : undefined;
+}
+
 /** Downloads what an answer of the service names; the file is gone once `use` has settled. */
 export async function withDownload<Result>(
   link: unknown,
@@ -26,11 +33,8 @@ export async function withDownload<Result>(
   { serviceAddress, signal }: DownloadParts,
   use: (downloaded: Downloaded) => Promise<Result>,
 ): Promise<Result> {
-  const service = await serviceAddress();
-  const address = typeof link === 'string' && URL.canParse(link) ? new URL(link) : undefined;
-  const isOwn = service !== undefined && address?.origin === new URL(service).origin;
-  if (!address || !(isOwn || address.protocol === 'https:'))
-    throw new DownloadFailure('network', 'Zentrik gave no address for its file.');
+  const address = trustedLink(link, await serviceAddress());
+  if (!address) throw new DownloadFailure('network', 'Zentrik gave no address for its file.');
   const ask: AskFrom = (from) =>
     request(address, { headers: from ? { range: `bytes=${from}-` } : {}, redirect: 'error', signal });
   return withAnswers(ask, nameOf(address), signal, use);

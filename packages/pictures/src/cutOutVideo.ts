@@ -7,6 +7,7 @@ import type { PictureMask } from '@vantora/studio-contracts/media/pictureSelecti
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
+import { constants } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PictureEngine } from './engine/pictureEngine.ts';
@@ -24,6 +25,8 @@ export interface VideoCut {
   chosen?: { frameIndex: number; mask: PictureMask };
   /** An empty one on a disk with room. */
   folder: string;
+  /** What was found before it was stopped lies here, for the next time. Not with a chosen thing. */
+  kept?: string;
   signal: AbortSignal;
   onProgress: (stage: 'track' | 'write', done: number, total: number) => void;
 }
@@ -41,7 +44,7 @@ export async function seenPicture(file: string, video: VideoFacts): Promise<stri
 
 /** Writes a copy without background, with its sound. Answers the file and the seconds of the first that it holds. */
 export async function cutOutVideo(cut: VideoCut): Promise<{ file: string; covers: Span }> {
-  const { chosen, engine, file, folder, onProgress, signal, span: wanted } = cut;
+  const { chosen, engine, file, folder, kept = folder, onProgress, signal, span: wanted } = cut;
   const { seconds, video } = await probe(file, signal);
   if (!video?.frameRate || seconds === null) throw new Refusal('This file holds no video that could be cut out.');
   const rate = video.frameRate.num / video.frameRate.den;
@@ -77,7 +80,7 @@ export async function cutOutVideo(cut: VideoCut): Promise<{ file: string; covers
   // The frames as they are thought in, and their masks: found from the chosen one on, forwards and then backwards.
   const pixels = small.width * small.height;
   const frames = await open(join(folder, 'frames'), 'w+');
-  const masks = await open(join(folder, 'masks'), 'w+');
+  const masks = await open(join(kept, 'masks'), constants.O_RDWR | constants.O_CREAT);
   const output = join(folder, 'cut-out.webm');
   const frameAt = async (index: number): Promise<Rgb> => {
     const data = new Uint8Array(pixels * 3);
@@ -101,9 +104,9 @@ export async function cutOutVideo(cut: VideoCut): Promise<{ file: string; covers
   async function track(count: number): Promise<void> {
     const first = Math.min(count - 1, chosen?.frameIndex ?? 0);
     const firstMask = chosen && (await smallMask(chosen.mask, small));
-    let done = 0;
+    let done = Math.min(count, Math.floor((await masks.stat()).size / pixels));
     for (const [from, step] of [
-      [first, 1],
+      [first + done, 1],
       [first - 1, -1],
     ] as const) {
       let before = firstMask;

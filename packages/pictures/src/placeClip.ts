@@ -2,6 +2,7 @@ import { derivedClipMarkup } from '@vantora/core/source/derived/changedInPlace.t
 import { playedSpanOf } from '@vantora/core/source/derived/playedSpan.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { readMediaRecords } from '@vantora/media/mediaManifest.ts';
+import type { PlayedSpan } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Span } from '@vantora/studio-contracts/units.ts';
@@ -12,13 +13,27 @@ import { placeResult } from './placeResult.ts';
 
 export type ClipPlace = { element: PatchTarget; page: ProjectPath };
 
+const whole = { start: 0, end: null };
 const provider = 'desktop.background-removal';
+
+/** What a page names is known by its own sign alone: a place in the film may be another clip's by now. */
+export function clipAt({ file, vnaId }: { vnaId?: string; file: ProjectPath }): ClipPlace {
+  if (!vnaId) throw new Refusal('Save the film first, then pick the clip again.');
+  return { element: { vnaId }, page: file };
+}
 
 /** The clip in its page; refuses one that is none any more. */
 export async function readClip(project: Folder, { element, page }: ClipPlace) {
   const video = openSource((await readInside(project, page)).toString('utf8')).find(element);
   if (video?.tagName !== 'video') throw new Refusal("That clip isn't a video any more. Pick it again and retry.");
   return { video, span: playedSpanOf(video) };
+}
+
+/** What was made of a clip holds no more than that clip played then. */
+export async function playsNoMore(project: Folder, place: ClipPlace, then: PlayedSpan): Promise<boolean> {
+  const { span } = await readClip(project, place);
+  const [now, before] = [span ?? whole, then ?? whole];
+  return now.start > before.start - 1e-3 && (now.end ?? Infinity) <= (before.end ?? Infinity) + 1e-3;
 }
 
 /** Whether a file is a clip that has lost its background already. */

@@ -3,7 +3,7 @@ import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { cancelRemoval, offerRemoval, removalChoices, useRemoval } from '../../pictures/background/removeBackground.ts';
-import { usePictureTools } from '../../pictures/models/pictureTools.ts';
+import { useCanRemoveBackground } from '../../pictures/models/pictureTools.ts';
 import { openPictureEditor } from '../../pictures/pictureEdit.ts';
 import { useShownFile } from '../../stage/useShownFile.ts';
 import { fileOf } from '../../studio/clipKey.ts';
@@ -14,9 +14,9 @@ import { trackPanelControl } from '../trackPanelControl.ts';
 /** Takes the background out of the chosen picture or video, where this computer can. */
 export function BackgroundRow() {
   const { selection } = useChosen();
-  const tools = usePictureTools();
   const shown = useShownFile(selection);
-  return tools?.supported && shown && selection.vnaId ? <Row {...shown} vnaId={selection.vnaId} /> : null;
+  const canRemove = useCanRemoveBackground(shown?.kind);
+  return canRemove && shown && selection.vnaId ? <Row {...shown} vnaId={selection.vnaId} /> : null;
 }
 
 type Plan = Awaited<ReturnType<typeof desktop.media.removeBackgroundPlan>>;

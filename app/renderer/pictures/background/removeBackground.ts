@@ -1,5 +1,8 @@
+import { costWords } from '@vantora/studio-contracts/account/credits.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
+import { signInFor } from '../../account/signInFor.ts';
+import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
@@ -52,6 +55,7 @@ export async function removeBackground({ project, file, target }: Removal, cloud
   const state = () => useRemovals.getState()[key] ?? none;
   const { running } = state();
   if (!target && running > 0) return;
+  if (cloud && !(await mayPay({ project, file, target }))) return;
   const clip = target && `${key}\0${target.file}\0${target.vnaId}`;
   if (clip && clips.has(clip)) return showNotice('The background of this clip is being removed already.');
   if (clip) clips.add(clip);
@@ -118,25 +122,46 @@ export function removalChoices(plan: RemovalPlan | null): RemovalChoice[] {
   if (!plan) return [{ ...local, fact: 'free' }];
   const time = plan.local === null ? undefined : timeText(plan.local);
   const here = time === undefined ? [] : [{ ...local, fact: `free, ${time}` }];
-  if (plan.cloud) return [{ label: 'Remove background with Zentrik', fact: priceOf(plan), cloud: true }, ...here];
+  const service = { label: 'Remove background with Zentrik', fact: priceOf(plan), cloud: true };
+  if (plan.cloud) return [service, ...here];
+  // Who cannot use it yet hears of it where it would help.
+  if (plan.need && isSlow(plan)) return [...here, service];
   return time === undefined ? [] : [{ label: 'Remove background', fact: time, cloud: false }];
 }
 
-const priceOf = ({ onPlan, usd = 0 }: RemovalPlan) => (onPlan ? 'in your plan' : `$${usd.toFixed(2)}`);
+const isSlow = ({ local }: RemovalPlan) => local === null || local > LONG;
+const priceOf = ({ credits = 0, onPlan = true }: RemovalPlan) => costWords(credits, onPlan ? 'plan' : 'key');
 
-/** Begins at once, unless it takes long here and there is a quicker way. */
+/** Begins at once, unless it takes long here and there is a quicker way. What costs is told before. */
 export async function offerRemoval(removal: Removal): Promise<void> {
   const { project, file, target } = removal;
   const plan = await desktop.media.removeBackgroundPlan(project, file, target ?? undefined).catch(() => null);
-  if (!plan?.cloud || plan.local === null || plan.local <= LONG) return removeBackground(removal, plan?.local === null);
+  if (!plan || !isSlow(plan) || !(plan.cloud || plan.need)) return removeBackground(removal, false);
   const go = (cloud: boolean) => (dismiss: () => void) => {
     dismiss();
     void removeBackground(removal, cloud);
   };
+  const how = { untilDismissed: true };
+  if (plan.local === null)
+    return showNotice(
+      'Zentrik can remove this background.',
+      'info',
+      { label: `Remove it (${priceOf(plan)})`, run: go(true) },
+      how,
+    );
   showNotice(
     `Removing the background here takes ${timeText(plan.local)}.`,
     'info',
     { label: 'Remove here', run: go(false) },
-    { untilDismissed: true, secondary: { label: `Use Zentrik (${priceOf(plan)})`, run: go(true) } },
+    { ...how, secondary: { label: `Use Zentrik (${priceOf(plan)})`, run: go(true) } },
   );
+}
+
+/** Asks for the account, or for a key, that the service lacks. */
+async function mayPay({ file, project, target }: Removal): Promise<boolean> {
+  if (!(await signInFor('remove this background'))) return false;
+  const plan = await desktop.media.removeBackgroundPlan(project, file, target ?? undefined);
+  if (!plan.need || plan.need === 'sign-in') return true;
+  openKeyAsk({ from: 'removal', goOn: false });
+  return false;
 }

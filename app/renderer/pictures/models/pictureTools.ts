@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { useAccount } from '../../account/accountStore.ts';
 import { downloadImageModels, type ImageStatus } from './downloadModels.ts';
 
 const useStatus = create<{ status: ImageStatus | null }>(() => ({ status: null }));
@@ -17,6 +18,13 @@ export function usePictureTools(): Pick<ImageStatus, 'supported' | 'video'> | nu
     if (!status) readStatus().catch((failure: unknown) => console.warn('[pictures]', failure));
   }, [status]);
   return status;
+}
+
+/** A service takes the background off videos, also where this computer cannot. */
+export function useCanRemoveBackground(kind: 'image' | 'video' | undefined): boolean {
+  const tools = usePictureTools();
+  const hasService = useAccount(({ account }) => account !== null);
+  return kind !== undefined && (tools?.supported === true || (kind === 'video' && hasService));
 }
 
 /** Fetches what is not there yet. It is needed once, and says how it goes (`DownloadLine`). */

@@ -44,3 +44,6 @@ export const seedancePrices = {
 export const musicPerTrack = 0.15;
 
 export const voicePerCharacter = 15 / 1_000_000;
+
+/** For each second of a clip whose background is taken off. */
+export const backgroundPerSecond = 0.02;

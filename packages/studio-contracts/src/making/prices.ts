@@ -1,6 +1,7 @@
 import type { Seconds } from '../units.ts';
 import { creditNumber, creditsFor, planAmount, planCreditsPerCost } from '../account/credits.ts';
 import {
+  backgroundPerSecond,
   defaultImageModel,
   h3Prices,
   imagePrices,
@@ -181,6 +182,10 @@ function longPrice({ continue_from: continued, references = [], resolution, ...w
   const count = plan.pieces.length;
   return line(cost, 'video', count === 1 ? 'One piece.' : `${count} pieces, each going on where the one before ends.`);
 }
+
+/** To have the background taken off a clip of this length. */
+export const backgroundPrice = (seconds: Seconds): PriceLine =>
+  line(Math.max(1, Math.ceil(seconds)) * backgroundPerSecond, 'clip', 'Billed by the second, at least one.');
 
 /** What a wish for the project will cost. Null where that is not known. */
 export function wishPrice(wish: CreationRequest): PriceLine | null {

@@ -1,6 +1,8 @@
 import { createOperations } from '@vantora/pictures/engine/operations.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
 import { planeOf } from '@vantora/pictures/engine/raster.ts';
+import { createRemovals } from '@vantora/pictures/removals.ts';
+import { createLocalRemoval } from '@vantora/pictures/removeHere.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
@@ -44,7 +46,9 @@ beforeEach(async () => {
 afterEach(() => rmSync(project, { recursive: true, force: true }));
 
 function open(patience?: number) {
-  const videoCutOuts = createVideoCutOuts({ engine: { request }, models, ...(patience !== undefined && { patience }) });
+  const here = createLocalRemoval({ engine: { request }, models, folder: join(project, 'kept') });
+  const removals = createRemovals({ here: here.remove, service: here.remove }, () => undefined);
+  const videoCutOuts = createVideoCutOuts({ removals, ...(patience !== undefined && { patience }) });
   const { tools } = buildPictureTools({ pictures: { engine: { request }, models }, videoCutOuts, propose });
   const use = async (name: string, input: object) => {
     const tool = tools.find((one) => one.name === name)!;

@@ -1,30 +1,18 @@
-import { cutOutVideo } from '@vantora/pictures/cutOutVideo.ts';
-import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
 import { type ClipPlace, placeClip, readClip } from '@vantora/pictures/placeClip.ts';
-import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
+import type { Removals, Removed } from '@vantora/pictures/removals.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
-import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder, ProjectPath, Span } from '@vantora/studio-contracts/units.ts';
-import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { turnWrites } from '@vantora/studio-server/files/turnWrites.ts';
-import { insideProject, mkdirInside } from '@vantora/system/files/insideProject.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { randomUUID } from 'node:crypto';
-import { mkdir, rm, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { withEvidence } from '../evidence/withEvidence.ts';
 import type { ToolCall } from '../tool.ts';
 import type { PictureTarget } from './pictureTarget.ts';
-
-/** What was made stays beside the film as long as its request: it can be placed again after an undo. */
-interface Made {
-  file: string;
-  covers: Span;
-  folder: string;
-}
 
 interface Placed {
   path: ProjectPath;
@@ -39,7 +27,8 @@ interface CutOut {
   stop: AbortController;
   /** Of the work. */
   share: number;
-  made: Promise<Made>;
+  /** It stays beside the film as long as its request: it can be placed again after an undo. */
+  made: Promise<Removed>;
   placing?: Promise<Placed> | undefined;
   placed?: Placed | undefined;
 }
@@ -52,12 +41,10 @@ const patienceMs = 45_000;
  * between. It ends with the request that it was for.
  */
 export function createVideoCutOuts({
-  engine,
-  models,
   patience = patienceMs,
+  removals,
 }: {
-  engine: Pick<PictureEngine, 'request'>;
-  models: Pick<PictureModels, 'ensure'>;
+  removals: Pick<Removals, 'remove'>;
   patience?: number;
 }) {
   const known = new Map<string, CutOut>();
@@ -67,29 +54,16 @@ export function createVideoCutOuts({
     const cut: CutOut = { job, asset, stop, share: 0, made: make() };
     return cut;
 
-    async function make(): Promise<Made> {
-      const { signal } = stop;
-      const span = element && (await readClip(project, placeOf(element))).span;
-      if (!(await models.ensure(['subject'], { signal }))) throw new Refusal('The download was stopped.');
-      const folder = join(await mkdirInside(project, `${sideFolder}/incoming`), randomUUID());
-      try {
-        await mkdir(folder);
-        const made = await cutOutVideo({
-          ...{ engine, file: await insideProject(project, asset), folder, signal },
-          ...(span && { span }),
-          onProgress: (stage, done, total) =>
-            (cut.share = (stage === 'track' ? 0 : 0.9) + (done / total) * (stage === 'track' ? 0.9 : 0.1)),
-        });
-        signal.throwIfAborted();
-        return { ...made, folder };
-      } catch (failure) {
-        await rm(folder, { recursive: true, force: true });
-        throw failure;
-      }
+    async function make(): Promise<Removed> {
+      const span = element ? (await readClip(project, placeOf(element))).span : null;
+      return removals.remove({
+        ...{ project, asset, span, way: 'here', signal: stop.signal },
+        onProgress: (share) => (cut.share = share),
+      });
     }
   }
 
-  async function place({ asset }: CutOut, made: Made, { element }: PictureTarget, project: Folder): Promise<Placed> {
+  async function place({ asset }: CutOut, made: Removed, { element }: PictureTarget, project: Folder): Promise<Placed> {
     const { covers, file } = made;
     const put = async (at: ClipPlace | undefined) => {
       const edit = { edit: 'background-removed', label: 'Removed the background' } as const;
@@ -112,7 +86,7 @@ export function createVideoCutOuts({
     known.delete(key);
     cut?.stop.abort();
     cut?.made
-      .then(({ folder }) => rm(folder, { recursive: true, force: true }))
+      .then(({ release }) => release())
       .catch((failure: unknown) => cut.stop.signal.aborted || noteError(failure, 'videoCutOut'));
   }
 

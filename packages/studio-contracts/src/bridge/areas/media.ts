@@ -1,3 +1,4 @@
+import type { PayNeed } from '../../account/accountState.ts';
 import type { PatchTarget } from '../../edits/patchTarget.ts';
 import type { GoneMedia, ImportAnswer, ImportOptions, LibraryFile } from '../../media/importRecords.ts';
 import type { ListedMedia, MediaKind } from '../../media/mediaRecord.ts';
@@ -43,8 +44,12 @@ export const mediaBridge = {
     ) => {
       /** Time it takes on this computer; null: it cannot. */
       local: Seconds | null;
+      /** The service can do it now. */
       cloud: boolean;
-      usd?: number;
+      /** What lacks before it can. */
+      need?: PayNeed | 'sign-in';
+      /** In credits of the plan. */
+      credits?: number;
       onPlan?: boolean;
       /** The file has no background any more. */
       cutOut: boolean;

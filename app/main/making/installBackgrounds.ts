@@ -1,0 +1,7 @@
+import type { Host } from '../host.ts';
+import { buildRemovalHandlers } from './removalHandlers.ts';
+
+/** Clips lose their background, or get another one. */
+export function installBackgrounds(host: Host): void {
+  host.handlers.add(buildRemovalHandlers(host));
+}
