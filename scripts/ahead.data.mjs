@@ -9,9 +9,10 @@ export const ahead = {
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
     ...[
-      'installs/planInstall',
+      'engine/cardFacts',
       'previews/cardPreview',
       'previews/observePreview',
+      'installs/planInstall',
       'previews/previewChecks',
       'storyboard/parseStoryboard',
       'storyboard/storyboardBoard',

@@ -1,5 +1,6 @@
 import { z } from 'zod';
 import { checkManifest } from '../manifest.ts';
+import { isStorageAddress } from '../transfers/storageAddress.ts';
 import type { Composition, PublicationOutcome, SyncSnapshot } from '../records.ts';
 
 /** What the service answers. Its names are written with "_", the app's records are not. */
@@ -21,11 +22,7 @@ const text = z.string();
 const digest = z.string().regex(/^[\da-f]{64}$/);
 const moment = z.string().refine((told) => !Number.isNaN(Date.parse(told)));
 const count = z.number().int().min(0);
-/** Without a sign-in whoever knows it may read or write: it travels encrypted, or not at all. */
-const storageAddress = z.string().refine((told) => {
-  const { hostname, protocol } = URL.canParse(told) ? new URL(told) : { hostname: '', protocol: '' };
-  return protocol === 'https:' || (protocol === 'http:' && hostname === '127.0.0.1');
-});
+const storageAddress = z.string().refine(isStorageAddress);
 
 export const compositionTold = z
   .looseObject({ id, title: text, latest_snapshot_id: text.nullable() })

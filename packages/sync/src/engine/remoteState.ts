@@ -106,7 +106,7 @@ async function latestOf({ composition, compositionId, ownerSpaceId, seen }: Sync
 }
 
 /** A version as pages know it. */
-const summaryOf = ({ createdAt, createdBy, createdByName, id, summary }: SyncSnapshot): SnapshotSummary => ({
+export const summaryOf = ({ createdAt, createdBy, createdByName, id, summary }: SyncSnapshot): SnapshotSummary => ({
   ...{ id, createdAt, createdBy },
   ...(createdByName && { createdByName }),
   ...(summary && { summary }),

@@ -8,6 +8,7 @@ import { upload } from '@vantora/system/http/upload.ts';
 import { openPicture } from '@vantora/system/pictures/openPicture.ts';
 import { readFile, stat } from 'node:fs/promises';
 import { z } from 'zod';
+import { isStorageAddress } from '../transfers/storageAddress.ts';
 
 const largestPosterBytes = 16 * 2 ** 20;
 const largestPreviewBytes = 256 * 1024;
@@ -32,17 +33,10 @@ export async function cardPreviewImage(poster: string, editedAt: Epoch | undefin
 const intake = z.object({
   data: z.object({
     upload_id: z.string(),
-    upload_url: z.string().refine(isStorage),
+    upload_url: z.string().refine(isStorageAddress),
     headers: z.record(z.string(), z.string()).default({}),
   }),
 });
-
-/** The person's pictures go to no other program in the clear. */
-function isStorage(address: string): boolean {
-  if (!URL.canParse(address)) return false;
-  const { hostname, protocol } = new URL(address);
-  return protocol === 'https:' || (protocol === 'http:' && hostname === '127.0.0.1');
-}
 
 /** Answers the name under which the service has the picture, for the snapshot that it belongs to. */
 export async function uploadCardPreview(access: ReadAccess, space: string, image: Buffer): Promise<string> {
