@@ -42,6 +42,8 @@ export interface Account {
   signInFirst: string;
   /** The name of the account that work is paid from, as the person knows it. Nothing while nobody is signed in. */
   payer: () => string | undefined;
+  /** As the cloud names who made something. Nothing while it is not known. */
+  userId: () => string | undefined;
   /**
    * The service, and the proof of who asks; nothing while nobody is signed in. The address ends without a slash. `fresh`:
    * for a program of its own, which works for long and cannot renew the proof.

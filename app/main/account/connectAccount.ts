@@ -69,6 +69,10 @@ export function connectAccount(host: Host, hosts: AccountHosts, { env, isDevelop
     signedIn: async () => (await known) && account.now().state === 'signed-in',
     signInFirst,
     payer: () => account.payer() ?? undefined,
+    userId() {
+      const now = account.now();
+      return now.state === 'signed-in' ? now.id : undefined;
+    },
     async access({ fresh } = { fresh: false }) {
       const access = await account.access(undefined, fresh);
       return access && { address: access.zentrikApi, token: access.token };

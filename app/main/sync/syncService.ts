@@ -18,6 +18,7 @@ function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost
   return {
     access: account.readAccess,
     who: () => account.payer() && `${account.payer()} ${session()?.workspaceId()}`,
+    userId: account.userId,
     folder: join(paths.data, 'composition-sync'),
     projectsRoot: () => folder.path,
     workspaces: async () => (await session()?.spaces(true)) ?? null,

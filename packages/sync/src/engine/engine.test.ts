@@ -173,6 +173,20 @@ test('while an agent writes, a send waits, and then brings what it has finished'
   expect(snapshots[0]!.manifest.files).toEqual([expect.objectContaining({ sha256: contentHash(page('whole')) })]);
 });
 
+test('who goes on editing while a version is sent does not end that', async () => {
+  const { engine, told, write } = here;
+  const project = await write('Edited', { 'index.html': page('as sent') });
+  await engine.start(project);
+  const { compositionId } = (await engine.binding(project))!;
+  const path = `/v3/vantora/workspaces/space-ada/compositions/${compositionId}/uploads/`;
+  const order = { path, method: 'POST', how: 'delay', seconds: 1 };
+  await fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(order) });
+  const sent = engine.sendProject(project);
+  await expect.poll(() => told.at(-1)?.at).toBe('sending');
+  await write('Edited', { 'index.html': page('written since') });
+  expect(await sent).toMatchObject({ at: 'changes-to-send', changes: { count: 1 } });
+});
+
 test.each([
   { why: 'the workspace does not sync', status: 403, code: 'vantora_sync_not_enabled', then: { at: 'hidden' } },
   {

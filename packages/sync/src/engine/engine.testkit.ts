@@ -22,6 +22,7 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
   const engine = createSyncEngine({
     access: async () => access,
     who: () => access.owner,
+    userId: () => access.owner,
     folder: join(data, 'composition-sync'),
     projectsRoot: () => join(data, 'projects'),
     workspaces: async () => spaces,

@@ -8,6 +8,7 @@ const signedIn = JSON.parse(access) as never;
 const engine = createSyncEngine({
   access: async () => signedIn,
   who: () => 'ada',
+  userId: () => 'ada',
   folder,
   projectsRoot: () => dirname(project),
   workspaces: async () => null,

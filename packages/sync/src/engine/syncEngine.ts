@@ -52,6 +52,7 @@ export function createSyncEngine(given: SyncHost) {
           captureBound: statuses.captureBound,
           isAgentAt: host.isAgentAt,
           title: () => host.titleOf(project),
+          syncFolder: host.folder,
         }),
       ),
     confirmSend,

@@ -9,6 +9,8 @@ export interface SyncHost {
   access: ReadAccess;
   /** Another word for each person and workspace; nothing while nobody is signed in. Known at once. */
   who: () => string | undefined;
+  /** The person, as versions in the cloud name their makers. */
+  userId: () => string | undefined;
   /** Where sync keeps its records and what is under way. */
   folder: Folder;
   projectsRoot: () => Folder;

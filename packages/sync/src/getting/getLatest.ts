@@ -91,7 +91,7 @@ async function installPlan(run: SyncRun, { local, manifest, plan, snapshot }: Re
   }
   const facts = { snapshotId: snapshot.id, manifest: manifest.document, manifestSha256: manifest.sha256 };
   const advanceBase = snapshot.publicationOutcome === 'published';
-  const fromSelf = snapshot.createdBy !== '' && snapshot.createdBy === key.account;
+  const fromSelf = snapshot.createdBy !== '' && snapshot.createdBy === parts.host.userId();
   const install = { ...facts, projectPath: key.projectPath, staging, removes, writes, advanceBase, fromSelf };
   await run.stage('install', () => installSnapshotFiles(install, installPartsFor(run, parts)));
   tally.received = true;

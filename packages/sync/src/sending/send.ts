@@ -1,6 +1,9 @@
 import type { SendOptions } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { join } from 'node:path';
 import { SyncApiError } from '../api/syncApiError.ts';
 import type { BegunUpload } from '../api/wire.ts';
+import { bindingId } from '../bindings/bindingStore.ts';
 import { ensureComposition } from '../engine/remoteState.ts';
 import type { StepResult, SyncRun } from '../engine/syncRun.ts';
 import type { CheckedManifest } from '../records.ts';
@@ -8,12 +11,15 @@ import { SyncTransferError } from '../transfers/syncTransferError.ts';
 import { beginUpload } from './beginUpload.ts';
 import { cancelUpload } from './cancelUpload.ts';
 import { type CaptureParts, captureQuiet, refusedCapture } from './captureWait.ts';
+import { type HeldPages, holdPages } from './holdPages.ts';
 import { PartsForgotten } from './sendInParts.ts';
 import { type SendPlan, isSameSend, newSend, planSend } from './sendPlan.ts';
 import { uploadFiles } from './uploadFiles.ts';
 import { dropSend, failed, isPortable, settleUpload, waitForVerification } from './verification.ts';
 
 interface Sending extends CaptureParts {
+  /** Where sync keeps what is under way. */
+  syncFolder: Folder;
   title: () => Promise<string>;
 }
 
@@ -25,13 +31,29 @@ export async function sendFolder(run: SyncRun, options: SendOptions, parts: Send
   const { base, inflight } = run.binding;
   run.tally.resolving = Boolean(options.resolvesConflictSnapshotIds?.length);
   if (!inflight && !run.tally.resolving && base?.manifestSha256 === manifest.sha256) return { next: 'check' };
+  const isKnown = new Set(base?.manifest.files.map(({ sha256 }) => sha256));
+  const pages = await holdPages(
+    { folder: join(parts.syncFolder, 'sending', bindingId(run.key)), project: run.binding.projectPath },
+    manifest.document.files.filter(({ sha256 }) => !isKnown.has(sha256)),
+    run.signal,
+  );
+  return sendCaptured(run, options, { ...parts, manifest, pages }).finally(pages.letGo);
+}
+
+interface Captured extends Sending {
+  manifest: CheckedManifest;
+  pages: HeldPages;
+}
+
+async function sendCaptured(run: SyncRun, options: SendOptions, parts: Captured): Promise<StepResult> {
+  const { manifest } = parts;
   const { earlier, plan } = await run.stage('begin', async () => {
     const planned = await planSend(run, options);
     return { plan: planned, earlier: await resume(run, planned, manifest) };
   });
   if (earlier && 'next' in earlier) return earlier;
-  const begun = earlier ?? (await run.stage('begin', () => beginAnew(run, plan, manifest, parts)));
-  return uploadAndFinish(run, begun, () => beginAnew(run, plan, manifest, parts));
+  const begun = earlier ?? (await run.stage('begin', () => beginAnew(run, plan, parts)));
+  return uploadAndFinish(run, begun, parts.pages, () => beginAnew(run, plan, parts));
 }
 
 /** What a crash or a lost connection has left of an earlier send: the same upload, how it ended, or nothing. */
@@ -66,7 +88,7 @@ async function resume(
   return run.stage('confirm', async () => settleUpload(run, await waitForVerification(run, told)));
 }
 
-async function beginAnew(run: SyncRun, plan: SendPlan, manifest: CheckedManifest, { title }: Sending) {
+async function beginAnew(run: SyncRun, plan: SendPlan, { manifest, title }: Captured) {
   if (!run.binding.composition) run.binding = await ensureComposition(run.binding, { api: run.api, title });
   run.binding.inflight = newSend(plan, manifest);
   run.tally.uploadOperationId = run.binding.inflight.idempotencyKey;
@@ -77,6 +99,7 @@ async function beginAnew(run: SyncRun, plan: SendPlan, manifest: CheckedManifest
 async function uploadAndFinish(
   run: SyncRun,
   begun: BegunUpload,
+  pages: HeldPages,
   again?: () => Promise<BegunUpload>,
 ): Promise<StepResult> {
   const { api, binding } = run;
@@ -84,14 +107,14 @@ async function uploadAndFinish(
     run.stage('confirm', async () => settleUpload(run, await waitForVerification(run, told)));
   if (begun.status !== 'pending') return confirm(begun);
   try {
-    const { bytesTotal, filesTotal } = await run.stage('upload', () => uploadFiles(run, begun));
+    const { bytesTotal, filesTotal } = await run.stage('upload', () => uploadFiles(run, begun, pages));
     Object.assign(run.tally, { bytes: bytesTotal, files: filesTotal });
     run.report({ at: 'finishing' });
   } catch (failure) {
     if (failure instanceof PartsForgotten) {
       await dropSend(run);
       return again
-        ? uploadAndFinish(run, await again())
+        ? uploadAndFinish(run, await again(), pages)
         : failed({ reason: 'upload-failed', code: 'file_not_writable' });
     }
     if (failure instanceof SyncApiError && failure.kind === 'upload-not-pending') {

@@ -1,9 +1,9 @@
 import type { TransferProgress } from '@vantora/studio-contracts/sync/syncStatus.ts';
-import { join } from 'node:path';
 import type { BegunUpload, WholeGrant } from '../api/wire.ts';
 import type { SyncRun } from '../engine/syncRun.ts';
 import type { SyncedFile } from '../records.ts';
 import { eachAtOnce } from './eachAtOnce.ts';
+import type { HeldPages } from './holdPages.ts';
 import { createSendProgress } from './sendProgress.ts';
 import { sendInParts } from './sendInParts.ts';
 import { type Piece, mostAtOnce, partBytes, sendPiece } from './sendPiece.ts';
@@ -11,7 +11,7 @@ import { type Piece, mostAtOnce, partBytes, sendPiece } from './sendPiece.ts';
 const mostGrants = 100;
 
 /** Brings all that the service still needs to its storage. What has arrived is noted, and not sent again after a crash. */
-export async function uploadFiles(run: SyncRun, begun: BegunUpload): Promise<TransferProgress> {
+export async function uploadFiles(run: SyncRun, begun: BegunUpload, pages: HeldPages): Promise<TransferProgress> {
   const { api, binding } = run;
   const record = binding.inflight;
   if (!record) throw new Error('composition sync: files written without an in-flight record');
@@ -26,8 +26,9 @@ export async function uploadFiles(run: SyncRun, begun: BegunUpload): Promise<Tra
   const grantFor = async (sha256s: string[]) =>
     api.uploadUrls(binding.ownerSpaceId, binding.compositionId, begun.uploadId, sha256s);
 
-  async function sendWhole({ path, sha256, size }: SyncedFile, granted: WholeGrant | undefined, signal: AbortSignal) {
-    const piece: Piece = { file: join(binding.projectPath, path), path, sha256, start: 0, length: size };
+  async function sendWhole(file: SyncedFile, granted: WholeGrant | undefined, signal: AbortSignal) {
+    const { path, sha256, size } = file;
+    const piece: Piece = { file: pages.fileOf(file), path, sha256, start: 0, length: size };
     const grant = async () => (await grantFor([sha256]))[0];
     await sendPiece(piece, { granted, grant, signal, onBytes: progress.add });
     progress.fileDone(sha256);
