@@ -14,9 +14,10 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
-import { askInWindow } from './askInWindow.ts';
+import { askInWindow } from '../shell/askInWindow.ts';
 import type { Sharing } from './sharingService.ts';
-import { confirmRemoval, uploadQuestion } from './uploadQuestion.ts';
+import { confirmRemoval } from '../sync/confirmRemoval.ts';
+import { uploadQuestion } from './uploadQuestion.ts';
 
 const accessMode = z.enum(['private', 'public', 'team', 'invite']);
 const role = z.enum(['viewer', 'commenter', 'editor']);

@@ -9,6 +9,7 @@ import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { syncOf } from '../sync/syncService.ts';
 import { sharingOf } from './sharingService.ts';
 
 /** Projects that others share, from the link to a project of the person's own. */
@@ -16,6 +17,7 @@ export const shareOpeningOf = oncePerApp((host: Host) => {
   const { emit, mainWindow, paths } = host;
   const projects = projectsOf(host);
   const { client } = sharingOf(host);
+  const sync = syncOf(host);
   return createShareOpener({
     readSummary: (link) => readShare(client, link),
     copy: createVersionCopier({
@@ -26,6 +28,15 @@ export const shareOpeningOf = oncePerApp((host: Host) => {
       workFolder: join(paths.data, 'composition-sync'),
       recordReceived: studioOf(host).received.record,
     }),
+    cloud: {
+      findLinked: async (spaceId, compositionId) =>
+        (await sync.engine())?.cloud.findShared(spaceId, compositionId) ?? { at: 'off' },
+      async open({ compositionId, owner, reviewProjectId, spaceId: space }) {
+        const engine = await sync.engine();
+        const sharedFrom = { reviewProjectId, ...(owner && { owner }) };
+        return engine!.cloud.openShared({ space, compositionId, sharedFrom });
+      },
+    },
     async show(project) {
       const { id } = await projects.present(project);
       await mainWindow.show(`/?project=${id}`);

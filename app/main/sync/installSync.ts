@@ -11,6 +11,7 @@ import { join } from 'node:path';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { buildCloudHandlers } from './cloudHandlers.ts';
 import { syncOf } from './syncService.ts';
 
 const ids = z.array(z.string()).max(100);
@@ -49,6 +50,7 @@ export function installSync(host: Host): void {
     'sync:discardConflict': (_event, project, id) =>
       about(project, (engine, at) => engine.discardConflict(at, String(id))),
     'sync:workspaces': async () => (await sync.engine())?.workspaces() ?? [],
+    ...buildCloudHandlers(host, sync.engine),
   } satisfies Partial<Handlers<typeof syncBridge>>);
 
   joints.hear('projectOpening', async (project) => {

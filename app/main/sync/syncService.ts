@@ -12,7 +12,7 @@ import { followContinuation } from './followContinuation.ts';
 
 function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost, 'noteInstalled'>): SyncHost {
   const { emit, joints, paths } = host;
-  const { folder, isBusy, recents, workspaces } = projectsOf(host);
+  const { folder, isBusy, placeForNew, recents, workspaces } = projectsOf(host);
   const { histories, received } = studioOf(host);
   const session = () => account.workspaces();
   return {
@@ -26,6 +26,7 @@ function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost
     madeIn: workspaces.workspaceOf,
     titleOf: async (project) => (await joints.ask('projects')?.nameOf(project)) ?? 'Untitled',
     isAgentAt: isBusy,
+    ...{ placeForNew, recents },
     async becomeOwn(project, workspaceId) {
       if (workspaceId !== undefined) await noteWorkspace(project, workspaceId);
       await recents.changeRecord(project, ({ copiedFrom: _whose, ...own }) => own);

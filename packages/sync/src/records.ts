@@ -133,7 +133,7 @@ export interface SeenInCloud {
 }
 
 /** Somebody else's share that a project was opened from. */
-interface SharedFrom {
+export interface SharedFrom {
   reviewProjectId: string;
   /** Whose it is, by name. */
   owner?: string;

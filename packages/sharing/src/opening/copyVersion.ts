@@ -5,13 +5,13 @@ import { placeProject } from '@vantora/projects/placeProject.ts';
 import { folderNameFrom } from '@vantora/projects/projectNames.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { place } from '@vantora/sync/installs/applyInstall.ts';
+import { buildFolder } from '@vantora/sync/installs/buildFolder.ts';
 import { checkManifest } from '@vantora/sync/manifest.ts';
-import type { Blob, SyncedFile } from '@vantora/sync/records.ts';
+import type { Blob } from '@vantora/sync/records.ts';
 import { fetchBlobs } from '@vantora/sync/transfers/fetchBlobs.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { z } from 'zod';
 import type { ReviewClient } from '../client/reviewClient.ts';
 import type { CopyWish } from './shareOpener.ts';
@@ -82,22 +82,6 @@ export function createVersionCopier({
     onProgress(1);
   }
 
-  async function build(files: readonly SyncedFile[], staging: Folder, project: Folder) {
-    const uses = new Map<string, number>();
-    for (const { sha256 } of files) uses.set(sha256, (uses.get(sha256) ?? 0) + 1);
-    for (const { path, sha256 } of files) {
-      const left = uses.get(sha256)! - 1;
-      uses.set(sha256, left);
-      const target = join(project, path);
-      await mkdir(dirname(target), { recursive: true });
-      await place(join(staging, sha256), target, left === 0);
-    }
-    await recordReceived(
-      project,
-      files.map(({ path }) => path),
-    );
-  }
-
   async function copyFiles(answer: unknown, wish: CopyWish): Promise<Copied> {
     const { files } = checkManifest((answer as { manifest?: unknown } | null)?.manifest, true).document;
     const wanted = [...new Map(files.map(({ sha256, size }) => [sha256, { sha256, size }])).values()];
@@ -111,7 +95,13 @@ export function createVersionCopier({
         root,
         name: folderNameFrom(wish.title) || 'Untitled',
         pickFreeName: true,
-        build: (project) => build(files, staging, project),
+        async build(project) {
+          await buildFolder(files, staging, project);
+          await recordReceived(
+            project,
+            files.map(({ path }) => path),
+          );
+        },
         stamp: async (project, name) => {
           await mark?.(project);
           await writeJson(join(project, 'project.json'), { name, createdAt: openedAt });

@@ -44,7 +44,12 @@ interface SharedProjects {
     compositionId: string,
   ) => Promise<{ at: 'off' | 'none' } | { at: 'linked'; unsent: boolean }>;
   /** Brings it here; what is done in it goes back to the owner. */
-  open: (project: { spaceId: string; compositionId: string; reviewProjectId: string }) => Promise<Folder>;
+  open: (project: {
+    spaceId: string;
+    compositionId: string;
+    reviewProjectId: string;
+    owner: string | null;
+  }) => Promise<Folder>;
 }
 
 interface Opening {
@@ -135,7 +140,12 @@ export function createShareOpener(parts: ShareOpenerParts) {
     tell(opening, { at: 'linking', id: opening.id, title: summary.title, owner: summary.owner });
     try {
       const { compositionId, spaceId } = summary.composition!;
-      const project = await cloud!.open({ spaceId, compositionId, reviewProjectId: summary.projectId });
+      const project = await cloud!.open({
+        spaceId,
+        compositionId,
+        reviewProjectId: summary.projectId,
+        owner: summary.owner,
+      });
       noteEnd(opening, since, { choice: 'linked', outcome: 'ok' });
       onLinked();
       if (current !== opening) return;

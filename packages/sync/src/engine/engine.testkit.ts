@@ -13,6 +13,7 @@ type House = Awaited<ReturnType<typeof openHouse>>;
 export async function openComputer(house: House, { folder, ...host }: Partial<SyncHost> & { folder?: Folder } = {}) {
   const data = folder ?? (await realpath(await mkdtemp(join(tmpdir(), 'vantora-sync-'))));
   const told: SyncStatus[] = [];
+  const listed: Folder[] = [];
   const access = house.access();
   const spaces = house.accounts.people[0]!.spaces.map((space, at) => ({
     ...space,
@@ -30,6 +31,8 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
     madeIn: async () => undefined,
     titleOf: async (project) => basename(project),
     isAgentAt: () => false,
+    placeForNew: async () => ({ folder: join(data, 'projects') }),
+    recents: { touch: async ({ path }) => void listed.push(path) },
     becomeOwn: async () => undefined,
     noteInstalled: async () => undefined,
     noteReceived: async () => undefined,
@@ -41,6 +44,7 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
     data,
     engine,
     told,
+    listed,
     async write(project: string, files: Record<string, string | Uint8Array>): Promise<Folder> {
       const at = join(data, 'projects', project);
       for (const [path, content] of Object.entries(files)) {

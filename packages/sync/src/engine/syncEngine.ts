@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { createCloudCalls } from '../cloud/cloudCalls.ts';
 import type { SyncEngine } from '../records.ts';
 import { cancelUpload, confirmUpload } from '../sending/cancelUpload.ts';
 import { withRefusalRules } from '../sending/refusalRules.ts';
@@ -95,12 +96,15 @@ export function createSyncEngine(given: SyncHost) {
     releaseCompare: later,
   };
 
+  const cloud = createCloudCalls(core, statuses);
   const callOff = () => {
+    cloud.callOff();
     for (const { controller } of core.running.values()) controller.abort();
   };
 
   return {
     ...engine,
+    cloud,
     /** Somebody else is signed in now, or nobody: what was begun for the one before ends. */
     callOff,
     /** Before the app quits. What is under way is written down, and goes on with the next send. */

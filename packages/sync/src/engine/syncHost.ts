@@ -1,4 +1,6 @@
 import type { ReadAccess } from '@vantora/account/access.ts';
+import type { ProjectMakerParts } from '@vantora/projects/createProject.ts';
+import type { Recents } from '@vantora/projects/list/recents.ts';
 import type { Workspace } from '@vantora/projects/workspaces/choosePlacement.ts';
 import type { CloudOpening } from '@vantora/studio-contracts/sync/cloudProjects.ts';
 import type { NamedSpace, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
@@ -25,6 +27,8 @@ export interface SyncHost {
   isAgentAt: (project: Folder) => boolean;
   /** The project has a copy of its own in the cloud, or no longer one: it is nobody else’s copy any more. `workspaceId`: whose it is now. */
   becomeOwn: (project: Folder, workspaceId?: string) => Promise<void>;
+  placeForNew: ProjectMakerParts['placeForNew'];
+  recents: Pick<Recents, 'touch'>;
   /** Makes one step of the project's history of what `work` does to these files, once nobody else writes there. */
   asOneStep: (project: Folder, paths: ProjectPath[], work: () => Promise<void>) => Promise<unknown>;
   /** Nothing that these files say is trusted: they are somebody else's. */

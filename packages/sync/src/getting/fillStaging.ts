@@ -19,20 +19,24 @@ const mostTries = 5;
 /** The service signs addresses for another version than the one that was asked for. */
 export class SnapshotChanged extends Error {}
 
+interface Filling extends Pick<SyncRun, 'api' | 'report' | 'signal'> {
+  binding: Pick<SyncRun['binding'], 'compositionId' | 'ownerSpaceId'>;
+}
+
 interface Wanted {
   snapshotId: string;
   files: readonly Blob[];
   /** What the project has already need not be fetched. */
-  local: readonly SyncedFile[];
+  local?: { project: Folder; files: readonly SyncedFile[] };
   staging: Folder;
 }
 
 /** Brings all contents that a version needs into a folder, each under its digest. */
 export async function fillStaging(
-  run: SyncRun,
+  run: Filling,
   { files, local, snapshotId, staging }: Wanted,
 ): Promise<TransferProgress> {
-  const { signal, key } = run;
+  const { signal } = run;
   const wanted = [...new Map(files.map(({ sha256, size }) => [sha256, { sha256, size }])).values()].toSorted(
     (one, other) => one.size - other.size,
   );
@@ -41,13 +45,13 @@ export async function fillStaging(
   await mkdir(staging, { recursive: true });
   await refuseWithoutRoom(staging, bytesTotal);
 
-  const here = new Map(local.map(({ path, sha256 }) => [sha256, path]));
+  const here = new Map(local?.files.map(({ path, sha256 }) => [sha256, join(local.project, path)]));
   for (const { sha256 } of wanted) {
     const path = here.get(sha256);
     const target = join(staging, sha256);
     // It may have changed since it was looked at; then it is fetched after all.
     if (path !== undefined && !existsSync(target))
-      await cloneFile(join(key.projectPath, path), target).catch(() => rm(target, { force: true }));
+      await cloneFile(path, target).catch(() => rm(target, { force: true }));
     signal.throwIfAborted();
   }
 
@@ -76,7 +80,7 @@ export async function fillStaging(
 }
 
 /** Addresses of a version's contents. All of one fetching are for the same version, whatever is published meanwhile. */
-function createSigning({ api, binding, signal }: SyncRun, snapshotId: string) {
+function createSigning({ api, binding, signal }: Filling, snapshotId: string) {
   let held: string | undefined;
   return async (sha256s: string[]): Promise<BlobAddress[]> => {
     for (let tried = 1; ; tried++) {

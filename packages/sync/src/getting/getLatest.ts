@@ -81,7 +81,10 @@ async function installPlan(run: SyncRun, { local, manifest, plan, snapshot }: Re
   const { removes, writes } = plan;
   try {
     const fetched = await run.stage('download', () =>
-      fillStaging(run, { snapshotId: snapshot.id, files: writes, local, staging }),
+      fillStaging(run, {
+        ...{ snapshotId: snapshot.id, files: writes, staging },
+        local: { project: key.projectPath, files: local },
+      }),
     );
     signal.throwIfAborted();
     Object.assign(tally, { files: fetched.filesTotal, bytes: fetched.bytesTotal });

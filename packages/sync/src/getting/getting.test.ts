@@ -1,0 +1,60 @@
+import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openHouse } from '../../../../dev/service/house.ts';
+import { lookInCloud, openComputer } from '../engine/engine.testkit.ts';
+
+let house: Awaited<ReturnType<typeof openHouse>>;
+let here: Awaited<ReturnType<typeof openComputer>>;
+let there: Awaited<ReturnType<typeof openComputer>>;
+let compositionId: string;
+const files = { 'index.html': '<!doctype html><p>Boat</p>', 'media/a.txt': 'same', 'media/b.txt': 'same' };
+
+beforeAll(async () => {
+  house = await openHouse();
+  [here, there] = [await openComputer(house), await openComputer(house)];
+  const project = await here.write('Boat', files);
+  await here.engine.start(project);
+  await here.engine.sendProject(project);
+  compositionId = (await here.engine.binding(project))!.compositionId;
+});
+afterAll(async () => {
+  await Promise.all([here.engine.close(), there.engine.close()]);
+  await house.close();
+});
+
+test('a project of the cloud comes to another computer once, whole, and goes on from there', async () => {
+  const { cloud } = there.engine;
+  expect(await cloud.cloudProjects()).toMatchObject({
+    ...{ at: 'listed', here: [] },
+    workspaces: [{ projects: [{ title: 'Boat', projectPath: null, latest: { createdBy: 'ada' } }] }, {}],
+  });
+  const [path, again] = await Promise.all([cloud.open(compositionId), cloud.open(compositionId)]);
+  expect([again, await cloud.open(compositionId), there.listed]).toEqual([path, path, [path]]);
+  expect(await filesBelow(path)).toEqual({ ...files, media: 'folder' });
+  expect(await there.engine.status(path)).toMatchObject({ at: 'up-to-date' });
+  await there.write('Boat', { 'media/a.txt': 'new' });
+  expect(await there.engine.sendProject(path)).toMatchObject({ at: 'up-to-date' });
+});
+
+test('a copy from the cloud does not sync; one whose download breaks off leaves nothing', async () => {
+  const { cloud } = there.engine;
+  const copy = await cloud.copy(compositionId, 'Second boat');
+  expect([copy.endsWith('/Second boat'), await there.engine.status(copy)]).toEqual([true, { at: 'not-synced' }]);
+
+  const before = await readdir(join(there.data, 'projects'));
+  const path = `/v3/vantora/workspaces/space-ada/compositions/${compositionId}/download-urls`;
+  const order = { path, how: 'refuse', status: 400, body: {}, times: 1 };
+  await fetch(`${house.address}/dev/orders`, { method: 'POST', body: JSON.stringify(order) });
+  await expect(cloud.copy(compositionId, 'Third')).rejects.toThrow('Nothing was kept on this computer.');
+  expect(await readdir(join(there.data, 'projects'))).toEqual(before);
+});
+
+test('what is removed from the cloud stays on this computer, and syncs no more', async () => {
+  const { cloud, status } = here.engine;
+  await cloud.remove(compositionId);
+  expect((await lookInCloud(house)).compositions.filter(({ id }) => id === compositionId)).toMatchObject([{}]);
+  expect(await status(join(here.data, 'projects/Boat'))).toEqual({ at: 'not-synced' });
+  await expect(there.engine.cloud.copy(compositionId, 'Late')).rejects.toThrow('no longer in Zentrik');
+});

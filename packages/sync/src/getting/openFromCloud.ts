@@ -1,0 +1,199 @@
+import { placeProject } from '@vantora/projects/placeProject.ts';
+import { folderNameFrom } from '@vantora/projects/projectNames.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { SyncApiError } from '../api/syncApiError.ts';
+import type { EngineCore } from '../engine/engineCore.ts';
+import { SyncRefused } from '../engine/runner.ts';
+import type { Statuses } from '../engine/statuses.ts';
+import { buildFolder } from '../installs/buildFolder.ts';
+import type { BindingKey, CheckedManifest, Composition, SharedFrom, SyncBinding, SyncSnapshot } from '../records.ts';
+import { SyncTransferError } from '../transfers/syncTransferError.ts';
+import { fillStaging } from './fillStaging.ts';
+
+export interface CloudOpenRequest {
+  space: string;
+  compositionId: string;
+  /** Somebody else's share through which it is opened. */
+  sharedFrom?: SharedFrom;
+  /** A copy that does not sync, under this name; without one under the project's own. */
+  copy?: { name: string; entry: 'popover' | 'workspace-tab' };
+}
+
+interface Found {
+  composition: Composition;
+  etag: string | null;
+  snapshot: SyncSnapshot;
+  manifest: CheckedManifest;
+}
+
+const nothingKept = 'Nothing was kept on this computer.';
+
+/** Brings projects from the cloud to this computer: whole, or not at all. What had come when one was cut short is not fetched again. */
+export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, 'check'>) {
+  const { host, opening, store } = core;
+  /** Two presses on one card open it once. */
+  const running = new Map<string, { asked: string; open: Promise<Folder>; controller: AbortController }>();
+
+  /** Where a project of the cloud lies already. A binding whose folder is gone is no place. */
+  async function findHere({ account, backend }: BindingKey, { compositionId, space }: CloudOpenRequest) {
+    for (const binding of await store.list(backend, account)) {
+      if (binding.compositionId !== compositionId || binding.ownerSpaceId !== space) continue;
+      if (await unlessMissing(stat(binding.projectPath))) return binding;
+      await core.unbind(binding);
+    }
+    return undefined;
+  }
+
+  async function find(key: BindingKey, request: CloudOpenRequest, signal: AbortSignal): Promise<Found> {
+    const { compositionId, space } = request;
+    const api = core.apiFor(key, request, signal);
+    const read = await api.getComposition(space, compositionId);
+    const latest = read.at === 'fresh' ? read.composition.latestSnapshotId : null;
+    if (read.at !== 'fresh' || !latest) throw new Refusal('Nothing has been synced to that project yet.');
+    const snapshot = await api.getSnapshot(space, compositionId, latest, { manifest: true });
+    return { composition: read.composition, etag: read.etag, snapshot, manifest: snapshot.manifest! };
+  }
+
+  async function bring(key: BindingKey, request: CloudOpenRequest, signal: AbortSignal) {
+    const { compositionId, copy, sharedFrom, space } = request;
+    const staging = join(host.folder, 'staging', contentHash([key.backend, key.account, compositionId].join('\0')));
+    opening.set(staging, { ownerSpaceId: space, compositionId, duplicate: copy !== undefined });
+    const report = (status: SyncStatus) => host.tell({ projectPath: staging, status, opening: opening.get(staging)! });
+    try {
+      const { composition, etag, manifest, snapshot } = await find(key, request, signal);
+      const { files } = manifest.document;
+      const filling = { api: core.apiFor(key, request, signal), report, signal };
+      const fetched = await fillStaging(
+        { ...filling, binding: { compositionId, ownerSpaceId: space } },
+        { snapshotId: snapshot.id, files, staging },
+      );
+      const isOwnWork = snapshot.createdBy !== '' && snapshot.createdBy === key.account;
+      const { folder: root, mark } = await host.placeForNew();
+      const openedAt = new Date().toISOString();
+      const { path } = await placeProject({
+        root,
+        name: folderNameFrom(copy?.name ?? composition.title) || 'Untitled',
+        pickFreeName: true,
+        async build(project) {
+          await buildFolder(files, staging, project);
+          if (!isOwnWork)
+            await host.noteReceived(
+              project,
+              files.map(({ path: file }) => file),
+            );
+        },
+        async stamp(project) {
+          await mark?.(project);
+        },
+        async list(projectPath, name) {
+          signal.throwIfAborted();
+          // The list knows no folder of the cloud's that would not sync.
+          if (!copy) {
+            const base = { snapshotId: snapshot.id, manifest: manifest.document, manifestSha256: manifest.sha256 };
+            await store.write({
+              ...{ ...key, projectPath, version: 1, compositionId, ownerSpaceId: space, boundAt: Date.now() },
+              ...{ composition, etag, base, inflight: null, savedHere: [] },
+              ...(sharedFrom && { sharedFrom }),
+            } as SyncBinding);
+          }
+          await host.recents.touch({ path: projectPath, name, openedAt, ...(!isOwnWork && { received: true }) });
+        },
+      });
+      await rm(staging, { recursive: true, force: true });
+      return { path, files: fetched.filesTotal, bytes: fetched.bytesTotal };
+    } catch (failure) {
+      if (signal.aborted) await rm(staging, { recursive: true, force: true });
+      throw failure;
+    } finally {
+      opening.delete(staging);
+    }
+  }
+
+  async function open(request: CloudOpenRequest): Promise<Folder> {
+    const key = await core.keyOf('');
+    if (!key) throw new SyncRefused('signed-out');
+    const here = request.copy ? undefined : await findHere(key, request);
+    if (here) return here.projectPath;
+    const id = [key.backend, key.account, request.compositionId].join('\0');
+    const asked = JSON.stringify(request);
+    const known = running.get(id);
+    if (known?.asked === asked) return known.open;
+    if (known) throw new Refusal('That project is on its way to this computer already. Wait until it is here.');
+    const controller = new AbortController();
+    const mine = { asked, controller, open: measured(key, request, controller.signal) };
+    running.set(id, mine);
+    return mine.open.finally(() => running.delete(id));
+  }
+
+  async function measured(key: BindingKey, request: CloudOpenRequest, signal: AbortSignal): Promise<Folder> {
+    const since = Date.now();
+    const { copy } = request;
+    const [event, fields] = copy
+      ? (['desktop_sync_duplicated', { version: 'latest', entry: copy.entry }] as const)
+      : (['desktop_sync_opened_from_cloud', {}] as const);
+    try {
+      const { bytes, files, path } = await bring(key, request, signal);
+      const outcome = copy ? 'made' : 'opened';
+      track(event, { ...fields, outcome, files, size: bytes, duration_ms: Date.now() - since });
+      if (!copy) await check(path);
+      return path;
+    } catch (failure) {
+      const [reason, told] = (await core.isStill(key)) ? explain(failure) : explain(new SyncRefused('signed-out'));
+      track(event, { ...fields, outcome: 'failed', reason, duration_ms: Date.now() - since });
+      throw told;
+    }
+  }
+
+  return {
+    open,
+    callOff: () => running.forEach(({ controller }) => controller.abort()),
+    /** What was fetched for openings that nobody has gone on with. */
+    async sweep(): Promise<void> {
+      const folder = join(host.folder, 'staging');
+      const old = Date.now() - 7 * 86_400_000;
+      for (const name of await unlessMissing(readdir(folder), [])) {
+        const { mtimeMs } = await stat(join(folder, name));
+        if (mtimeMs < old && !opening.has(join(folder, name))) await rm(join(folder, name), { recursive: true });
+      }
+    },
+  };
+}
+
+/** The word for the reports, and a sentence that says what is left here. */
+function explain(failure: unknown): [reason: string, told: Error] {
+  const told = (reason: string, sentence: string, then: string): [string, Error] => [
+    reason,
+    new Refusal(`${sentence} ${nothingKept} ${then}`, { cause: failure }),
+  ];
+  if (failure instanceof SyncRefused)
+    return told('signed-out', 'The sign-in changed while it downloaded.', 'Get it again.');
+  if (failure instanceof Refusal) return ['error', failure];
+  const isOffline = failure instanceof SyncTransferError && failure.kind === 'transient';
+  const kind = isOffline ? 'offline' : failure instanceof SyncApiError ? failure.kind : 'error';
+  switch (kind) {
+    case 'offline':
+      return told(kind, "You're offline.", "Try again when you're back online.");
+    case 'signed-out':
+      return told(kind, 'The sign-in changed while it downloaded.', 'Get it again.');
+    case 'composition-not-found':
+    case 'not-found':
+      return ['removed', new Refusal('That project is no longer in Zentrik.', { cause: failure })];
+    case 'byok':
+    case 'forbidden':
+    case 'no-write-role':
+      return ['no-access', new Refusal(`This account can't get that project. ${nothingKept}`, { cause: failure })];
+    case 'not-enabled':
+      return [kind, new Refusal(`Sync isn't on for this workspace yet. ${nothingKept}`, { cause: failure })];
+    case 'error':
+      return told('error', "Couldn't get that project.", 'Try again.');
+    default:
+      return told('server', "Zentrik couldn't send that project.", 'Try again.');
+  }
+}
