@@ -10,11 +10,8 @@ export const ahead = {
     'packages/projects/src/pictures/sharedThumbnails.ts',
     ...[
       'engine/cardFacts',
-      'previews/cardPreview',
-      'previews/observePreview',
       'installs/planInstall',
-      'previews/previewChecks',
-      'storyboard/parseStoryboard',
+      'previews/cardPreview',
       'storyboard/storyboardBoard',
       'transfers/getBlob',
     ].map((file) => `packages/sync/src/${file}.ts`),

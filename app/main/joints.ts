@@ -110,6 +110,8 @@ interface Provided {
     /** A page shows it. */
     isWatched: (project: Folder) => boolean;
   };
+  /** Whether the project on the screen is somebody else's that the person works on; nothing while that is not known. */
+  asEditor: () => Promise<'yes' | 'no' | undefined>;
   /** Gives a project's copy in the cloud its new name. */
   renameInCloud: (project: Folder, name: string) => Promise<void>;
   /** By project folder: the workspace that owns its copy in the cloud. */

@@ -53,7 +53,10 @@ export function installSync(host: Host): void {
     ...buildCloudHandlers(host, sync.engine),
   } satisfies Partial<Handlers<typeof syncBridge>>);
 
+  let shown: Folder | undefined;
+  joints.provide('asEditor', async () => (shown === undefined ? undefined : (await sync.opened())?.asEditor(shown)));
   joints.hear('projectOpening', async (project) => {
+    shown = project;
     if (!(await hasInterrupted())) return;
     await (await sync.engine())?.recoverInstall(project).catch((failure: unknown) => {
       if (!(failure instanceof Refusal)) noteError(failure, 'recoverInstall');

@@ -1,16 +1,20 @@
+import { isPosterStale } from '@vantora/projects/pictures/posterRecord.ts';
 import { noteWorkspace } from '@vantora/projects/workspaces/workspacePlacement.ts';
 import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
 import type { SyncHost } from '@vantora/sync/engine/syncHost.ts';
 import type { createSyncEngine } from '@vantora/sync/engine/syncEngine.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Host } from '../host.ts';
 import type { Account } from '../joints.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { followContinuation } from './followContinuation.ts';
+import { watchFirstPictures } from './watchFirstPictures.ts';
 
-function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost, 'noteInstalled'>): SyncHost {
+function syncHost(host: Host, account: Account, noteInstalled: SyncHost['noteInstalled']): SyncHost {
   const { emit, joints, paths } = host;
   const { folder, isBusy, placeForNew, recents, workspaces } = projectsOf(host);
   const { histories, received } = studioOf(host);
@@ -24,6 +28,7 @@ function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost
     workspaces: async () => (await session()?.spaces(true)) ?? null,
     workspaceFolders: () => [session()].find((now) => now?.foldersOn()),
     madeIn: workspaces.workspaceOf,
+    posterOf: async (project) => freshPoster(host, project),
     titleOf: async (project) => (await joints.ask('projects')?.nameOf(project)) ?? 'Untitled',
     isAgentAt: isBusy,
     ...{ placeForNew, recents },
@@ -44,13 +49,33 @@ function syncHost(host: Host, account: Account, { noteInstalled }: Pick<SyncHost
   };
 }
 
+const looksMs = 3000;
+const mostLooks = 20;
+
+/** The film may have been changed a moment ago: its picture is made then, with those that nobody waits for. */
+async function freshPoster(host: Host, project: Folder) {
+  const { describe, posters, stills } = projectsOf(host);
+  for (let looked = 1; ; looked++) {
+    const film = await describe(project);
+    const isFresh = !isPosterStale(film);
+    if (isFresh || looked === mostLooks) return { file: stills.posterFile(film.id), editedAt: film.editedAt };
+    if (looked === 1) posters.refresh(project);
+    await wait(looksMs, undefined, { ref: false });
+  }
+}
+
 /** Its code is read when somebody first asks for it. */
 export const syncOf = oncePerApp((host: Host) => {
   const account = host.joints.ask('account');
   const continuation = account && followContinuation(host, account);
+  const watchFirst = account && watchFirstPictures(host);
   let made: Promise<ReturnType<typeof createSyncEngine>> | undefined;
+  const noteInstalled: SyncHost['noteInstalled'] = async (project, attempt) => {
+    watchFirst?.(project, attempt);
+    await continuation?.noteInstalled(project, attempt);
+  };
   const make = async () =>
-    (await import('@vantora/sync/engine/syncEngine.ts')).createSyncEngine(syncHost(host, account!, continuation!));
+    (await import('@vantora/sync/engine/syncEngine.ts')).createSyncEngine(syncHost(host, account!, noteInstalled));
   let before = account?.payer();
   host.joints.hear('account', () => {
     const now = account?.payer();

@@ -6,13 +6,18 @@ import type { Host } from '../host.ts';
 /** Words and numbers alone: a page cannot put a person's text or a path into a report. */
 const usageLine = /^([a-z_0-9]{1,80})(?::([\w.:,-]{0,1000}))?$/;
 
+/** These tell apart whose project it was. */
+const editorEvents = ['sync_conflict_shown', 'review_decided'];
+
 /** What pages report of their use goes the same way as the main process's own reports. */
-export function installUsage({ handlers }: Host) {
+export function installUsage({ handlers, joints }: Host) {
   const choppy = new Set<string>();
   handlers.add({
-    'usage:reportUsageLine'(_event, line) {
+    async 'usage:reportUsageLine'(_event, line) {
       const [, name, values] = usageLine.exec(String(line)) ?? [];
-      if (name) track(`desktop_${name}`, values === undefined ? {} : { values });
+      if (!name) return;
+      const editor = editorEvents.includes(name) ? await joints.ask('asEditor')?.() : undefined;
+      track(`desktop_${name}`, { ...(values !== undefined && { values }), ...(editor && { as_editor: editor }) });
     },
     'usage:reportChoppy'(_event, project, report) {
       if (choppy.has(project)) return 'skipped';

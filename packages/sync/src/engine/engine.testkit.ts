@@ -30,6 +30,7 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
     workspaceFolders: () => undefined,
     madeIn: async () => undefined,
     titleOf: async (project) => basename(project),
+    posterOf: async () => undefined,
     isAgentAt: () => false,
     placeForNew: async () => ({ folder: join(data, 'projects') }),
     recents: { touch: async ({ path }) => void listed.push(path) },

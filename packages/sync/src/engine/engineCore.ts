@@ -3,6 +3,7 @@ import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { accessAs, createCompositionApi } from '../api/compositionApi.ts';
 import { bindingId, createSyncBindingStore } from '../bindings/bindingStore.ts';
+import { createEditorMemory } from '../attempts/editorMemory.ts';
 import { type LanePlace, bindingLanes } from '../bindings/lanes.ts';
 import { createHashMemo } from '../capture/hashMemo.ts';
 import type { BindingKey, SyncBinding } from '../records.ts';
@@ -24,9 +25,11 @@ export interface RunningOperation {
 export function createEngineCore(host: SyncHost) {
   const store = createSyncBindingStore(host.folder);
   const lanes = bindingLanes();
+  const editors = createEditorMemory();
 
   return {
     host,
+    editors,
     store,
     lanes,
     memo: createHashMemo(host.folder),
@@ -42,7 +45,9 @@ export function createEngineCore(host: SyncHost) {
     /** The key of a project for who is signed in. */
     async keyOf(projectPath: Folder): Promise<BindingKey | undefined> {
       const access = await host.access();
-      return access?.owner ? { backend: access.zentrikApi, account: access.owner, projectPath } : undefined;
+      if (access?.owner) return { backend: access.zentrikApi, account: access.owner, projectPath };
+      editors.forget();
+      return undefined;
     },
     async isStill({ account, backend }: BindingKey): Promise<boolean> {
       const access = await host.access();
@@ -56,7 +61,12 @@ export function createEngineCore(host: SyncHost) {
       }),
 
     generation: (key: BindingKey) => lanes.generation(bindingId(key)),
-    read: (key: BindingKey) => lanes.read(bindingId(key), () => store.read(key)),
+    read: (key: BindingKey) =>
+      lanes.read(bindingId(key), async () => {
+        const binding = await store.read(key);
+        editors.noteBinding(key, binding);
+        return binding;
+      }),
     /** False when the binding has moved on since it was read. */
     writeIf: (binding: SyncBinding, at: LanePlace) => lanes.writeIf(bindingId(binding), at, () => store.write(binding)),
     /** Nothing that was begun with the binding is written any more. */

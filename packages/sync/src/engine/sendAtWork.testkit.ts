@@ -15,6 +15,7 @@ const engine = createSyncEngine({
   workspaceFolders: () => undefined,
   madeIn: async () => undefined,
   titleOf: async () => basename(project),
+  posterOf: async () => undefined,
   isAgentAt: () => false,
   placeForNew: async () => ({ folder: dirname(project) }),
   recents: { touch: async () => undefined },

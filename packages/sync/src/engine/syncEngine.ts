@@ -2,6 +2,8 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createCloudCalls } from '../cloud/cloudCalls.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { publishCardPreview } from '../previews/publishCardPreview.ts';
 import type { SyncEngine } from '../records.ts';
 import { cancelUpload, confirmUpload } from '../sending/cancelUpload.ts';
 import { withRefusalRules } from '../sending/refusalRules.ts';
@@ -47,15 +49,19 @@ export function createSyncEngine(given: SyncHost) {
     stop,
     status: statuses.status,
     check: statuses.check,
-    sendProject: (project, options = {}) =>
-      statusOf(project, (run) =>
+    async sendProject(project, options = {}) {
+      const send: Step = (run) =>
         sendFolder(run, options, {
           captureBound: statuses.captureBound,
           isAgentAt: host.isAgentAt,
           title: () => host.titleOf(project),
           syncFolder: host.folder,
-        }),
-      ),
+        });
+      const { run, status } = await perform(project, ruled(send), { step: 'send', entry: 'project' });
+      // Nobody waits for a picture.
+      if (run?.tally.published) void publishCardPreview(run, host);
+      return status;
+    },
     confirmSend,
     async cancelSend(project) {
       if (!(await core.keyOf(project))) throw new SyncRefused('signed-out');
@@ -85,11 +91,12 @@ export function createSyncEngine(given: SyncHost) {
     workspaces: () => workspacesOf(core),
 
     async getProject(project) {
-      const { run, status } = await perform(
-        project,
-        ruled((mine) => getLatest(mine, getting)),
-      );
-      return { ...status, ...(run?.tally.received && { installed: true }) };
+      const get = ruled((mine) => getLatest(mine, getting));
+      const { attempt, run, status } = await perform(project, get, { step: 'get', entry: 'project' });
+      if (!run?.tally.received) return status;
+      if (attempt)
+        await host.noteInstalled(project, attempt).catch((failure: unknown) => noteError(failure, 'noteInstalled'));
+      return { ...status, installed: true };
     },
     fetchForCompare: later,
     handOffCompare: later,
@@ -105,6 +112,8 @@ export function createSyncEngine(given: SyncHost) {
   return {
     ...engine,
     cloud,
+    /** Whether the person works on somebody else's project; nothing while that is not known. */
+    asEditor: core.editors.asEditorNow,
     /** Somebody else is signed in now, or nobody: what was begun for the one before ends. */
     callOff,
     /** Before the app quits. What is under way is written down, and goes on with the next send. */

@@ -4,7 +4,7 @@ import type { Recents } from '@vantora/projects/list/recents.ts';
 import type { Workspace } from '@vantora/projects/workspaces/choosePlacement.ts';
 import type { CloudOpening } from '@vantora/studio-contracts/sync/cloudProjects.ts';
 import type { NamedSpace, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** What sync needs of the app around it. */
 export interface SyncHost {
@@ -23,6 +23,8 @@ export interface SyncHost {
   /** The workspace whose folder a project lies in. */
   madeIn: (project: Folder) => Promise<NamedSpace | undefined>;
   titleOf: (project: Folder) => Promise<string>;
+  /** The film's picture, and when its film was last changed. */
+  posterOf: (project: Folder) => Promise<{ file: string; editedAt: Epoch | undefined } | undefined>;
   /** An agent works in the project. */
   isAgentAt: (project: Folder) => boolean;
   /** The project has a copy of its own in the cloud, or no longer one: it is nobody else’s copy any more. `workspaceId`: whose it is now. */

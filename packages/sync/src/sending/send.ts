@@ -1,5 +1,6 @@
 import type { SendOptions } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { SyncApiError } from '../api/syncApiError.ts';
 import type { BegunUpload } from '../api/wire.ts';
@@ -7,6 +8,7 @@ import { bindingId } from '../bindings/bindingStore.ts';
 import { ensureComposition } from '../engine/remoteState.ts';
 import type { StepResult, SyncRun } from '../engine/syncRun.ts';
 import type { CheckedManifest } from '../records.ts';
+import { writeStoryboardBoard } from '../storyboard/storyboardBoard.ts';
 import { SyncTransferError } from '../transfers/syncTransferError.ts';
 import { beginUpload } from './beginUpload.ts';
 import { cancelUpload } from './cancelUpload.ts';
@@ -25,7 +27,11 @@ interface Sending extends CaptureParts {
 
 /** Makes of a folder as it is now a new version in the cloud, or brings one there that was begun earlier. */
 export async function sendFolder(run: SyncRun, options: SendOptions, parts: Sending): Promise<StepResult> {
-  const captured = await run.stage('capture', () => captureQuiet(run, parts));
+  const captureBound: Sending['captureBound'] = async (binding, signal) => {
+    await writeStoryboardBoard(binding.projectPath).catch((failure: unknown) => noteError(failure, 'storyboardBoard'));
+    return parts.captureBound(binding, signal);
+  };
+  const captured = await run.stage('capture', () => captureQuiet(run, { ...parts, captureBound }));
   if (captured.at !== 'captured') return refusedCapture(captured);
   const { manifest } = captured;
   const { base, inflight } = run.binding;
