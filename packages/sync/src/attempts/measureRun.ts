@@ -69,11 +69,22 @@ export function measureRun(run: SyncRun, { entry, step }: Measured, operations: 
     return outcome === 'unknown' && typeof end !== 'string' && isSettled.includes(end.at) ? 'no_op' : outcome;
   }
 
+  /** Whether all that was promised has come, and found its place. */
+  function tellIntegrity(end: SyncEnd) {
+    const { files, received, skipped, stage: last } = run.tally;
+    if (!received && last !== 'download') return;
+    const isCorrupt = failureFields(end).code === 'download_corrupt';
+    const outcome = received ? (skipped ? 'partial' : 'pass') : isCorrupt ? 'fail' : 'unknown';
+    const check = { check: 'integrity', outcome, checked: received ? files : 0, skipped };
+    track('desktop_sync_snapshot_checked', { ...attempt, ...check });
+  }
+
   return {
     /** For what is told of this attempt later. */
     attempt,
     end(end: SyncEnd): void {
       noteWait(undefined);
+      tellIntegrity(end);
       const outcome = outcomeOf(end);
       operations.end(key, outcome, Date.now());
       const { resolving, resumed, stage: last } = run.tally;

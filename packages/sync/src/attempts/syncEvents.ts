@@ -38,7 +38,7 @@ const sizeBuckets: [number, string][] = [
 const bucketOf = (value: number, buckets: [number, string][]) => buckets.find(([most]) => value <= most)![1];
 
 /** Sizes tell nothing of whose project it is. */
-const amountOf = ({ bytes, files }: Pick<SyncTally, 'bytes' | 'files'>) => ({
+export const amountOf = ({ bytes, files }: Pick<SyncTally, 'bytes' | 'files'>) => ({
   files: bucketOf(files, countBuckets),
   size: bucketOf(bytes, sizeBuckets),
 });

@@ -15,10 +15,12 @@ export interface SyncTally {
   published: PublicationOutcome | null;
   /** Files have come from the cloud. */
   received: boolean;
+  /** Of them those that the person had edited meanwhile, and that stayed. */
+  skipped: number;
   files: number;
   bytes: number;
 }
 
 export const newTally = (): SyncTally => ({
-  ...{ resolving: false, resumed: false, published: null, received: false, files: 0, bytes: 0 },
+  ...{ resolving: false, resumed: false, published: null, received: false, skipped: 0, files: 0, bytes: 0 },
 });

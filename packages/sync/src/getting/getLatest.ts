@@ -96,8 +96,8 @@ async function installPlan(run: SyncRun, { local, manifest, plan, snapshot }: Re
   const advanceBase = snapshot.publicationOutcome === 'published';
   const fromSelf = snapshot.createdBy !== '' && snapshot.createdBy === parts.host.userId();
   const install = { ...facts, projectPath: key.projectPath, staging, removes, writes, advanceBase, fromSelf };
-  await run.stage('install', () => installSnapshotFiles(install, installPartsFor(run, parts)));
-  tally.received = true;
+  const { skipped } = await run.stage('install', () => installSnapshotFiles(install, installPartsFor(run, parts)));
+  Object.assign(tally, { received: true, skipped: skipped.length });
 }
 
 const stagingOf = (syncFolder: Folder, key: SyncRun['key']) => join(syncFolder, 'staging', bindingId(key));

@@ -5,10 +5,13 @@ import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { randomUUID } from 'node:crypto';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { SyncApiError } from '../api/syncApiError.ts';
+import { amountOf } from '../attempts/syncEvents.ts';
 import type { EngineCore } from '../engine/engineCore.ts';
 import { SyncRefused } from '../engine/runner.ts';
 import type { Statuses } from '../engine/statuses.ts';
@@ -74,7 +77,7 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
         { ...filling, binding: { compositionId, ownerSpaceId: space } },
         { snapshotId: snapshot.id, files, staging },
       );
-      const isOwnWork = snapshot.createdBy !== '' && snapshot.createdBy === key.account;
+      const isOwnWork = snapshot.createdBy !== '' && snapshot.createdBy === host.userId();
       const { folder: root, mark } = await host.placeForNew();
       const openedAt = new Date().toISOString();
       const { path } = await placeProject({
@@ -141,7 +144,11 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
     try {
       const { bytes, files, path } = await bring(key, request, signal);
       const outcome = copy ? 'made' : 'opened';
-      track(event, { ...fields, outcome, files, size: bytes, duration_ms: Date.now() - since });
+      track(event, { ...fields, outcome, ...amountOf({ files, bytes }), duration_ms: Date.now() - since });
+      const entry = copy ? 'duplicate_cloud' : request.sharedFrom ? 'share_link' : 'open_cloud';
+      await host
+        .noteInstalled(path, { sync_attempt_id: randomUUID(), entry })
+        .catch((failure: unknown) => noteError(failure, 'noteInstalled'));
       if (!copy) await check(path);
       return path;
     } catch (failure) {
