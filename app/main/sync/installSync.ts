@@ -62,6 +62,7 @@ export function installSync(host: Host): void {
       if (!(failure instanceof Refusal)) noteError(failure, 'recoverInstall');
     });
   });
+  joints.hear('projectMove', async (from) => (await sync.opened())?.leave(from) ?? (() => undefined));
   joints.provide('renameInCloud', async (project, name) => {
     await (await sync.engine())?.rename(project, name);
   });

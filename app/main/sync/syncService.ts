@@ -4,6 +4,7 @@ import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
 import type { SyncHost } from '@vantora/sync/engine/syncHost.ts';
 import type { createSyncEngine } from '@vantora/sync/engine/syncEngine.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Host } from '../host.ts';
@@ -74,8 +75,12 @@ export const syncOf = oncePerApp((host: Host) => {
     watchFirst?.(project, attempt);
     await continuation?.noteInstalled(project, attempt);
   };
-  const make = async () =>
-    (await import('@vantora/sync/engine/syncEngine.ts')).createSyncEngine(syncHost(host, account!, noteInstalled));
+  async function make() {
+    const { createSyncEngine } = await import('@vantora/sync/engine/syncEngine.ts');
+    const engine = createSyncEngine(syncHost(host, account!, noteInstalled));
+    await engine.followMovedFolders().catch((failure: unknown) => noteError(failure, 'syncMovedFolders'));
+    return engine;
+  }
   let before = account?.payer();
   host.joints.hear('account', () => {
     const now = account?.payer();

@@ -112,6 +112,8 @@ export interface SyncBinding extends BindingKey {
   etag?: string | null;
   base: { snapshotId: string; manifest: SyncManifest; manifestSha256: string } | null;
   inflight: SendUnderWay | null;
+  /** Names the folder on its drive, wherever it is moved. */
+  folderMark?: string;
   /** Conflicts that this folder has saved, newest last. */
   savedHere: string[];
   gettingFromCloud?: true;

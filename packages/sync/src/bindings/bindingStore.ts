@@ -1,4 +1,5 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { damagedRecord } from '@vantora/system/files/keptRecord.ts';
 import { readPlain } from '@vantora/system/files/readPlain.ts';
@@ -140,7 +141,8 @@ export function createSyncBindingStore(folder: Folder) {
         const file = fileOf(binding);
         const record = await readRecord(file);
         if (record !== undefined && !checkBinding(record, binding)) await setAside(file);
-        return put(file, binding, commitIf);
+        const folderMark = await folderIdentity(binding.projectPath).catch(() => undefined);
+        return put(file, { ...binding, ...(folderMark && { folderMark }) }, commitIf);
       }),
     remove: (key: BindingKey, commitIf = () => true): Promise<boolean> =>
       inTurn(async () => {

@@ -37,7 +37,7 @@ interface RunOptions {
  * crash has left unfinished there.
  */
 export function createRunner(core: EngineCore, { tell }: Pick<Statuses, 'tell'>) {
-  const { activity, host, lanes, running, store } = core;
+  const { activity, host, lanes, moving, running, store } = core;
 
   /** Registered before anything is waited for: a second call finds it. */
   async function begin(
@@ -50,6 +50,7 @@ export function createRunner(core: EngineCore, { tell }: Pick<Statuses, 'tell'>)
       if (!other.recovering) throw new SyncRefused('busy');
       await other.done;
     }
+    if (moving.has(projectPath)) throw new SyncRefused('busy');
     const controller = new AbortController();
     let end = () => undefined as void;
     const done = new Promise<void>((resolve) => (end = resolve));

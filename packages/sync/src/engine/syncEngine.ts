@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { followMovedFolders, moveBindings } from '../bindings/moveBindings.ts';
 import { createCloudCalls } from '../cloud/cloudCalls.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { publishCardPreview } from '../previews/publishCardPreview.ts';
@@ -114,6 +115,18 @@ export function createSyncEngine(given: SyncHost) {
     cloud,
     /** Whether the person works on somebody else's project; nothing while that is not known. */
     asEditor: core.editors.asEditorNow,
+    followMovedFolders: () => followMovedFolders(core),
+    /** For a folder that is about to move. Gets told where it lies afterwards. */
+    async leave(project: Folder) {
+      core.moving.add(project);
+      const operation = core.running.get(project);
+      operation?.controller.abort();
+      await operation?.done;
+      return async (at: Folder | undefined) => {
+        core.moving.delete(project);
+        if (at !== undefined && at !== project) await moveBindings(core, project, at);
+      };
+    },
     /** Somebody else is signed in now, or nobody: what was begun for the one before ends. */
     callOff,
     /** Before the app quits. What is under way is written down, and goes on with the next send. */

@@ -1,5 +1,5 @@
 import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
-import { readdir } from 'node:fs/promises';
+import { readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
@@ -36,6 +36,19 @@ test('a project of the cloud comes to another computer once, whole, and goes on 
   expect(await there.engine.status(path)).toMatchObject({ at: 'up-to-date' });
   await there.write('Boat', { 'media/a.txt': 'new' });
   expect(await there.engine.sendProject(path)).toMatchObject({ at: 'up-to-date' });
+});
+
+test('a project that is moved still syncs, also when it was moved by hand', async () => {
+  const { engine } = there;
+  const at = (name: string) => join(there.data, 'projects', name);
+  const arrived = await engine.leave(at('Boat'));
+  await rename(at('Boat'), at('Ship'));
+  await arrived(at('Ship'));
+  expect(await engine.status(at('Ship'))).toMatchObject({ at: 'up-to-date' });
+  await rename(at('Ship'), at('Boat'));
+  await engine.followMovedFolders();
+  const [now, before] = [await engine.status(at('Boat')), await engine.binding(at('Ship'))];
+  expect([now.at, before]).toEqual(['up-to-date', null]);
 });
 
 test('a copy from the cloud does not sync; one whose download breaks off leaves nothing', async () => {

@@ -50,7 +50,7 @@ const journalShape = z.object({
   writes: z.array(removal.extend(blob.shape)),
 });
 
-const journalOf = ({ key, syncFolder }: Pick<InstallParts, 'key' | 'syncFolder'>) =>
+export const journalOf = ({ key, syncFolder }: Pick<InstallParts, 'key' | 'syncFolder'>) =>
   join(syncFolder, 'installs', `${bindingId(key)}.json`);
 
 /** Puts a snapshot's files, which lie ready in the staging folder, into the project. Whatever ends it, it is finished later. */

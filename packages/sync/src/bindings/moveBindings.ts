@@ -1,0 +1,39 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { findMovedFolder } from '@vantora/system/files/findMovedFolder.ts';
+import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import type { EngineCore } from '../engine/engineCore.ts';
+import { journalOf } from '../installs/installSnapshotFiles.ts';
+import { bindingId } from './bindingStore.ts';
+
+type MoveParts = Pick<EngineCore, 'host' | 'lanes' | 'store'>;
+
+/**
+ * A folder has moved: whatever it syncs with follows, for every account. Ended by a crash, it goes on with the next call:
+ * the old records go last.
+ */
+export async function moveBindings({ host, lanes, store }: MoveParts, from: Folder, to: Folder): Promise<void> {
+  for (const binding of (await store.all()).filter(({ projectPath }) => projectPath === from)) {
+    const next = { ...binding, projectPath: to };
+    const [old, own] = [binding, next].map((key) => journalOf({ key, syncFolder: host.folder })) as [string, string];
+    await lanes.end(bindingId(next), async () => {
+      // A folder that syncs already stays with what it has.
+      if (await store.read(next)) return;
+      const install = (await readJsonOr(old, null).catch(() => null)) as object | null;
+      if (install) await writeJson(own, { ...install, projectPath: to });
+      await store.write(next);
+    });
+    await lanes.end(bindingId(binding), () => store.remove(binding));
+    await rm(old, { force: true });
+  }
+}
+
+/** Finds projects again that were moved while nobody looked: by hand, or before a crash. */
+export async function followMovedFolders(parts: MoveParts): Promise<void> {
+  for (const { folderMark, projectPath } of await parts.store.all()) {
+    if (!folderMark || existsSync(projectPath)) continue;
+    const now = await findMovedFolder(projectPath, folderMark, [parts.host.projectsRoot()]);
+    if (now) await moveBindings(parts, projectPath, now);
+  }
+}
