@@ -31,7 +31,7 @@ type ServiceHost = Pick<Host, 'emit' | 'joints' | 'log' | 'mainWindow' | 'paths'
 
 function createAgentService(host: ServiceHost, env = process.env) {
   const { emit, joints, mainWindow, paths } = host;
-  const { received } = studioOf(host);
+  const { received, shown } = studioOf(host);
   const projects = projectsOf(host);
   const ask = createAskPerson(host);
   const presses = createFreshPresses();
@@ -122,6 +122,8 @@ function createAgentService(host: ServiceHost, env = process.env) {
     async checkProject(project: Folder): Promise<void> {
       await projects.open.check(project);
     },
+    /** Another version of a project, which the app itself has put there to be looked at. */
+    isShown: shown.has,
     ask,
     confirmPaidSend: guardPaidSends({
       ask,

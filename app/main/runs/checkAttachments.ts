@@ -15,9 +15,12 @@ export function offerRepos(repos: Repository[]): Repository[] {
   return repos;
 }
 
-/** A page may hand over the person's projects, and folders that the person has picked; nothing else on the disk. */
+/**
+ * A page may hand over the person's projects, versions of them that the app has put beside them, and folders that the
+ * person has picked; nothing else on the disk.
+ */
 export async function checkAttachments(
-  { checkProject }: Pick<AgentService, 'checkProject'>,
+  { checkProject, isShown }: Pick<AgentService, 'checkProject' | 'isShown'>,
   project: string,
   attachments: readonly Attachment[] | undefined,
   event: CallEvent,
@@ -26,6 +29,7 @@ export async function checkAttachments(
     if (!path.startsWith(REFERENCE_PREFIX)) continue;
     const folder = path.slice(REFERENCE_PREFIX.length).trim();
     if (kind === 'repo' && isPersonsPage(event) && offeredRepos.has(folder)) continue;
+    if (kind === 'folder' && readOnly && isShown(folder)) continue;
     if (kind === 'project') await checkProject(folder);
     else readHandedPaths([folder], event);
     if (kind === 'folder' && readOnly) await checkDroppedFolder(folder, project);

@@ -44,11 +44,11 @@ export function installStudio(host: Host): void {
   const { cleanup, files, joints, paths, server } = host;
   const studio = studioOf(host);
   const projects = () => joints.ask('projects');
-  const { frameTokens: tokens, isBusy, past, settling, signatureOf, writes } = studio;
+  const { frameTokens: tokens, isBusy, past, settling, shown, signatureOf, writes } = studio;
 
   const secret = previewSecret(paths.data);
 
-  const prepare = async (project: Folder) => !past.has(project) && settling.stamp(project);
+  const prepare = async (project: Folder) => !past.has(project) && !shown.has(project) && settling.stamp(project);
   const onError = (failure: unknown) => noteError(failure, 'studio');
   // What an agent has added has no edit ids, and no hand could take it. The watch brings them to the film on the screen.
   joints.hear('idle', (project) => {
@@ -74,7 +74,7 @@ export function installStudio(host: Host): void {
 
   const parts: StudioParts = {
     listProjects: async () => (projects()?.all() ?? []).map(({ id, dir }) => ({ id, dir, title: basename(dir) })),
-    findProject: async (id) => past.find(id) ?? projects()?.byId(id),
+    findProject: async (id) => past.find(id) ?? shown.find(id) ?? projects()?.byId(id),
     whyLocked: studio.whyLocked,
     writes,
     prepareMedia: (project, path) => void preview.prepareMedia(project, path).catch(onError),

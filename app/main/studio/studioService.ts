@@ -16,6 +16,7 @@ import { createSettling } from '@vantora/studio-server/history/settleProjects.ts
 import type { Writer } from '@vantora/studio-server/history/steps.ts';
 import { createPastProjects } from '@vantora/studio-server/history/pastProjects.ts';
 import { createProjectHistories } from '@vantora/studio-server/history/projectHistories.ts';
+import { createShownFolders } from '@vantora/studio-server/preview/shownFolders.ts';
 import { createFirstPicture } from '@vantora/studio-server/preview/firstPicture.ts';
 import { join } from 'node:path';
 import { createVideoToolsGate } from '../server/videoToolsGate.ts';
@@ -57,7 +58,10 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
     },
   });
 
+  const shown = createShownFolders();
+
   function whyLocked(project: Folder): string | undefined {
+    if (shown.has(project)) return 'This version is only here to be looked at.';
     for (const lock of joints.listeners('lock')) {
       const why = lock(project);
       if (why !== undefined) return why;
@@ -86,6 +90,8 @@ function createStudioService({ joints, paths, emit, server, shell, log }: Servic
     tellChanged,
     /** Projects as they once were, served under an id of their own. */
     past: createPastProjects(histories),
+    /** Folders that are served for a look, such as other versions of a project. */
+    shown,
     /** The one road for changes of a project's files. */
     writes,
     /** The sentence on what keeps the person from changing a project just now. */

@@ -15,6 +15,8 @@ import { buildCloudHandlers } from './cloudHandlers.ts';
 import { syncOf } from './syncService.ts';
 
 const ids = z.array(z.string()).max(100);
+const seenVersions = z.object({ latest: z.string().nullable(), conflicts: ids });
+const compareRequest = z.object({ session: z.string(), snapshotIds: ids, keep: z.boolean().optional() });
 const sendOptions = z
   .object({
     summary: z.object({ text: z.string().trim().min(1).max(2000), source: z.literal('user') }),
@@ -37,6 +39,11 @@ export function installSync(host: Host): void {
     const engine = await sync.engine();
     return engine ? ask(engine, await open.check(project)) : ({ at: 'hidden' } satisfies SyncStatus);
   };
+  const needed = async () => {
+    const engine = await sync.engine();
+    if (engine) return engine;
+    throw new Refusal('This copy of Vantora works without Zentrik.');
+  };
   handlers.add({
     'sync:status': (_event, project) => about(project, (engine, at) => engine.status(at)),
     'sync:check': (_event, project) => about(project, (engine, at) => engine.check(at)),
@@ -49,6 +56,18 @@ export function installSync(host: Host): void {
     'sync:get': (_event, project) => about(project, (engine, at) => engine.getProject(at)),
     'sync:discardConflict': (_event, project, id) =>
       about(project, (engine, at) => engine.discardConflict(at, String(id))),
+    'sync:fetchForCompare': async (_event, project, request) =>
+      (await needed()).fetchForCompare(await open.check(project), compareRequest.parse(request)),
+    'sync:handOffCompare': async (_event, project, session, jobId) =>
+      (await needed()).handOffCompare(await open.check(project), String(session), jobId && String(jobId)),
+    'sync:releaseCompare': async (_event, project, session) =>
+      (await needed()).releaseCompare(await open.check(project), String(session)),
+    'sync:keepMine': async (_event, project, seen) =>
+      (await needed()).keepMine(await open.check(project), seenVersions.parse(seen)),
+    'sync:takeLatest': async (_event, project, seen) =>
+      (await needed()).takeTheirs(await open.check(project), seenVersions.parse(seen)),
+    'sync:saveMineAsCopy': async (_event, project, conflicts) =>
+      (await needed()).saveMineAsCopy(await open.check(project), ids.parse(conflicts)),
     'sync:workspaces': async () => (await sync.engine())?.workspaces() ?? [],
     ...buildCloudHandlers(host, sync.engine),
   } satisfies Partial<Handlers<typeof syncBridge>>);

@@ -1,5 +1,6 @@
 import { isPosterStale } from '@vantora/projects/pictures/posterRecord.ts';
 import { noteWorkspace } from '@vantora/projects/workspaces/workspacePlacement.ts';
+import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { withProjectLock } from '@vantora/studio-server/files/projectLock.ts';
 import type { SyncHost } from '@vantora/sync/engine/syncHost.ts';
 import type { createSyncEngine } from '@vantora/sync/engine/syncEngine.ts';
@@ -17,8 +18,8 @@ import { watchFirstPictures } from './watchFirstPictures.ts';
 
 function syncHost(host: Host, account: Account, noteInstalled: SyncHost['noteInstalled']): SyncHost {
   const { emit, joints, paths } = host;
-  const { folder, isBusy, placeForNew, recents, workspaces } = projectsOf(host);
-  const { histories, received } = studioOf(host);
+  const { folder, isBusy, maker, placeForNew, posters, recents, workspaces } = projectsOf(host);
+  const { histories, received, shown } = studioOf(host);
   const session = () => account.workspaces();
   return {
     access: account.readAccess,
@@ -46,6 +47,17 @@ function syncHost(host: Host, account: Account, noteInstalled: SyncHost['noteIns
       ),
     noteReceived: received.record,
     noteInstalled,
+    showFolder: shown.show,
+    hideFolder: shown.hide,
+    hasJobEnded(id) {
+      const job = joints.ask('jobs')?.find(id);
+      return !job || !isLive(job);
+    },
+    async copyHere(project) {
+      const copy = await maker.duplicate(project);
+      await posters.copy(project, copy.path);
+      return copy.path;
+    },
     tell: (event) => emit('sync:statusChanged', event),
   };
 }

@@ -5,7 +5,10 @@ import type {
   CompareRequest,
   ComparedCopy,
   OverLimit,
+  SavedCopy,
+  SeenVersions,
   SendOptions,
+  Settled,
   SnapshotSummary,
   SyncStatus,
 } from '@vantora/studio-contracts/sync/syncStatus.ts';
@@ -129,6 +132,8 @@ export interface SyncBinding extends BindingKey {
 
 export interface SeenInCloud {
   latest: SnapshotSummary | null;
+  /** Of its manifest. */
+  latestSha256?: string;
   openConflictIds: string[];
   /** All files of the last send are up, and the service looks at them. */
   isBeingSaved: boolean;
@@ -178,6 +183,9 @@ export interface SyncEngine {
   releaseCompare: (project: Folder, session: string) => Promise<void>;
   /** Finishes what a crash has left half done while files came from the cloud. */
   recoverInstall: (project: Folder) => Promise<void>;
+  keepMine: (project: Folder, seen: SeenVersions) => Promise<Settled>;
+  takeTheirs: (project: Folder, seen: SeenVersions) => Promise<Settled>;
+  saveMineAsCopy: (project: Folder, conflicts: string[]) => Promise<SavedCopy>;
   /** The binding of a folder for who is signed in. */
   binding: (project: Folder) => Promise<SyncBinding | null>;
   /** Gives the copy in the cloud its new title. False: there is none, or it is out of reach. */

@@ -1,12 +1,10 @@
+import { FETCH_STOPPED } from '@vantora/studio-contracts/sync/fetchStopped.ts';
 import type { ComparedCopy, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { changeSync } from '../syncStore.ts';
 import { meNow, senderOf, senderWords } from '../versionSender.ts';
 import { combineInstruction, type CombineSession } from './combineInstruction.ts';
-
-/** With which a fetch of copies ends when sync was stopped: nothing has failed. */
-const FETCH_STOPPED = 'Sync stopped before those versions finished downloading. Your project is unchanged.';
 
 type Session = CombineSession & { session: string };
 type Combined = { at: 'asked'; jobId: string } | { at: 'stopped'; status: SyncStatus };

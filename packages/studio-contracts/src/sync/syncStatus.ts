@@ -108,6 +108,9 @@ export interface SeenVersions {
 /** "stopped": sync was stopped, or the cloud has moved on, and nothing was done. */
 export type Settled = { at: 'done' | 'stopped'; status: SyncStatus };
 
+/** The project as it is here is one of its own now, too. `ids`: the conflicts that are open afterwards. */
+export type SavedCopy = { at: 'saved'; copyPath: Folder; ids: string[] } | { at: 'stopped'; status: SyncStatus };
+
 export interface CompareRequest {
   session: string;
   /** The cloud's latest first, then the conflicts. */

@@ -1,6 +1,6 @@
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
+import { cp, mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { openHouse } from '../../../../dev/service/house.ts';
@@ -38,6 +38,13 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
     noteInstalled: async () => undefined,
     noteReceived: async () => undefined,
     asOneStep: (_project, _paths, work) => work(),
+    showFolder: basename,
+    hideFolder: () => undefined,
+    hasJobEnded: () => true,
+    async copyHere(project) {
+      await cp(project, `${project} copy`, { recursive: true });
+      return `${project} copy`;
+    },
     tell: ({ status }) => void told.push(status),
     ...host,
   });

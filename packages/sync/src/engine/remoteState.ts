@@ -90,19 +90,22 @@ async function readCloud(before: SyncBinding, asked: Asked): Promise<SyncBinding
   const binding = await ensureComposition(settled, asked);
   const openConflictIds = await (known ?? conflictsOf());
   const seen: SeenInCloud = {
-    latest: await latestOf(binding, api),
+    ...(await latestOf(binding, api)),
     openConflictIds,
     isBeingSaved: receipt?.status === 'verifying',
   };
   return { ...binding, seen };
 }
 
-async function latestOf({ composition, compositionId, ownerSpaceId, seen }: SyncBinding, api: CompositionApi) {
+async function latestOf(
+  { composition, compositionId, ownerSpaceId, seen }: SyncBinding,
+  api: CompositionApi,
+): Promise<Pick<SeenInCloud, 'latest' | 'latestSha256'>> {
   const latest = composition?.latestSnapshotId;
-  if (!latest) return null;
-  return seen?.latest?.id === latest
-    ? seen.latest
-    : summaryOf(await api.getSnapshot(ownerSpaceId, compositionId, latest));
+  if (!latest) return { latest: null };
+  if (seen?.latest?.id === latest && seen.latestSha256) return { latest: seen.latest, latestSha256: seen.latestSha256 };
+  const snapshot = await api.getSnapshot(ownerSpaceId, compositionId, latest);
+  return { latest: summaryOf(snapshot), latestSha256: snapshot.manifestSha256 };
 }
 
 /** A version as pages know it. */

@@ -23,6 +23,10 @@ const engine = createSyncEngine({
   noteInstalled: async () => undefined,
   noteReceived: async () => undefined,
   asOneStep: (_project, _paths, work) => work(),
+  showFolder: basename,
+  hideFolder: () => undefined,
+  hasJobEnded: () => true,
+  copyHere: async (project) => project,
   tell: ({ status }) => void process.stdout.write(`${status.at}\n`),
 });
 process.stdout.write(`ended ${JSON.stringify(await engine.sendProject(project))}\n`);

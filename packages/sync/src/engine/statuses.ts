@@ -73,6 +73,16 @@ export function createStatuses(core: EngineCore) {
     return binding ? boundStatus(binding, rememberedState(binding)) : unboundStatus(key);
   }
 
+  /** A folder that holds the latest version agrees with the cloud, however it came to that. */
+  async function withOwnLatest(binding: SyncBinding): Promise<SyncBinding> {
+    const { base, seen } = binding;
+    if (!seen?.latest || seen.latest.id === base?.snapshotId) return binding;
+    const local = await captureBound(binding);
+    if (local.at !== 'captured' || local.manifest.sha256 !== seen.latestSha256) return binding;
+    const { document: manifest, sha256: manifestSha256 } = local.manifest;
+    return { ...binding, base: { snapshotId: seen.latest.id, manifest, manifestSha256 } };
+  }
+
   /** What the service says now is noted, unless somebody has changed the binding meanwhile. */
   async function checkedStatus(key: BindingKey): Promise<SyncStatus> {
     const { at, value: binding } = await core.read(key);
@@ -80,7 +90,7 @@ export function createStatuses(core: EngineCore) {
     if (!binding) return unboundStatus(key);
     const owned = withOwner(binding, spaces);
     const isElsewhere = placementOf(owned, spaces) !== null;
-    const [{ binding: now, remote }] = isElsewhere
+    const [{ binding: told, remote }] = isElsewhere
       ? [{ binding: owned, remote: rememberedState(owned) }]
       : await Promise.all([
           readRemoteState(owned, {
@@ -89,6 +99,7 @@ export function createStatuses(core: EngineCore) {
           }),
           binding.sharedFrom ? null : reads.limits(key, binding.ownerSpaceId),
         ]);
+    const now = remote.at === 'known' ? await withOwnLatest(told) : told;
     if (remote.at === 'refused' && isAccessChanged(remote.kind) && !binding.sharedFrom) reads.forgetSpaces();
     const hasChanged = JSON.stringify(now) !== JSON.stringify(binding);
     if (hasChanged && !(await core.writeIf(now, at))) return localStatus(key);

@@ -1,4 +1,3 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { followMovedFolders, moveBindings } from '../bindings/moveBindings.ts';
@@ -6,6 +5,8 @@ import { createCloudCalls } from '../cloud/cloudCalls.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { publishCardPreview } from '../previews/publishCardPreview.ts';
 import type { SyncEngine } from '../records.ts';
+import { createChoices } from '../compare/choices.ts';
+import { createCompare } from '../compare/createCompare.ts';
 import { cancelUpload, confirmUpload } from '../sending/cancelUpload.ts';
 import { withRefusalRules } from '../sending/refusalRules.ts';
 import { sendFolder } from '../sending/send.ts';
@@ -41,9 +42,8 @@ export function createSyncEngine(given: SyncHost) {
   const finishing = createFinishing(core, confirmSend);
 
   const getting = { host, memo: core.memo, captureBound: statuses.captureBound, isAgentAt: host.isAgentAt };
-  const later = async (): Promise<never> => {
-    throw new Refusal('Vantora can’t do this with synced projects yet.');
-  };
+  const { end: endCompare, ...compare } = createCompare({ core, run, statuses });
+  const choices = createChoices({ ...getting, statusOf: (project, step) => statusOf(project, ruled(step)) });
 
   const engine: SyncEngine = {
     start,
@@ -99,9 +99,8 @@ export function createSyncEngine(given: SyncHost) {
         await host.noteInstalled(project, attempt).catch((failure: unknown) => noteError(failure, 'noteInstalled'));
       return { ...status, installed: true };
     },
-    fetchForCompare: later,
-    handOffCompare: later,
-    releaseCompare: later,
+    ...compare,
+    ...choices,
   };
 
   const cloud = createCloudCalls(core, statuses);
@@ -132,6 +131,7 @@ export function createSyncEngine(given: SyncHost) {
     /** Before the app quits. What is under way is written down, and goes on with the next send. */
     async close(): Promise<void> {
       finishing.end();
+      endCompare();
       callOff();
       await Promise.all([...core.running.values()].map(({ done }) => done));
       core.memo.end();

@@ -35,6 +35,14 @@ export interface SyncHost {
   asOneStep: (project: Folder, paths: ProjectPath[], work: () => Promise<void>) => Promise<unknown>;
   /** Nothing that these files say is trusted: they are somebody else's. */
   noteReceived: (project: Folder, paths: ProjectPath[]) => Promise<unknown>;
+  /** Serves a folder that is no project, for players to show and nobody to change. Answers its id there. */
+  showFolder: (folder: Folder) => string;
+  /** Ends that for all folders below this one. */
+  hideFolder: (folder: Folder) => void;
+  /** The agent's job is over, or nobody knows it. */
+  hasJobEnded: (jobId: string) => boolean;
+  /** Makes a project of its own of what the folder holds now, which does not sync. */
+  copyHere: (project: Folder) => Promise<Folder>;
   /** Files have come from the cloud, with this attempt. */
   noteInstalled: (project: Folder, attempt: { sync_attempt_id: string; entry: string }) => Promise<void>;
   tell: (event: { projectPath: Folder; status: SyncStatus; opening?: CloudOpening }) => void;

@@ -44,6 +44,23 @@ export async function getLatest(run: SyncRun, parts: GetParts): Promise<StepResu
   }
 }
 
+/** Puts a version into the project, in the place of `base`: what else lies there stays. */
+export async function installVersion(
+  run: SyncRun,
+  snapshot: SyncSnapshot,
+  { base, local }: { base: readonly SyncedFile[]; local: readonly SyncedFile[] },
+  parts: GetParts,
+): Promise<StepResult> {
+  const manifest = snapshot.manifest!;
+  const plan = planInstall({ base, local, target: manifest.document.files });
+  try {
+    if (!plan.blocked.length) await installPlan(run, { snapshot, manifest, plan, local }, parts);
+    return { next: 'check' };
+  } catch (failure) {
+    return statusAfter(run, failure);
+  }
+}
+
 /** A folder that is only being made is what the person has of the project: nothing. */
 async function localFiles(run: SyncRun, parts: GetParts): Promise<SyncedFile[] | StepResult> {
   if (run.binding.gettingFromCloud) return [];

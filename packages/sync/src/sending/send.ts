@@ -19,7 +19,7 @@ import { type SendPlan, isSameSend, newSend, planSend } from './sendPlan.ts';
 import { uploadFiles } from './uploadFiles.ts';
 import { dropSend, failed, isPortable, settleUpload, waitForVerification } from './verification.ts';
 
-interface Sending extends CaptureParts {
+export interface Sending extends CaptureParts {
   /** Where sync keeps what is under way. */
   syncFolder: Folder;
   title: () => Promise<string>;

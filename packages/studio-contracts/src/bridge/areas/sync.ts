@@ -2,6 +2,7 @@ import type { CloudOpening, CloudProjects, SyncWorkspace } from '../../sync/clou
 import type {
   CompareRequest,
   ComparedCopy,
+  SavedCopy,
   SeenVersions,
   SendOptions,
   Settled,
@@ -30,13 +31,8 @@ export const syncBridge = {
   'sync:keepMine': call<(project: Folder, seen: SeenVersions) => Settled>({ tab: true }),
   /** Puts the cloud's latest version in the project's place. */
   'sync:takeLatest': call<(project: Folder, seen: SeenVersions) => Settled>({ tab: true }),
-  /** Makes of the project as it is here one that does not sync. `ids`: the conflicts that are open afterwards. */
-  'sync:saveMineAsCopy': call<
-    (
-      project: Folder,
-      conflicts: string[],
-    ) => { at: 'saved'; copyPath: Folder; ids: string[] } | { at: 'stopped'; status: SyncStatus }
-  >({ tab: true }),
+  /** Makes of the project as it is here one that does not sync. */
+  'sync:saveMineAsCopy': call<(project: Folder, conflicts: string[]) => SavedCopy>({ tab: true }),
   'sync:discardConflict': call<(project: Folder, snapshotId: string) => SyncStatus>({ tab: true }),
 
   // What lies in the cloud
