@@ -6,6 +6,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { FinishedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { useRef, useState } from 'react';
 import { systemWords } from '../frame/platform.ts';
+import { useShareOffer } from '../frame/project/shareOffer.ts';
 import { relativeTime } from '../frame/relativeTime.ts';
 import { hasFileManager, openVideo, pictureAddress, showFolder, showVideo, videoAddress } from './exportFiles.ts';
 import { dismissExport, loweredWords } from './projectExports.ts';
@@ -23,6 +24,7 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
   const [shape, setShape] = useState('16 / 9');
   const [playing, setPlaying] = useState(false);
   const [failedFor, setFailedFor] = useState<string>();
+  const share = useShareOffer(project.path);
   const { audioLoweredDb, createdAt, filename, gone, id, savedAs, savedIn, silent, size } = made;
   const isThere = !gone && !silent;
   const place = savedIn === 'Downloads' ? 'your Downloads folder' : savedIn;
@@ -101,6 +103,11 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
             </span>
           )}
         </span>
+        {share && isCurrent && isThere && (
+          <IconButton label="Share" size="tool" onClick={() => share('export')}>
+            <Icon name="share" size={14} />
+          </IconButton>
+        )}
         {hasFileManager() && isThere && (
           <IconButton label={systemWords.show} size="tool" onClick={() => showVideo(project, made)}>
             <Icon name="folder" size={14} />

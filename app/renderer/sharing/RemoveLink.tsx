@@ -1,51 +1,35 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
-import { NOT_REMOVED } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
-import { useState } from 'react';
-import { failureSentence } from '../frame/reports.ts';
-import { Note } from './Note.tsx';
+import { PanelQuestion } from './PanelQuestion.tsx';
 import { useSharing } from './SharingContext.ts';
 
-interface RemoveLinkProps {
+interface QuestionProps {
   reviewProject: string;
   onClose: () => void;
 }
 
-export function RemoveLink({ reviewProject, onClose }: RemoveLinkProps) {
+export function RemoveLink({ onClose, reviewProject }: QuestionProps) {
   const { project, share } = useSharing();
-  const [isRemoving, setRemoving] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
-
   async function remove() {
-    setRemoving(true);
-    setFailure(null);
-    try {
-      await share.lock.mutate(() => desktop.review.removeProject(reviewProject, project.path));
-      share.set({ status: null, copied: null, copyWarning: null });
-      onClose();
-      void share.press();
-    } catch (problem) {
-      const sentence = failureSentence(problem);
-      if (sentence !== NOT_REMOVED) setFailure(sentence);
-    } finally {
-      setRemoving(false);
-    }
+    await share.lock.mutate(() => desktop.review.removeProject(reviewProject, project.path));
+    share.set({ status: null, copied: null, copyWarning: null });
+    void share.press();
   }
-
   return (
-    <section role="group" aria-label="Remove share link" className="mb-3 grid gap-2 rounded-control bg-sunk p-2.5">
-      <p>
-        <b className="font-strong">Remove the share link?</b> It stops working, and the comments on the page go. Your
-        project stays as it is.
-      </p>
-      {failure && <Note tone="failed">{failure}</Note>}
-      <span className="flex gap-2">
-        <Button size="tool" kind="line" autoFocus disabled={isRemoving} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button size="tool" kind="danger" busy={isRemoving} onClick={() => void remove()}>
-          Remove
-        </Button>
-      </span>
-    </section>
+    <PanelQuestion label="Remove share link" no="Cancel" yes="Remove" onYes={remove} onClose={onClose}>
+      <b className="font-strong">Remove the share link?</b> It stops working, and the comments on the page go. Your
+      project stays as it is.
+    </PanelQuestion>
+  );
+}
+
+export function TurnOffLink({ onClose }: Pick<QuestionProps, 'onClose'>) {
+  const { project, share } = useSharing();
+  async function turnOff() {
+    const status = await share.lock.mutate(() => desktop.review.linkOff(project.path));
+    share.set({ status, copied: null, copyWarning: null });
+  }
+  return (
+    <PanelQuestion label="Turn off link" no="Keep it on" yes="Turn off link" onYes={turnOff} onClose={onClose}>
+      Turn off the link? Everyone loses access at once. Comments are kept.
+    </PanelQuestion>
   );
 }

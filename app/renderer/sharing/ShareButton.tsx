@@ -4,6 +4,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useAccount } from '../account/accountStore.ts';
 import { useProjectExports } from '../exports/projectExports.ts';
+import { offerShare } from '../frame/project/shareOffer.ts';
 import { useProjectSync } from '../sync/projectSync.ts';
 import { createProjectSharing } from './projectSharing.ts';
 import { PublicLinkButton } from './publicLink/PublicLinkButton.tsx';
@@ -28,6 +29,7 @@ function OfferedShare({ project }: { project: RecentProject }) {
 function ReviewShare({ project }: { project: RecentProject }) {
   const [{ share, updater }] = useState(() => createProjectSharing(project));
   useEffect(() => share.follow(), [share]);
+  useEffect(() => offerShare(share.project, (origin) => share.now().isOpen || void share.press(origin)), [share]);
   const sharesFiles = useShareFiles() === true;
   const isOpen = useStore(share.store, (state) => state.isOpen);
   const status = useStore(share.store, (state) => state.status);

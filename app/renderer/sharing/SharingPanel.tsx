@@ -12,7 +12,7 @@ import { relativeTime } from '../frame/relativeTime.ts';
 import { FirstShare } from './first/FirstShare.tsx';
 import { isFirstShare } from './first/isFirstShare.ts';
 import { NotShared } from './NotShared.tsx';
-import { RemoveLink } from './RemoveLink.tsx';
+import { RemoveLink, TurnOffLink } from './RemoveLink.tsx';
 import { SharedPage } from './page/SharedPage.tsx';
 import { useShare, useSharing, useUpdater } from './SharingContext.ts';
 
@@ -21,7 +21,8 @@ export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement
   const { close, project } = useSharing();
   const status = useShare((state) => state.status);
   const detail = useDetail();
-  const [removing, setRemoving] = useState<string | null>(null);
+  /** Of the review project that it was asked for. */
+  const [question, setQuestion] = useState<{ about: 'remove' | 'off'; of: string } | null>(null);
   useEffect(() => {
     if (isOpen) void readFinished(project.path);
   }, [isOpen, project.path]);
@@ -40,11 +41,18 @@ export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement
       picture={<SharePicture src={status?.version?.thumbnail?.url ?? pictureAddress(project, 224)} />}
       title={project.name ? `Share “${project.name}”` : 'Share this video'}
       detail={detail}
-      tools={status && <PanelMenu reviewProject={status.projectId} onRemove={setRemoving} />}
+      tools={
+        status && (
+          <PanelMenu hasLink={Boolean(status.url)} onAsk={(about) => setQuestion({ about, of: status.projectId })} />
+        )
+      }
     >
       <div className="-mx-3.5 max-h-[calc(var(--available-height)-76px)] overflow-y-auto px-3.5">
-        {status && removing === status.projectId && (
-          <RemoveLink reviewProject={removing} onClose={() => setRemoving(null)} />
+        {status && question?.of === status.projectId && question.about === 'remove' && (
+          <RemoveLink reviewProject={question.of} onClose={() => setQuestion(null)} />
+        )}
+        {status && question?.of === status.projectId && question.about === 'off' && (
+          <TurnOffLink onClose={() => setQuestion(null)} />
         )}
         <PanelBody />
       </div>
@@ -64,14 +72,15 @@ function useDetail(): string {
   const status = useShare((state) => state.status);
   const destination = useShare((state) => state.destination);
   const updater = useUpdater();
-  if (isFirstShare(status, updater)) return updater.step ? 'Getting it online' : 'Not shared yet';
+  if (isFirstShare(status, updater))
+    return updater.step || status?.version?.exporting ? 'Getting it online' : 'Not shared yet';
   if (!status) return destination ? 'Not shared yet' : '';
   const last = status.version?.last;
   if (last) return `On your review page · ${relativeTime(last.exportedAt)}`;
   return status.url ? 'Shared' : 'Not shared yet';
 }
 
-function PanelMenu({ reviewProject, onRemove }: { reviewProject: string; onRemove: (id: string) => void }) {
+function PanelMenu({ hasLink, onAsk }: { hasLink: boolean; onAsk: (about: 'remove' | 'off') => void }) {
   return (
     <DropdownMenu
       align="end"
@@ -89,7 +98,12 @@ function PanelMenu({ reviewProject, onRemove }: { reviewProject: string; onRemov
         Manage share links…
       </MenuItem>
       <MenuSeparator />
-      <MenuItem icon={<Icon name="trash" size={15} />} tone="danger" onClick={() => onRemove(reviewProject)}>
+      {hasLink && (
+        <MenuItem icon={<Icon name="unlink" size={15} />} onClick={() => onAsk('off')}>
+          Turn off link…
+        </MenuItem>
+      )}
+      <MenuItem icon={<Icon name="trash" size={15} />} tone="danger" onClick={() => onAsk('remove')}>
         Remove share link…
       </MenuItem>
     </DropdownMenu>

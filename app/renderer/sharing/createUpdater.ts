@@ -199,7 +199,10 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
 
   async function settled(status: ReviewStatus, end: Promise<unknown>): Promise<string | null> {
     if (status.version?.exporting) await end;
-    const { version } = (await desktop.review.status(project)) ?? {};
+    const account = share.signal();
+    const read = await desktop.review.status(project);
+    if (!account.aborted) share.set({ status: read });
+    const { version } = read ?? {};
     return version?.last?.current && !version.failure && !version.exporting ? null : (version?.failure ?? notAdded);
   }
 

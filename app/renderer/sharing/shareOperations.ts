@@ -21,5 +21,9 @@ export const addVersion = (share: Share) => share.run(() => desktop.review.addVe
 
 export const requestReview = (share: Share) => share.run(() => desktop.review.requestReview(share.project));
 
+/** Makes a new link; who may open it stays as it was. */
+export const turnOn = (share: Share) =>
+  share.run(() => desktop.review.share(share.project, undefined, share.now().status?.access));
+
 export const setAccess = (share: Share, change: { access: AccessMode } | { role: ReviewRole }) =>
   share.run(() => desktop.review.setAccess(share.project, change));

@@ -65,6 +65,13 @@ export interface ShareLine {
 export const changesCount = (changes: number) =>
   `${changes.toLocaleString('en-US')} ${changes === 1 ? 'change' : 'changes'}`;
 
+/** By its day: "yesterday’s film", "the film from 12 Dec". */
+function filmOf(exportedAt: Epoch, now: Epoch): string {
+  const time = relativeTime(exportedAt, now);
+  if (time === 'yesterday') return 'yesterday’s film';
+  return /just now|min|h ago/.test(time) ? 'an earlier version' : `the film from ${time}`;
+}
+
 export function shareLine(toSend: number, { storyboard, version }: ReviewStatus, now = Date.now()): ShareLine {
   const page = version && sharePageState(version);
   const isBehind = page?.at === 'ready' || page?.at === 'export-first';
@@ -82,9 +89,7 @@ export function shareLine(toSend: number, { storyboard, version }: ReviewStatus,
   if (toSend > 0 || isBehind) {
     return {
       title: `Your share page is ${toSend > 0 ? `${changesCount(toSend)} ` : ''}behind`,
-      detail: last
-        ? `People still see the film from ${relativeTime(last.exportedAt, now)}`
-        : 'There is no video on it yet',
+      detail: last ? `People still see ${filmOf(last.exportedAt, now)}` : 'There is no video on it yet',
       ...(!isBusy && { action: 'update' }),
     };
   }

@@ -12,6 +12,8 @@ export interface ShareStep {
   title: string;
   detail: string;
   percent: number | null;
+  /** Where the video is rendered can be changed here. */
+  hasPlace?: boolean;
 }
 
 type Percents = Record<ShownStep, number | null>;
@@ -27,7 +29,7 @@ function stateOf(shown: ShownStep, { failed, step }: Run, isDone: boolean): Shar
   return isDone || (running && order.indexOf(running) > order.indexOf(shown)) ? 'done' : 'todo';
 }
 
-const rendersOn = (place: RenderPlace) =>
+export const rendersOn = (place: RenderPlace) =>
   place === 'cloud' ? 'Renders in the cloud' : `Renders on this ${systemWords.computer}`;
 
 export interface FirstShare {
@@ -59,6 +61,7 @@ export function firstShareSteps(share: FirstShare): ShareStep[] {
       title: state === 'done' ? done : state === 'bad' ? bad : otherwise,
       detail: state === 'bad' ? run.failed!.sentence : details[state === 'done' ? 0 : 1],
       percent: state === 'doing' ? percents[shown] : null,
+      hasPlace: shown === 'render' && state === 'todo',
     };
   };
   return [
@@ -160,6 +163,7 @@ export function updateSteps(run: Run & { sent: number }, place: RenderPlace, per
       title: state === 'wait' ? '' : titles[shown][state],
       detail: state === 'bad' ? run.failed!.sentence : details[shown](state === 'doing'),
       percent: state === 'doing' ? percents[shown] : null,
+      hasPlace: shown === 'render' && state === 'todo',
     };
   });
 }

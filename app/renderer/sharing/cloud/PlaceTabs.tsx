@@ -28,7 +28,7 @@ export function PlaceTabs({ local, onPlace, place, query }: PlaceTabsProps) {
   const isReached = workspaces.length > 0 && workspaces.every(({ unreachable }) => !unreachable);
   const inCloud = workspaces.flatMap((workspace) => found(workspace, query)).length;
   return (
-    <span className="no-drag flex items-center gap-1">
+    <span className="mb-3 flex items-center gap-1">
       <TabList<Place> label="Where projects are" value={place} onChange={onPlace}>
         <Tab value="all">All</Tab>
         <Tab value="here">

@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { Note } from '../Note.tsx';
-import { RenderPlaceLine, useRenderPlace } from '../renderPlace.tsx';
+import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
 import { conflictSteps, firstShareHint, firstSharePress, firstShareSteps } from '../shareSteps.ts';
 import { useBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
 import { StepList } from '../StepList.tsx';
@@ -16,14 +16,10 @@ export function FirstShare() {
   const failure = useShare((state) => state.failure);
   const { conflict } = useUpdater();
   const isBusy = useBusy();
-  const cloud = useRenderPlace();
-  const { access, entitlements, invalid, isWorking, press, stands, status } = useFirstShare(cloud);
-  const { rendered, storyboard } = stands;
+  const place = useRenderPlace();
+  const { access, entitlements, invalid, isWorking, press, stands, status } = useFirstShare(place);
   const next = firstSharePress(stands, access === 'public');
   const steps = firstShareSteps(stands);
-  // The line above the button tells it then.
-  const choosesPlace = !isWorking && !rendered && !storyboard && cloud.offered;
-  if (choosesPlace) steps.at(-2)!.detail = '';
   const both = sync?.view.at === 'both' ? sync.view : null;
   if (both) {
     const sentAgo = both.sentAt ? relativeTime(Date.parse(both.sentAt)) : '';
@@ -31,12 +27,11 @@ export function FirstShare() {
   }
 
   return (
-    // What is read late must not move the button from under a press.
-    <div className={`pb-1 ${cloud.isReading ? 'invisible' : ''}`}>
+    <div className="pb-1">
       {!isWorking && !status && (
         <WhoFirst access={access} workspace={stands.workspace} entitlements={entitlements} invalid={invalid} />
       )}
-      <StepList label="Sharing steps" steps={steps} />
+      <StepList label="Sharing steps" steps={steps} place={!isWorking && <ChangePlace place={place} />} />
       {failure && (
         <div className="mb-3">
           <Note tone="failed">{failure}</Note>
@@ -46,19 +41,19 @@ export function FirstShare() {
       {!isWorking && both && <SyncDoor leads />}
       {!isWorking && !both && (
         <>
-          {!rendered && !storyboard && <RenderPlaceLine cloud={cloud} label="Where the video renders" />}
+          <PlaceChooser place={place} />
           <Button
             kind="go"
             size="home"
             data-share-first
-            disabled={isBusy || cloud.ask !== undefined}
+            disabled={isBusy || place.ask !== undefined}
             icon={<Icon name={next.icon} />}
             className="w-full"
             onClick={() => void press()}
           >
             {next.label}
           </Button>
-          <p className="pt-2 text-center text-tool text-ink-3">{firstShareHint(stands)}</p>
+          <p className="pt-2 text-center text-tool text-balance text-ink-3">{firstShareHint(stands)}</p>
         </>
       )}
     </div>

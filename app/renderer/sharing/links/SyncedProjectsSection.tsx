@@ -1,6 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
@@ -58,18 +57,26 @@ export function SyncedProjectsSection() {
       }
       action={
         copies.length > 0 && (
-          <Button className="text-ink-2" aria-pressed={isManaging} onClick={() => setManaging(!isManaging)}>
+          <Button className="-mr-3 text-ink-2" aria-pressed={isManaging} onClick={() => setManaging(!isManaging)}>
             {isManaging ? 'Done' : 'Remove some…'}
           </Button>
         )
       }
     >
       {allowance && limit != null && (
-        <ProgressBar
-          label="Synced projects that the plan holds"
-          fraction={allowance.used / Math.max(1, limit)}
-          className="mb-4"
-        />
+        <span
+          role="meter"
+          aria-label="Synced projects that the plan holds"
+          aria-valuemin={0}
+          aria-valuemax={limit}
+          aria-valuenow={allowance.used}
+          className="mb-4 block h-[3px] overflow-hidden rounded-[2px] bg-line-strong"
+        >
+          <span
+            className="block h-full origin-left bg-ink-2"
+            style={{ transform: `scaleX(${Math.min(1, allowance.used / Math.max(1, limit))})` }}
+          />
+        </span>
       )}
       {unread && (
         <div className="mb-3 flex items-center gap-3 text-read">

@@ -3,7 +3,8 @@ import type { ConflictChoice } from '@vantora/studio-contracts/sync/projectSync.
 import { useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
 import { Note } from '../Note.tsx';
-import { RenderPlaceLine, useRenderPlace } from '../renderPlace.tsx';
+import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
+import { rendersOn } from '../shareSteps.ts';
 import { useBusy, useSharing } from '../SharingContext.ts';
 import { useUpdatePress } from './useUpdatePress.ts';
 
@@ -21,8 +22,8 @@ const words: Record<ConflictChoice['keep'], { title: string; detail: string }> =
 export function ChosenAnswer({ leads }: { leads: boolean }) {
   const { close, sync } = useSharing();
   const isBusy = useBusy();
-  const cloud = useRenderPlace();
-  const press = useUpdatePress(cloud);
+  const place = useRenderPlace();
+  const press = useUpdatePress(place);
   const [failure, setFailure] = useState<string | null>(null);
   const choice = sync?.choice;
   if (!choice) return null;
@@ -42,10 +43,13 @@ export function ChosenAnswer({ leads }: { leads: boolean }) {
     <div className="mb-3 grid gap-2">
       <span>
         <b className="block font-strong">{title}</b>
-        <span className="block text-tool text-ink-3">{detail}</span>
+        <span className="block text-tool text-ink-3">
+          {detail} {rendersOn(place.where)}
+          <ChangePlace place={place} />
+        </span>
       </span>
       {failure && <Note tone="failed">{failure}</Note>}
-      <RenderPlaceLine cloud={cloud} label="Where Update renders" />
+      <PlaceChooser place={place} />
       <span className="flex gap-2">
         <Button kind={leads ? 'go' : 'line'} disabled={isBusy} onClick={press}>
           Update share page

@@ -1,6 +1,7 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { FilesState, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import { useEffect } from 'react';
 import { track } from '../../frame/reports.ts';
 import { editOffer } from '../accessWords.ts';
 import { useBusy, useSharing } from '../SharingContext.ts';
@@ -24,6 +25,9 @@ export function FilesLine({ status }: { status: ReviewStatus }) {
   const { project, sharesFiles } = useSharing();
   const isOffered = editOffer(sharesFiles, status.entitlements) === 'offered' && !status.takedown;
   const { at, workspace } = useFilesState(project.path, isOffered, String(status.version?.last?.exportedAt));
+  useEffect(() => {
+    if (at !== 'off') track(`share_files_line:${at}`);
+  }, [at]);
   if (at === 'off') return null;
   return (
     <div role="status" aria-label="Project files" className="mt-1.5 flex gap-1.5 text-tool text-ink-3">

@@ -3,7 +3,8 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { Note } from '../Note.tsx';
-import { useShare, useSharing } from '../SharingContext.ts';
+import { turnOn } from '../shareOperations.ts';
+import { useBusy, useShare, useSharing } from '../SharingContext.ts';
 import { whyNotWatchable } from './watchable.ts';
 
 interface LinkRowProps {
@@ -48,5 +49,21 @@ export function LinkRow({ leads, status, url }: LinkRowProps) {
         </div>
       )}
     </>
+  );
+}
+
+export function LinkIsOff({ leads }: { leads: boolean }) {
+  const { share } = useSharing();
+  const isBusy = useBusy();
+  return (
+    <div className="mb-2.5 flex items-center gap-3">
+      <span className="min-w-0 flex-1">
+        <b className="block font-strong">The link is off</b>
+        <span className="block text-tool text-ink-3">Turning it on makes a new link</span>
+      </span>
+      <Button kind={leads ? 'go' : 'line'} disabled={isBusy} onClick={() => void turnOn(share)}>
+        Turn on
+      </Button>
+    </div>
   );
 }

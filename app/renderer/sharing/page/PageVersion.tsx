@@ -1,8 +1,8 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { relativeTime } from '../../frame/relativeTime.ts';
-import { RenderPlaceLine, useRenderPlace } from '../renderPlace.tsx';
-import { conflictSteps, updateRetry, updateSteps } from '../shareSteps.ts';
-import { useBusy, useSharing, useUpdater } from '../SharingContext.ts';
+import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
+import { conflictSteps, rendersOn, updateRetry, updateSteps } from '../shareSteps.ts';
+import { useBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
 import { StepList } from '../StepList.tsx';
 import { SyncDoor } from '../SyncDoor.tsx';
 import { usePercents } from '../usePercents.ts';
@@ -37,14 +37,18 @@ export function PageVersion({ leads, mode }: PageVersionProps) {
 function UpdateRun({ leads }: { leads: boolean }) {
   const run = useUpdater();
   const isBusy = useBusy();
-  const cloud = useRenderPlace();
-  const press = useUpdatePress(cloud);
+  const place = useRenderPlace();
+  const press = useUpdatePress(place);
   return (
     <div className="mb-3">
-      <StepList label="Update's steps" steps={updateSteps(run, cloud.where, usePercents())} />
+      <StepList
+        label="Update's steps"
+        steps={updateSteps(run, place.where, usePercents())}
+        place={!run.step && <ChangePlace place={place} />}
+      />
       {!run.step && (
         <>
-          <RenderPlaceLine cloud={cloud} label="Where Update renders" />
+          <PlaceChooser place={place} />
           <Button kind={leads ? 'go' : 'line'} size="home" className="w-full" disabled={isBusy} onClick={press}>
             {updateRetry(run)}
           </Button>
@@ -76,20 +80,28 @@ interface BehindLineProps {
 /** The film has moved on since the version that people see. */
 function BehindLine({ leads, line: { detail, storyboard, title } }: BehindLineProps) {
   const isBusy = useBusy();
-  const cloud = useRenderPlace();
-  const press = useUpdatePress(cloud, { addVideo: storyboard === 'add-video' });
+  const place = useRenderPlace();
+  const source = useShare(({ status }) => status?.version?.source);
+  const renders = storyboard !== 'sync' && source !== 'ready';
+  const press = useUpdatePress(place, { addVideo: storyboard === 'add-video' });
   return (
     <>
       <div className="mb-3 flex items-center gap-3">
         <span className="min-w-0 flex-1">
           <b className="block font-strong">{title}</b>
           <span className="block text-tool text-ink-3">{detail}</span>
+          {renders && (
+            <span className="block text-tool text-ink-3">
+              {rendersOn(place.where)}
+              <ChangePlace place={place} />
+            </span>
+          )}
         </span>
-        <Button kind={leads ? 'go' : 'line'} disabled={isBusy || cloud.ask !== undefined} onClick={press}>
+        <Button kind={leads ? 'go' : 'line'} disabled={isBusy || place.ask !== undefined} onClick={press}>
           {storyboard === 'add-video' ? 'Add video' : 'Update'}
         </Button>
       </div>
-      {storyboard !== 'sync' && <RenderPlaceLine cloud={cloud} label="Where Update renders" />}
+      <PlaceChooser place={place} />
     </>
   );
 }

@@ -8,22 +8,22 @@ import type { RenderEntry } from '@vantora/studio-contracts/exports/renderRecord
 import { useState } from 'react';
 import { ExportOptions } from '../../exports/ExportOptions.tsx';
 import { useProjectExports } from '../../exports/projectExports.ts';
-import { useCloudChoice } from '../../exports/useCloudChoice.ts';
 import { useExportChoices } from '../../exports/useExportChoices.ts';
 import { useRendererCheck } from '../../exports/useRendererCheck.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { Note } from '../Note.tsx';
-import { RenderPlaceLine } from '../renderPlace.tsx';
+import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
 import { renderVideo } from '../renderVideo.ts';
+import { rendersOn } from '../shareSteps.ts';
 import { useSharing } from '../SharingContext.ts';
 
 /** Makes a video for the share page. Once it is there, the panel offers to add it. */
 export function PrepareVideo({ leads }: { leads: boolean }) {
   const { project } = useSharing();
   const exports = useProjectExports(project.path);
-  const { choices, film, joinRate, pick, place } = useExportChoices(project.path);
-  const cloud = useCloudChoice(project.path, film, choices.fps, place);
+  const { choices, film, joinRate, pick } = useExportChoices(project.path);
+  const place = useRenderPlace();
   const renderer = useRendererCheck();
   const [mine, setMine] = useState<string>();
   const [failure, setFailure] = useState<string | null>(null);
@@ -31,12 +31,12 @@ export function PrepareVideo({ leads }: { leads: boolean }) {
   const failed = exports.failed.find(({ jobId }) => jobId === mine);
   const problem = failure ?? failed?.error;
   const video = { ...choices, format: 'mp4' } as const;
-  const isHere = cloud.where === 'mac';
+  const isHere = place.where === 'mac';
 
   async function prepare() {
     setFailure(null);
     try {
-      if (isHere || (await cloud.checkUpload())) setMine(await renderVideo(project, cloud.where));
+      if (isHere || (await place.checkUpload())) setMine(await renderVideo(project, place.where));
     } catch (reason) {
       setFailure(failureSentence(reason, 'The render could not start.'));
     }
@@ -68,15 +68,21 @@ export function PrepareVideo({ leads }: { leads: boolean }) {
       {renderer.state === 'damaged' && (
         <Note tone="failed">Video preparation is unavailable. Reinstall Vantora to restore its renderer.</Note>
       )}
-      <RenderPlaceLine cloud={cloud} label="Where the video renders" />
+      <PlaceChooser place={place} />
       <Button
         kind={leads ? 'go' : 'line'}
         size="home"
-        disabled={exports.line.length > 0 || cloud.ask !== undefined || (isHere && renderer.state !== 'available')}
+        disabled={exports.line.length > 0 || place.ask !== undefined || (isHere && renderer.state !== 'available')}
         onClick={() => void prepare()}
       >
         {problem ? 'Try rendering again' : isHere ? `Render on this ${systemWords.computer}` : 'Render in the cloud'}
       </Button>
+      {place.offered && (
+        <p className="text-center text-tool text-ink-3">
+          {rendersOn(place.where)}
+          <ChangePlace place={place} />
+        </p>
+      )}
     </div>
   );
 }

@@ -6,7 +6,7 @@ import { useShare, useSharing, useUpdater } from '../SharingContext.ts';
 import { People } from '../people/People.tsx';
 import { FromOthers } from './FromOthers.tsx';
 import { GeneralAccess } from './GeneralAccess.tsx';
-import { LinkRow } from './LinkRow.tsx';
+import { LinkIsOff, LinkRow } from './LinkRow.tsx';
 import { OlderLink } from './OlderLink.tsx';
 import { PageNotices } from './PageNotices.tsx';
 import { PageVersion } from './PageVersion.tsx';
@@ -24,13 +24,14 @@ export function SharedPage({ status }: { status: ReviewStatus }) {
   const mode = versionMode({ status, updater, sync });
   const getsFirst = sync?.view.at === 'update';
   const linkLeads = !mode.leads && !isInviting && !getsFirst;
-  const access = generalAccessText(status, invited);
+  const access = status.url ? generalAccessText(status, invited) : null;
 
   return (
     <>
       <PageNotices status={status} />
       <PageVersion mode={mode} leads={!isInviting} />
       {status.url && <LinkRow url={status.url} status={status} leads={linkLeads} />}
+      {!status.url && !status.takedown && <LinkIsOff leads={linkLeads} />}
       {failure && (
         <div className="mb-2">
           <Note tone="failed">{failure}</Note>

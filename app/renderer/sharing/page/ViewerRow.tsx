@@ -24,6 +24,7 @@ export function ViewerRow({ status }: { status: ReviewStatus }) {
     }
   }
 
+  if (!address && notes === 0) return null;
   return (
     <footer className="-mx-3.5 mt-2 flex items-center border-t border-line px-1.5 pt-2 text-tool">
       {address &&

@@ -1,3 +1,4 @@
+import { isExportRecord } from '@vantora/exports/exportMeta.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { CaptureProblem, OverLimit } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -38,7 +39,9 @@ export async function captureFolder({
   digest = createDigesting(digests),
 }: CaptureParts): Promise<FolderState> {
   const outputs = [...(await readRenderOutputs(root))].map((path) => path.replaceAll('\\', '/').replace(/\/$/, ''));
-  const isOutput = (path: ProjectPath) => outputs.some((output) => path === output || path.startsWith(`${output}/`));
+  // What this computer has exported is no part of the film.
+  const isOutput = (path: ProjectPath) =>
+    isExportRecord(path) || outputs.some((output) => path === output || path.startsWith(`${output}/`));
   const { files, problems, leftOut, waiting } = walkFolder(root, isOutput);
   if (!problems.length) problems.push(...problemsTogether(files));
   if (problems.length) return { at: 'problems', problems };
