@@ -3,6 +3,9 @@ import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { GrantAnswer, ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { ShareState } from '@vantora/studio-contracts/bridge/areas/share.ts';
+import { writeWhole } from '@vantora/system/files/writeWhole.ts';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PageState } from '../../../dev/service/reviewPage/pageState.ts';
 import { openHouse } from '../../../dev/service/house.ts';
@@ -74,8 +77,38 @@ test('people are invited, sent away and invited again', async () => {
   expect(await app.call('review.grants', film, 'another')).toContain('changed meanwhile');
 });
 
-test('an agent settles what a reviewer has drawn, and leaves alone what others have touched meanwhile', async () => {
+test('a link that cannot move to another workspace stays where it is, and then moves', async () => {
   await app.call('watcher.start', film);
+  const before = await app.call<ReviewStatus>('review.status', film);
+  const opens = async ({ url }: ReviewStatus) =>
+    (await fetch(url!.replace('/r/', '/v1/vantora/reviews/') + '/page')).status;
+  await service('/dev/orders', { path: '/review-films/', method: 'PUT', how: 'refuse', status: 400 });
+  expect(await app.call('review.share', film, 'space-studio', 'public')).toContain('The old link still works.');
+  expect(await app.call('review.status', film)).toMatchObject({ projectId: before.projectId, url: before.url });
+  expect(await opens(before)).toBe(200);
+
+  const moved = await app.call<ReviewStatus>('review.share', film, 'space-studio', 'public');
+  expect(moved).toMatchObject({ space: { id: 'space-studio' }, access: 'public' });
+  expect(moved.projectId).not.toBe(before.projectId);
+  // People still watch it there until the new page has the film.
+  await until(async () => expect(await opens(before)).toBe(404));
+  expect(await app.call('review.status', film)).toMatchObject({ url: moved.url, version: { last: { current: true } } });
+});
+
+test('a public page has all of the project after a yes, and is gone when it is stopped', async () => {
+  app.recording.answer = () => 'Cancel';
+  expect(await app.call('share.publish', film)).toBe('Nothing was shared.');
+  app.recording.answer = () => 'Share';
+  const { link } = await app.call<ShareState>('share.publish', film);
+  const archive = await fetch(`${link!.url}/project.zip`);
+  expect([archive.status, link!.changedFiles]).toEqual([200, 0]);
+  await writeWhole(join(film, 'more.txt'), 'more');
+  expect(await app.call('share.status', film)).toMatchObject({ link: { url: link!.url, changedFiles: 1 } });
+  expect(await app.call('share.unshare', film)).toMatchObject({ link: null });
+  expect((await fetch(link!.url)).status).toBe(404);
+});
+
+test('an agent settles what a reviewer has drawn, and leaves alone what others have touched meanwhile', async () => {
   const { url } = await app.call<{ url: string }>('review.status', film);
   const page = `/v1/vantora/reviews/${url.split('/').at(-1)}/page`;
   const { versions } = (await service(page)).data as PageState;

@@ -92,6 +92,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
 
   return {
     client,
+    readAccess,
     access,
     cloud,
     sourceOf,

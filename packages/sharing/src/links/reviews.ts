@@ -7,6 +7,7 @@ import type {
 } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { ReviewClient } from '../client/reviewClient.ts';
 import { ReviewFailed, isReviewFailure } from '../client/reviewFailed.ts';
@@ -54,6 +55,8 @@ export function createReviews(parts: ReviewParts) {
   const { client, cloud, sourceOf, versions } = parts;
   const files = createFilesState({ client, cloud });
   const inSlot = createSlots(4);
+  /** What goes on by itself, by project. */
+  const goingOn = new Map<string, Promise<void>>();
 
   async function withVersion(project: Folder, review: ReviewProject): Promise<ReviewStatus> {
     const projectId = review.project_id;
@@ -106,13 +109,14 @@ export function createReviews(parts: ReviewParts) {
     await versions.resumeHeld(project, withModeration(client, project));
     await endOldLink(project, client);
     const move = await readMove(project);
-    if (!move?.projectId || move.opened || versions.isRunning(project)) return;
+    if (!move?.projectId || move.opened || move.failed || versions.isRunning(project)) return;
     const [{ pending }, { ready }] = await Promise.all([readVersions(project), sourceOf(project)]);
     const isSameFilm = ready && pending?.projectId === move.projectId;
     if (isSameFilm && pending.body.source_fingerprint === ready.fingerprint) await moveLink(project, move, moving);
   }
 
   async function share(project: Folder, spaceId: string | null, audience: AccessMode | undefined) {
+    await goingOn.get(pathKey(project));
     const [record, title] = await Promise.all([readReviewRecord(project), parts.nameOf(project)]);
     if (record?.opened && spaceId && spaceId !== record.spaceId) {
       const move = await planMove(project, { spaceId, audience, title }, moving);
@@ -147,7 +151,13 @@ export function createReviews(parts: ReviewParts) {
       if (record?.removed) throw removedProject();
       if (!record?.projectId || !record.opened) return null;
       const status = await withVersion(project, await read(project, record));
-      void goOn(project).catch((failure: unknown) => console.warn('[review] not gone on with:', failure));
+      const key = pathKey(project);
+      if (!goingOn.has(key)) {
+        const going = goOn(project)
+          .catch((failure: unknown) => console.warn('[review] change of space not finished:', failure))
+          .finally(() => goingOn.delete(key));
+        goingOn.set(key, going);
+      }
       return status;
     },
     share,

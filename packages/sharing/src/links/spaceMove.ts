@@ -25,6 +25,8 @@ const record = z.object({
   projectId: z.string().nullable(),
   /** The folder belongs to the new one; what is left is to turn the old link off. */
   opened: z.boolean(),
+  /** The person was told that it came to nothing: it begins again only when they want it to. */
+  failed: z.boolean().default(false),
   /** The old link could not be turned off. */
   stuck: z.boolean().default(false),
   body: z.object({ studio_project_id: z.string(), title: z.string(), client_operation_id: z.string() }),
@@ -69,7 +71,7 @@ export async function planMove(project: Folder, wanted: Wanted, parts: MoveParts
     spaceId: wanted.spaceId,
     space: target.name,
     projectId: null,
-    ...{ opened: false, stuck: false },
+    ...{ opened: false, failed: false, stuck: false },
     body: { studio_project_id: now.studioProjectId, title, client_operation_id: `move-${operation}` },
   };
 }
@@ -93,7 +95,7 @@ async function registered(move: SpaceMove, { client }: MoveParts): Promise<Space
  */
 export async function moveLink(project: Folder, planned: SpaceMove, parts: MoveParts): Promise<ReviewProject> {
   const { client } = parts;
-  const move = await registered(planned, parts);
+  const move = { ...(await registered(planned, parts)), failed: false };
   await withShareLock(project, 'review', () => file.write(project, move));
   await client.project(move.projectId).catch(async (failure: unknown) => {
     if (isReviewFailure(failure, 'review_project_removed')) await forgetMove(project);
@@ -107,7 +109,7 @@ export async function moveLink(project: Folder, planned: SpaceMove, parts: MoveP
       await file.write(project, { ...move, opened: true });
       await writeReviewRecord(project, { ...now, projectId: move.projectId, spaceId: move.spaceId, opened: true });
     });
-  await new Promise<void>((changedOver, failed) => {
+  const changing = new Promise<void>((changedOver, failed) => {
     const uploading = parts.upload(project, move.projectId, () => changeOver().then(changedOver));
     uploading
       .then((sentence = null) => {
@@ -116,6 +118,10 @@ export async function moveLink(project: Folder, planned: SpaceMove, parts: MoveP
         return endOldLink(project, client);
       })
       .catch(failed);
+  });
+  await changing.catch(async (failure: unknown) => {
+    await file.write(project, { ...move, failed: true });
+    throw failure;
   });
   return client.project(move.projectId);
 }

@@ -7,6 +7,7 @@ import { publishCardPreview } from '../previews/publishCardPreview.ts';
 import type { SyncEngine } from '../records.ts';
 import { createChoices } from '../compare/choices.ts';
 import { createCompare } from '../compare/createCompare.ts';
+import { captureProject } from '../capture/captureProject.ts';
 import { cancelUpload, confirmUpload } from '../sending/cancelUpload.ts';
 import { withRefusalRules } from '../sending/refusalRules.ts';
 import { sendFolder } from '../sending/send.ts';
@@ -126,6 +127,9 @@ export function createSyncEngine(given: SyncHost) {
         if (at !== undefined && at !== project) await moveBindings(core, project, at);
       };
     },
+    /** What of a project travels, also of one that does not sync. */
+    capture: (project: Folder, signal?: AbortSignal) =>
+      captureProject(project, { memo: core.memo, ...(signal && { signal }) }),
     /** Somebody else is signed in now, or nobody: what was begun for the one before ends. */
     callOff,
     /** Before the app quits. What is under way is written down, and goes on with the next send. */
