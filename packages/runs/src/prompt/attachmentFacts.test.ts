@@ -30,6 +30,6 @@ test.each([
   ['broken.mp4', /^"broken\.mp4"$/],
   ['gone.png', /^"gone\.png"$/],
 ])('an agent is told of %s what a layout needs', async (file, told) => {
-  liftTimeLimits();
+  liftTimeLimits(1500);
   expect((await describeFiles(project, [file]))[0]).toMatch(told);
 });
