@@ -25,8 +25,10 @@ async function exportInCloud(page: Page) {
   await page.getByRole('radio', { name: 'Cloud' }).click();
   await page.getByRole('button', { name: /^Export (MP4|MOV)/ }).click();
 }
+/** Not the hidden file by which the app tries whether it may write there. */
+const isFilm = (name: string) => !name.startsWith('.');
 const exportsAre = (count: number) =>
-  expect.poll(async () => (await readdir(app.exports).catch(() => [])).length).toBe(count);
+  expect.poll(async () => (await readdir(app.exports).catch(() => [])).filter(isFilm).length).toBe(count);
 
 test('the first press that needs the account asks for it, and goes on by itself after the browser’s return', async () => {
   const page = app.page();

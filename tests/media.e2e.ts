@@ -60,6 +60,8 @@ test('media are added, shown, placed in the film and taken back; what is broken 
   await shelf.getByRole('button', { name: 'New folder' }).click();
   await shelf.getByLabel('Folder name').fill('pictures');
   await page.keyboard.press('Enter');
+  // The rows below it move once it has its name.
+  await row('pictures').waitFor();
   if (!(await row('assets/harbour.webp').isVisible())) await row('assets').click();
   await row('assets/harbour.webp').dragTo(row('pictures'));
   await row('pictures/harbour.webp').waitFor();
