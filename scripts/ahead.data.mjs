@@ -8,13 +8,9 @@ export const ahead = {
     'app/renderer/account/sameAccount.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
-    ...[
-      'engine/cardFacts',
-      'installs/planInstall',
-      'previews/cardPreview',
-      'storyboard/storyboardBoard',
-      'transfers/getBlob',
-    ].map((file) => `packages/sync/src/${file}.ts`),
+    ...['installs/planInstall', 'previews/cardPreview', 'storyboard/storyboardBoard', 'transfers/getBlob'].map(
+      (file) => `packages/sync/src/${file}.ts`,
+    ),
     'packages/system/src/http/dohRetry.ts',
     'packages/system/src/http/peerOf.ts',
   ],

@@ -12,6 +12,7 @@ import { SyncApiError, toldRefusal } from '../api/syncApiError.ts';
 import type { EngineCore } from '../engine/engineCore.ts';
 import { signedInSpace } from '../engine/serviceReads.ts';
 import { previewForCard } from '../previews/cardPreview.ts';
+import { observePreview } from '../previews/observePreview.ts';
 import type { BindingKey, Composition, SyncBinding } from '../records.ts';
 
 const mostListed = 500;
@@ -54,10 +55,9 @@ export function createCloudLists(core: EngineCore) {
     const api = core.apiFor(key, {});
     try {
       const { createdAt, createdBy, createdByName } = await api.getSnapshot(space, id, latestSnapshotId);
-      const preview = await api
-        .getPreview(space, id, latestSnapshotId)
-        .then(previewForCard)
-        .catch(() => null);
+      const preview = await observePreview('read', async () =>
+        previewForCard(await api.getPreview(space, id, latestSnapshotId)),
+      ).catch(() => null);
       const latest = { createdAt: Date.parse(createdAt), createdBy, ...(createdByName && { createdByName }) };
       const facts = { latest, previewUrl: preview?.url ?? null };
       cards.set(name, facts);

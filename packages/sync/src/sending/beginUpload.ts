@@ -6,6 +6,8 @@ import type { SendUnderWay } from '../records.ts';
 
 const mostTries = 5;
 const firstPauseMs = 1000;
+/** Who is to come back later than this tells the person instead. */
+const longestPauseMs = 30_000;
 
 /** Before the next try of something that failed for now. */
 export const pauseAfter = (tried: number, retryAfterMs: number | null = null, firstMs = firstPauseMs): number =>
@@ -28,7 +30,8 @@ export async function beginUpload(run: SyncRun): Promise<BegunUpload> {
       await run.save();
       return begun;
     } catch (failure) {
-      if (!isPassing(failure) || tried === mostTries) throw failure;
+      const isSoon = isPassing(failure) && (failure.details.retryAfterMs ?? 0) <= longestPauseMs;
+      if (!isSoon || tried === mostTries) throw failure;
       const { uploadDeadline, verificationDeadline } = record;
       report({ at: 'confirming', uploadDeadline, verificationDeadline });
       await wait(pauseAfter(tried, failure.details.retryAfterMs), undefined, { signal });
