@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { useEffect, useState } from 'react';
 import { Note } from './Note.tsx';
@@ -48,32 +49,33 @@ function StatusFailure() {
   const { share } = useSharing();
   const failure = useShare((state) => state.failure) ?? "Couldn't check sharing status.";
   const refusal = useShare((state) => state.refusal);
-  const again = (
-    <Button kind={refusal ? 'line' : 'go'} onClick={() => void share.press()}>
-      Try again
-    </Button>
-  );
+  const again = () => void share.press();
+  if (!refusal) {
+    return (
+      <div className="grid justify-items-start gap-3 pb-1">
+        <Note tone="failed">{failure}</Note>
+        <Button kind="go" onClick={again}>
+          Try again
+        </Button>
+      </div>
+    );
+  }
   return (
     <div className="grid gap-3 pb-1">
-      <Note tone="failed">{failure}</Note>
-      {refusal ? (
-        <>
-          <div className="flex flex-wrap gap-2">
-            <Button kind="go" onClick={() => void shareHere(share)}>
-              Share from this account
-            </Button>
-            <Button kind="line" onClick={() => void switchAccount()}>
-              Switch account
-            </Button>
-            {again}
-          </div>
-          <p className="text-tool text-ink-3">
-            The old link and its comments stay with {refusal.owner ?? 'the account that shared it'}.
-          </p>
-        </>
-      ) : (
-        <div>{again}</div>
-      )}
+      <Note tone="failed">
+        {failure} <TextButton onClick={again}>Try again</TextButton>
+      </Note>
+      <span className="flex gap-2">
+        <Button kind="go" onClick={() => void shareHere(share)}>
+          Share from this account
+        </Button>
+        <Button kind="line" onClick={() => void switchAccount()}>
+          Switch account
+        </Button>
+      </span>
+      <p className="text-tool text-ink-3">
+        The old link and its comments stay with {refusal.owner ?? 'the account that shared it'}.
+      </p>
     </div>
   );
 }

@@ -15,6 +15,8 @@ interface RoleMenuProps {
   /** Those that can be chosen. */
   offered: readonly ReviewRole[];
   disabled: boolean;
+  /** Which edge of the button the menu keeps to. */
+  align?: 'start' | 'end';
   onPick: (role: ReviewRole) => void;
   /** A last row below the roles. */
   children?: ReactNode;
@@ -23,12 +25,12 @@ interface RoleMenuProps {
 const editDetail = 'Also open it in Studio: work on your project with you, or make their own copy.';
 
 /** What somebody may do on the share page. A role that is no longer given still shows for whoever has it. */
-export function RoleMenu({ label, role, offered, disabled, onPick, children }: RoleMenuProps) {
+export function RoleMenu({ align = 'end', label, role, offered, disabled, onPick, children }: RoleMenuProps) {
   const shown = roles.filter((one) => offered.includes(one) || one === role);
   return (
     <DropdownMenu
       aria-label={label}
-      align="end"
+      align={align}
       trigger={
         <Button aria-label={`${label}: ${roleWords[role]}`} disabled={disabled} className="flex-none text-ink-2">
           {roleWords[role]}

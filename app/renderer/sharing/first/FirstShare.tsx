@@ -7,6 +7,7 @@ import { conflictSteps, firstShareHint, firstSharePress, firstShareSteps } from 
 import { useBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
 import { StepList } from '../StepList.tsx';
 import { SyncDoor } from '../SyncDoor.tsx';
+import { ReviewIntro } from './ReviewIntro.tsx';
 import { useFirstShare } from './useFirstShare.ts';
 import { WhoFirst } from './WhoFirst.tsx';
 
@@ -54,6 +55,7 @@ export function FirstShare() {
             {next.label}
           </Button>
           <p className="pt-2 text-center text-tool text-balance text-ink-3">{firstShareHint(stands)}</p>
+          <ReviewIntro />
         </>
       )}
     </div>

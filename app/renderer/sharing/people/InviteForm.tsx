@@ -55,6 +55,7 @@ export function InviteForm({ onClose, people, status }: InviteFormProps) {
       <span className="-ml-2 flex items-center gap-2">
         <RoleMenu
           label="Invitation role"
+          align="start"
           role={role}
           offered={roles.filter((one) => one !== 'editor' || offer !== 'disabled')}
           disabled={isBusy}
