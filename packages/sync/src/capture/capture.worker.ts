@@ -1,3 +1,4 @@
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { factsOf } from '@vantora/studio-server/files/fileFacts.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { answerRequests } from '@vantora/system/process/workerThread.ts';
@@ -5,9 +6,10 @@ import { realpathSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { captureFolder } from './captureFolder.ts';
 import type { FolderQuestions, FolderRequest } from './captureRequest.ts';
-import { currentEntry } from './currentEntry.ts';
+import { currentEntry, markOf } from './currentEntry.ts';
 import { digestFile, readDigests, sweepDigests, writeDigests, type Digests } from './digestRecord.ts';
 
+const inSlot = createSlots(8);
 const mostProjects = 3;
 /** Of the projects that were asked for last, by the files that keep them. */
 const known = new Map<string, Digests>();
@@ -26,11 +28,13 @@ async function answer(root: string, digests: Digests, request: FolderRequest, si
     case 'capture':
       return captureFolder({ root, limits: request.limits, digests, signal });
     case 'entries':
-      return Promise.all(request.paths.map((path) => currentEntry(root, path, digests)));
+      return Promise.all(request.paths.map((path) => inSlot(() => currentEntry(root, path, digests))));
     case 'learn':
-      for (const { path, sha256 } of request.files) {
+      for (const { mark, path, sha256 } of request.files) {
         const facts = statSync(join(root, path), { throwIfNoEntry: false });
-        if (facts) digests.byPath.set(path, { key: factsOf(path, facts).key, sha256 });
+        // Looked at last: whatever is written after it shows in the facts.
+        if (facts && (await markOf(join(root, path))) === mark)
+          digests.byPath.set(path, { key: factsOf(path, facts).key, sha256 });
       }
       digests.isNew = true;
       return null;

@@ -1,6 +1,8 @@
 import type { CaptureProblem } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import type { Capture, PushLimits, SyncedFile } from '../records.ts';
+import type { FolderState } from './captureFolder.ts';
 import type { HashMemo } from './hashMemo.ts';
 import { V1_LIMITS } from './limits.ts';
 import { settledState } from './settledState.ts';
@@ -19,7 +21,11 @@ export async function captureProject(
   project: Folder,
   { memo, limits = V1_LIMITS, base = [], signal }: CaptureOptions,
 ): Promise<Capture> {
-  const state = await memo.ask('capture', project, { limits }, signal);
+  const state = await memo.ask('capture', project, { limits }, signal).catch((failure: unknown): FolderState => {
+    if (codeOf(failure) === undefined) throw failure;
+    // The drive is away, or the folder cannot be looked into.
+    return { at: 'problems', problems: [{ path: '', problem: 'unreadable' }] };
+  });
   if (state.at !== 'captured') return state;
   const problems = problemsAgainst(base, state.leftOut);
   if (problems.length) return { at: 'problems', problems };

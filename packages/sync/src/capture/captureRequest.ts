@@ -6,8 +6,8 @@ import type { FolderState } from './captureFolder.ts';
 export interface FolderQuestions {
   capture: { ask: { limits: Readonly<PushLimits> }; answer: FolderState };
   entries: { ask: { paths: ProjectPath[] }; answer: CurrentEntry[] };
-  /** Files whose content is known without reading them. */
-  learn: { ask: { files: { path: ProjectPath; sha256: string }[] }; answer: null };
+  /** Files whose content is known without reading them, as long as they still have the mark. */
+  learn: { ask: { files: { path: ProjectPath; sha256: string; mark: string }[] }; answer: null };
 }
 
 export type FolderRequest = {
@@ -23,6 +23,6 @@ export type FolderRequest = {
 export interface CurrentEntry {
   /** Null for nothing. What is no file that travels has a size of -1, which no file has. */
   entry: Blob | null;
-  /** Changes with whatever is done to it. */
+  /** Changes with what it holds. */
   mark: string;
 }

@@ -8,10 +8,13 @@ import { digestOf } from './digestFiles.ts';
 import type { Digests } from './digestRecord.ts';
 import { readEntry } from './entryReader.ts';
 
-/** Of the entry itself, and of the file that it leads to where it is a link. */
+/**
+ * Of the entry itself, and of the file that it leads to where it is a link. A second name, as the history gives to footage,
+ * is no change.
+ */
 export async function markOf(file: string): Promise<string> {
   const facts = [await unlessMissing(lstat(file, { bigint: true })), await unlessMissing(stat(file, { bigint: true }))];
-  return facts.map((one) => one && [one.dev, one.ino, one.size, one.mtimeNs, one.ctimeNs].join(':')).join(' ');
+  return facts.map((one) => one && [one.dev, one.ino, one.size, one.mtimeNs].join(':')).join(' ');
 }
 
 const nothing = ' ';

@@ -35,6 +35,7 @@ export async function applyInstall({ removes, staging, writes, ...install }: Ins
   for (const { sha256 } of writes) usesLeft.set(sha256, (usesLeft.get(sha256) ?? 0) + 1);
 
   const skipped: ProjectPath[] = [];
+  const installed = new Map<ProjectPath, { path: ProjectPath; sha256: string; mark: string }>();
   async function step(
     { path, before }: PlannedRemoval,
     next: PlannedWrite | null,
@@ -63,16 +64,14 @@ export async function applyInstall({ removes, staging, writes, ...install }: Ins
   for (const write of writes) {
     const left = usesLeft.get(write.sha256)! - 1;
     usesLeft.set(write.sha256, left);
-    const blob = join(staging, write.sha256);
-    await step(write, write, (check) =>
-      replaceUnder(project, write.path, (temporary) => put(blob, temporary, left === 0), {
-        check,
-        exclusive: write.before === null,
-      }),
-    );
+    const { path, sha256 } = write;
+    const fill = async (temporary: string) => {
+      await put(join(staging, sha256), temporary, left === 0);
+      installed.set(path, { path, sha256, mark: await markOf(temporary) });
+    };
+    await step(write, write, (check) => replaceUnder(project, path, fill, { check, exclusive: write.before === null }));
   }
-  const installed = writes.filter(({ path }) => !skipped.includes(path));
-  await memo.ask('learn', project, { files: installed.map(({ path, sha256 }) => ({ path, sha256 })) });
+  await memo.ask('learn', project, { files: [...installed.values()] });
   return { skipped };
 }
 

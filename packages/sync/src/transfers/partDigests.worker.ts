@@ -6,7 +6,9 @@ import type { DigestRequest, PartDigests } from './partDigests.ts';
 const chunkBytes = 2 ** 20;
 
 answerRequests<DigestRequest, PartDigests | null>(async ({ file, partSize, size }, { signal }) => {
-  const handle = await open(file, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0));
+  // What is sent in parts may be a link inside its project.
+  const noLink = partSize === undefined ? (constants.O_NOFOLLOW ?? 0) : 0;
+  const handle = await open(file, constants.O_RDONLY | noLink | (constants.O_NONBLOCK ?? 0));
   try {
     const facts = await handle.stat();
     if (!facts.isFile() || (partSize === undefined && facts.size !== size)) return null;

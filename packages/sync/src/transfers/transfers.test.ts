@@ -113,6 +113,7 @@ test('a file is known by its parts, and no link stands for it', async () => {
   const parts = [0, 1, 2].map((part) => contentHash(text.slice(part * 400_000, (part + 1) * 400_000)));
   expect(digests).toEqual({ parts, whole: contentHash(text), complete: true });
   symlinkSync(file, join(folder, 'link'));
+  expect((await partDigests(join(folder, 'link'), text.length, 400_000, signal)).whole).toBe(contentHash(text));
   const matches = (name: string) => fileMatches(join(folder, name), contentHash(text), text.length, signal);
   expect([await matches('film.mp4'), await matches('link'), await matches('gone')]).toEqual([true, false, false]);
   appendFileSync(file, 'k');
