@@ -9,6 +9,7 @@ import { createSourceReader } from '@vantora/sharing/versions/exportSource.ts';
 import { createOriginCheck } from '@vantora/sharing/versions/uploadOrigins.ts';
 import { createVersions } from '@vantora/sharing/versions/versions.ts';
 import { reviewProjectLookups } from '@vantora/projects/workspaces/reviewLookups.ts';
+import { signedInSpace } from '@vantora/sync/engine/serviceReads.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -102,7 +103,10 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     guard: createReviewGuard({ isOn: access.enabled }),
     /** The person has just pressed something in that window. */
     takePress: (windowId: string) => windowId === mainWindow.current?.id && presses.take(),
-    signedInSpace: () => account()?.workspaces()?.workspaceId(),
+    /** Where projects go that the person shares or syncs for the first time. */
+    async signedInSpace() {
+      return signedInSpace((await account()?.workspaces()?.spaces()) ?? [])?.space_id;
+    },
     reviews: createReviews({
       ...{ client, cloud, sourceOf, versions, nameOf },
       ownerEmail: () => last?.email ?? null,

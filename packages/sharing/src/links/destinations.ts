@@ -6,13 +6,13 @@ import { readReviewRecord, removedProject } from '../records/reviewRecord.ts';
 interface DestinationParts {
   client: Pick<ReviewClient, 'project' | 'spaces'>;
   /** The workspace that the app is signed in to. */
-  signedInSpace: () => string | undefined;
+  signedInSpace: () => Promise<string | undefined>;
 }
 
 /** The workspaces that the person can share to. */
 export async function readSpaces({ client, signedInSpace }: DestinationParts): Promise<ReviewSpace[]> {
-  const signedIn = signedInSpace();
-  return (await client.spaces()).map(({ can_create_review, last_used_at, name, review_entitlements, space_id }) => ({
+  const [signedIn, spaces] = await Promise.all([signedInSpace(), client.spaces()]);
+  return spaces.map(({ can_create_review, last_used_at, name, review_entitlements, space_id }) => ({
     id: space_id,
     name,
     signedIn: space_id === signedIn,
