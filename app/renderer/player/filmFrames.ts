@@ -9,6 +9,8 @@ import { createVideoLink, VIDEO_FAILED } from './videoLink.ts';
 const LONGEST_ARRIVAL = 45_000;
 /** From then on. A film that answers and is not whole by then is shown as it is. */
 const LONGEST_PREPARATION = 10_000;
+/** From a page's arrival on. One that is no film is shown as it is. */
+const LONGEST_VEILED = 1500;
 /** Nobody waits for a picture that is there. */
 const LONGEST_DRESSING = 500;
 
@@ -106,9 +108,12 @@ export function createFilmFrames({ takesParked, on, heard, prepare, dress, silen
     return film;
   };
 
+  const unveil = ({ frame }: Film) => void (frame.style.opacity = '');
+
   const noteArrival = (film: Film) => {
     if (film.hasArrived || (film !== shown && film !== next)) return;
     film.hasArrived = true;
+    setTimeout(() => unveil(film), LONGEST_VEILED);
     clearTimeout(film.timer);
     film.timer = setTimeout(() => void late(film), LONGEST_PREPARATION);
   };
@@ -139,6 +144,7 @@ export function createFilmFrames({ takesParked, on, heard, prepare, dress, silen
       clearTimeout(film.timer);
       film.isLate = true;
     }
+    if (event.type === 'timeline-ready') unveil(film);
     if (film === shown) return heard(event);
     film.said.push(event);
     if (event.type === 'ready') {
@@ -173,6 +179,8 @@ export function createFilmFrames({ takesParked, on, heard, prepare, dress, silen
     const film = open(source);
     if (!shown) {
       shown = film;
+      // Until its script has placed them, all parts of a film lie over each other.
+      if (film.frame instanceof HTMLIFrameElement && !film.lasting.size) film.frame.style.opacity = '0';
       return false;
     }
     next = film;
