@@ -1,6 +1,7 @@
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createWorkbench, openFilm } from '../bench/workbench.ts';
 import { openHouse } from '../dev/service/house.ts';
 
@@ -11,9 +12,11 @@ afterAll(() => house.close());
 beforeEach(async () => {
   bench = createWorkbench();
   await bench.films(['Ferry']);
+  await bench.films(['Frames'], 'frames');
 });
 afterEach(() => bench.close());
 
+const until = <Answer>(check: () => Promise<Answer>) => vi.waitFor(check, { timeout: 90_000, interval: 100 });
 const charges = async () => {
   const all = (await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[];
   return all.map(({ item }) => item);
@@ -51,4 +54,30 @@ test('scripts of an agent pay in the person’s name for media alone, and the Va
   await page.getByRole('menuitemradio', { name: 'Vantora agent' }).click();
   expect(await say(page, 'make the title red')).toContain('The title is red now.');
   expect(await charges()).toEqual(['/v3/images', '/v1/agent/messages']);
+});
+
+test('a film that the cloud was rendering when the app was killed comes with the next start, and is paid once', async () => {
+  await fetch(`${house.address}/dev/reset`, { method: 'POST' });
+  const exports = join(await bench.place(), 'exports');
+  const env = {
+    ...{ VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada', VANTORA_CLOUD_POLL_SECONDS: '0.2' },
+    XDG_DOWNLOAD_DIR: exports,
+  };
+  const renders = async () =>
+    ((await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[]).filter(({ item }) =>
+      item.endsWith('/renders'),
+    );
+  const { page, pid } = await bench.openApp({ env });
+  await openFilm(page, 'Frames');
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByRole('radio', { name: 'Cloud' }).click();
+  await page.getByRole('button', { name: /^Export MP4/ }).click();
+  await until(async () => expect(await renders()).toHaveLength(1));
+  process.kill(pid, 'SIGKILL');
+  await until(async () => expect(() => process.kill(pid, 0)).toThrow());
+  await page.close();
+
+  await bench.openApp({ env });
+  await until(async () => expect(await readdir(exports)).toEqual(['Frames.mp4']));
+  expect(await renders()).toMatchObject([{ asked: 2 }]);
 });

@@ -56,7 +56,7 @@ export function installRender(host: Host): void {
 
   quit.hold({
     name: 'exports',
-    holds: () => renders.running() > 0,
+    holds: () => renders.atStake() > 0,
     question: 'An export is running. Quit and stop it?',
     keep: 'Keep exporting',
     stop: () => renders.cancelAll('quit'),
@@ -74,9 +74,17 @@ export function installRender(host: Host): void {
     if (renders.isRendering(from)) throw new Refusal('This project is being exported. Try again when that is done.');
     return (at) => {
       if (at === undefined) return renders.drop(from);
-      return at === from ? undefined : renders.moved(from, at);
+      if (at === from) return undefined;
+      renders.moved(from, at);
+      return service.keptClouds.moved(from, at);
     };
   });
+  const collect = () =>
+    void host.mainWindow.opened
+      .then(service.collectClouds)
+      .catch((failure: unknown) => noteError(failure, 'collectClouds'));
+  collect();
+  joints.hear('account', collect);
   void host.mainWindow.opened.then(() => {
     // Both read much of the disk, so they wait until the first window has been drawn.
     const later = setTimeout(() => {

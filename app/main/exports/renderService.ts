@@ -1,4 +1,6 @@
 import { createFolderReads } from '@vantora/projects/list/folderReads.ts';
+import type { CloudCollector } from '@vantora/exports/collectClouds.ts';
+import { createKeptClouds } from '@vantora/exports/keptClouds.ts';
 import { createExportFolder, pathInside } from '@vantora/exports/exportFolder.ts';
 import { createPlaceInChild } from '@vantora/exports/placeInChild.ts';
 import { createReadyRenderer } from '@vantora/exports/readyRenderer.ts';
@@ -12,9 +14,11 @@ import { noteRenderOutput } from '@vantora/studio-server/files/renderOutputs.ts'
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { createCloudAccess } from './cloudAccess.ts';
 import { createFilmPreparation } from './prepareFilm.ts';
 import { createRecordingBrowser } from './recordingBrowser.ts';
 import { APP_VERSION, vantoraCli } from '../vantoraCli.ts';
@@ -57,6 +61,17 @@ function createRenderService(host: ServiceHost, env = process.env) {
   };
 
   const tool = (args: string[]) => vantoraCli(host, args);
+  const keptClouds = createKeptClouds(join(paths.data, 'cloud-renders.json'));
+  let collector: Promise<CloudCollector> | undefined;
+  const clouds = () =>
+    (collector ??= import('@vantora/exports/collectClouds.ts').then(({ createCloudCollector }) =>
+      createCloudCollector({
+        keptClouds,
+        payer: () => (account() ? payingOf(host).payer : undefined),
+        start: (order) => renders.start(order),
+      }),
+    ));
+  endHearers.push(({ job: { collects } }) => collects && keptClouds.release(collects.key));
   const ready = createReadyRenderer({ tool, signatureOf: studio.signatureOf });
   const renders = createRenders({
     tool,
@@ -70,7 +85,9 @@ function createRenderService(host: ServiceHost, env = process.env) {
     browserReady: (signal) => browser.wait('render', signal),
     browserFacts: (isAwaited) => browser.facts(isAwaited),
     flattenCameras: () => joints.ask('flattenCameras'),
-    cloudAccess: async () => account()?.access({ fresh: true }),
+    keptClouds,
+    cloudAccess: createCloudAccess(host, keptClouds),
+    fetchCloudFilm: async (...film) => (await clouds()).fetchFilm(...film),
     isReceived: async (project) => Boolean((await studio.received.roots(project)).received),
     runsBetween: (project, from, to) =>
       (joints.ask('jobs')?.all() ?? [])
@@ -92,6 +109,11 @@ function createRenderService(host: ServiceHost, env = process.env) {
 
   return {
     renders,
+    keptClouds,
+    /** Goes on with what the cloud has rendered while the app was closed. */
+    async collectClouds(): Promise<void> {
+      if (account()?.payer() && (await keptClouds.all()).length > 0) await (await clouds()).collect();
+    },
     ready,
     folder,
     workFolders,

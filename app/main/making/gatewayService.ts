@@ -13,7 +13,7 @@ import type { ServerEnv } from '../server/slots.ts';
 const mostSent = 64 * 2 ** 20;
 
 /** The maker's services for programs that hold a grant of this app, at addresses of its own server. */
-export const gatewayOf = oncePerApp((host: Host) => {
+export const gatewayOf = oncePerApp((host: Pick<Host, 'emit' | 'joints' | 'paths' | 'server'>) => {
   const { joints, paths, server } = host;
   /** Scripts of agents do not reach a model, and agents pay for nothing else by that way. */
   const [grants, modelGrants] = [createGrants(), createGrants()];

@@ -1,4 +1,3 @@
-import { createMediaLibrary } from '@vantora/media/mediaLibrary.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { createImportKeeper } from '@vantora/media/keepImported.ts';
 import { join } from 'node:path';
@@ -21,7 +20,7 @@ export function installMedia(host: Host): void {
   const { media: facts, writes, assertProjectWritable } = studioOf(host);
 
   const libraryFolder = join(paths.data, 'library');
-  const library = createMediaLibrary(libraryFolder);
+  const { library } = parts.media;
   const onError = (failure: unknown) => host.log(`[library] copy failed: ${(failure as Error).message}`);
   const copies = createPlayableCopies({ factsOf: facts.factsOf, onError });
   cleanup.add(copies.end);

@@ -5,6 +5,7 @@ import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { ImportAnswer, ImportOptions, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { createMediaLibrary } from '@vantora/media/mediaLibrary.ts';
 import { createMediaList } from '@vantora/media/mediaList.ts';
 import { createProjectScenes } from '@vantora/projects/projectScenes.ts';
 import { importAssets, type ImportRequest } from '@vantora/media/importAssets.ts';
@@ -75,6 +76,8 @@ function createMediaService(host: Host) {
 
   return {
     importInto,
+    /** Small files that the person has used, of all projects. */
+    library: createMediaLibrary(join(host.paths.data, 'library')),
     list: createMediaList({
       media,
       keptIn: join(host.paths.data, 'media-facts.json'),

@@ -59,7 +59,7 @@ export function installTools(host: Host): void {
         await tellAntigravity().catch((failure: unknown) => noteError(failure, 'agyMcpEntry'));
       const endpoints = rights.open(key, run);
       const { env: ofSteps } = await steps.begin(key, run.projectPath);
-      const { env: ofGateway, model } = runGateway.open(key, run);
+      const { env: ofGateway, model } = await runGateway.open(key, run);
       const env = { ...ofSteps, ...ofGateway };
       secrets.holdTokens(key, [endpoints.token, ...(model ? [model.token] : []), ...secretsOf(env)]);
       return { ...endpoints, env: { ...endpoints.env, ...env }, ...(model && { model }) };

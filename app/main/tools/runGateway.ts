@@ -4,7 +4,6 @@ import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import { originOf } from '@vantora/runs/originOf.ts';
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { Host } from '../host.ts';
-import { gatewayOf } from '../making/gatewayService.ts';
 import type { ToolParts } from './toolParts.ts';
 
 const noMedia = 'The person wants nothing made by Zentrik in this request.';
@@ -17,9 +16,13 @@ export function createRunGateway(host: Host, { allowed, keyCards, runs }: ToolPa
 
   return {
     /** `key`: stands for the agent's process. */
-    open(key: string, run: Pick<JobRecord, 'engine' | 'projectPath'>): Pick<RunEndpoints, 'env' | 'model'> {
+    async open(
+      key: string,
+      run: Pick<JobRecord, 'engine' | 'projectPath'>,
+    ): Promise<Pick<RunEndpoints, 'env' | 'model'>> {
       if (!host.joints.ask('account')) return {};
       const job = () => runs.jobOfTools(key);
+      const { gatewayOf } = await import('../making/gatewayService.ts');
       const { address, issue, issueModel } = gatewayOf(host);
       const caller = {
         project: run.projectPath,

@@ -36,7 +36,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildFootageTools(parts),
   buildPictureTools(parts),
   buildMakingTools(parts),
-  buildFindTools(parts),
+  ...buildFindTools(parts),
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
 ];

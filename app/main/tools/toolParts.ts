@@ -112,6 +112,7 @@ export function createToolParts(host: Host) {
     isWanted: (job: string | undefined) => job === undefined || runs.table.find(job)?.status !== 'cancelled',
     videoCutOuts,
     propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),
+    library: mediaOf(host).library,
     /** Into the turn of an agent. */
     bringIn: (request: ImportRequest) => mediaOf(host).importInto({ ...request, inTurn: true }),
     /** Whether a way of working that comes with the app is on in a project. */

@@ -1,3 +1,4 @@
+import type { Context } from 'hono';
 import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { createHash, randomUUID } from 'node:crypto';
@@ -26,6 +27,9 @@ export function install(house: House): void {
   const contents = new Map<string, Uint8Array>();
   const assets = new Map<string, Files>();
   const renders = new Map<string, Render>();
+  /** By account and idempotency key. */
+  const ordered = new Map<string, string>();
+  const orderOf = (context: Context, key: string) => JSON.stringify([house.buyer(context), key]);
 
   async function make(render: Render, files: Files, { entry, format, fps, quality }: Order) {
     const folder = await mkdtemp(join(tmpdir(), 'vantora-cloud-'));
@@ -59,7 +63,7 @@ export function install(house: House): void {
   };
 
   app.post('/v3/vantora/assets', async (context) => {
-    house.account(context);
+    house.buyer(context);
     const { files } = await context.req.json<{ files: Files }>();
     const id = randomUUID();
     assets.set(id, files);
@@ -80,18 +84,23 @@ export function install(house: House): void {
     const id = await house.buy(context, priceUsd, () => {
       const [made, render] = [
         randomUUID(),
-        { accountId: house.account(context).id, status: 'rendering', stop: new AbortController() } satisfies Render,
+        { accountId: house.buyer(context), status: 'rendering', stop: new AbortController() } satisfies Render,
       ];
       renders.set(made, render);
+      ordered.set(orderOf(context, context.req.header('idempotency-key')!), made);
       void make(render, files, order);
       return made;
     });
     return context.json(told(id, context.req.url));
   });
+  app.get('/v3/vantora/renders/by-key/:key', (context) => {
+    const id = ordered.get(orderOf(context, context.req.param('key')));
+    return id ? context.json(told(id, context.req.url)) : context.json({ error: { code: 'not_found' } }, 404);
+  });
   app.on(['GET', 'POST'], '/v3/vantora/renders/:id/:verb?', (context) => {
     const { id, verb } = context.req.param();
     const render = renders.get(id);
-    if (render?.accountId !== house.account(context).id) return context.json({ error: { code: 'not_found' } }, 404);
+    if (render?.accountId !== house.buyer(context)) return context.json({ error: { code: 'not_found' } }, 404);
     if (verb === 'cancel' && render.status === 'rendering') {
       render.status = 'cancelled';
       render.stop.abort();

@@ -34,8 +34,8 @@ export const cloudSettings = ({
   ...(composition && { composition }),
 });
 
-/** `key` names the render at the service. */
-export function cloudRenderArgs(options: RenderOptions, key: string): string[] {
+/** `key` names the render at the service, `assetId` the project there, if it has been sent. */
+export function cloudRenderArgs(options: RenderOptions, key: string, assetId?: string): string[] {
   const { project, outputPath } = options;
   const { composition, format, fps, quality, resolution } = cloudSettings(options);
   const settings = ['--format', format, '--resolution', resolution, '--quality', quality, '--fps', String(fps)];
@@ -50,6 +50,7 @@ export function cloudRenderArgs(options: RenderOptions, key: string): string[] {
     outputPath,
     '--idempotency-key',
     key,
+    ...(assetId ? ['--asset-id', assetId] : []),
   ];
 }
 

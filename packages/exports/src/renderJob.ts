@@ -1,28 +1,13 @@
-import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
-import type { RenderOptions, RenderState } from '@vantora/studio-contracts/exports/renderRecords.ts';
+import type { RenderState } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import type { RenderStageKey } from '@vantora/studio-contracts/exports/renderStages.ts';
-import type { Epoch, Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Child } from '@vantora/system/process/startChild.ts';
+import type { KeptClouds } from './keptClouds.ts';
 import type { PlaceFile } from './placeExport.ts';
+import type { RenderOrder } from './renderOrder.ts';
 import type { RenderLog } from './renderLog.ts';
 import type { Place, VolumeKind } from './room.ts';
 import type { WorkFolders } from './workFolders.ts';
-
-/** What is to be exported, as its asker settled it. */
-export interface RenderOrder {
-  options: Omit<RenderOptions, 'jobId' | 'outputPath'>;
-  /** Remembered, so that the next export starts from them. */
-  settings: ExportChoices;
-  label: string;
-  /** The saved file's name, without number and ending. */
-  name: string;
-  film: Size & { seconds: Seconds | null };
-  /** How large its pictures are. */
-  size: Size;
-  /** How many files of it are wanted; one when left out. */
-  files?: number;
-  cloud?: true;
-}
 
 export interface RenderJob extends RenderOrder {
   id: string;
@@ -34,6 +19,8 @@ export interface RenderJob extends RenderOrder {
   stop: AbortController;
   /** Who called it off: "person", "quit". */
   stoppedBy?: string;
+  /** The cloud has taken it, and goes on with it while the app is closed. */
+  isOrdered?: true;
   log: RenderLog;
   /** What it needs on which disk, once that is known. */
   places?: Place[];
@@ -70,8 +57,14 @@ export interface RenderParts {
   /** A film is about to be saved here, which may be inside its project. */
   beforeSave: (project: Folder, file: string) => Promise<void>;
   flattenCameras: () => FlattenCameras | undefined;
-  /** Lets the tool reach the cloud as the person; nothing while nobody is signed in. */
-  cloudAccess: () => Promise<{ address: string; token: string } | undefined>;
+  keptClouds: KeptClouds;
+  /** Lets the tool have that film rendered at the person's cost; nothing while nobody is signed in. */
+  cloudAccess: (
+    key: string,
+    onOrdered: () => void,
+  ) => Promise<{ address: string; token: string; release: () => void } | undefined>;
+  /** Saves the film of a render that is complete there. False: there is none. */
+  fetchCloudFilm: (key: string, file: string, signal: AbortSignal) => Promise<boolean>;
   /** The project came from somebody else. */
   isReceived: (project: Folder) => Promise<boolean>;
   workFolders: WorkFolders;

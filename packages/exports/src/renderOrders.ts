@@ -1,6 +1,6 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { CANVAS_DIMENSIONS, VALID_CANVAS_RESOLUTIONS } from '@vantora/core/facts/outputResolution.ts';
-import type { RenderOrder } from './renderJob.ts';
+import type { RenderOrder } from './renderOrder.ts';
 import { latestExport } from './exportMeta.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/exports/checkRenderOptions.ts';
 import {

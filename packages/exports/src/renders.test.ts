@@ -6,7 +6,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { diskFacts } from './exportFacts.ts';
 import { dismissExport, latestExport, latestFilmExportNow, listMeta } from './exportMeta.ts';
-import type { FlattenCameras, RenderOrder } from './renderJob.ts';
+import { createKeptClouds } from './keptClouds.ts';
+import type { FlattenCameras } from './renderJob.ts';
+import type { RenderOrder } from './renderOrder.ts';
 import { createRenders, type RenderEnd } from './renders.ts';
 import { createWorkFolders } from './workFolders.ts';
 
@@ -49,6 +51,7 @@ beforeEach(async () => {
   [project, folder] = [join(root, 'film'), join(root, 'exports')];
   await Promise.all([mkdir(project), mkdir(folder), writeFile(join(root, 'tool.cjs'), scriptedTool)]);
   [how, ends, flattenCameras] = ['works', [], undefined];
+  const keptClouds = createKeptClouds(join(root, 'clouds.json'));
   renders = createRenders({
     tool: (args) => ({
       program: process.execPath,
@@ -64,7 +67,13 @@ beforeEach(async () => {
     browserReady: () => Promise.resolve(),
     beforeSave: () => Promise.resolve(),
     flattenCameras: () => flattenCameras,
-    cloudAccess: () => Promise.resolve({ address: 'http://cloud.test', token: 'the-token' }),
+    keptClouds,
+    // As the service's gateway does it before an order leaves.
+    async cloudAccess(key) {
+      await keptClouds.update(key, { sends: [{ key, by: { payer: 'plan', owner: 'ada' }, at: Date.now() }] });
+      return { address: 'http://cloud.test', token: 'the-token', release: () => undefined };
+    },
+    fetchCloudFilm: () => Promise.resolve(false),
     isReceived: () => Promise.resolve(true),
     runsBetween: () => [],
     mayTellWords: () => false,

@@ -10,7 +10,8 @@ import { randomUUID } from 'node:crypto';
 import { diskFacts, exportShape, saveWaitBucket } from './exportFacts.ts';
 import { failedExport, type FailureParts } from './failedExport.ts';
 import { RenderFailed } from './renderFailed.ts';
-import type { RenderJob, RenderOrder, RenderParts } from './renderJob.ts';
+import type { RenderJob, RenderParts } from './renderJob.ts';
+import type { RenderOrder } from './renderOrder.ts';
 import { saveRenderLog } from './renderLog.ts';
 import { findShortage } from './room.ts';
 import { runRender, type SavedFilm } from './runRender.ts';
@@ -165,6 +166,8 @@ export function createRenders(parts: RendersParts) {
       publishNow();
     },
     running: () => line.length,
+    /** Those that end with the app. */
+    atStake: () => line.filter(({ isOrdered }) => !isOrdered).length,
 
     /** To this place among those that wait. False for an export that does not wait. */
     move(id: string, toIndex: number): boolean {

@@ -1,23 +1,20 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { stageOf } from '@vantora/studio-contracts/exports/renderStages.ts';
-import { readFailure } from '@vantora/studio-contracts/exports/toolLines.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
-import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
-import { readdir, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { cloudOrder, cloudOrderIsOver } from './cloudOrder.ts';
+import { renderInCloud } from './cloudRender.ts';
 import { type Copies, copyExport } from './copyExport.ts';
 import { recordMeta, type RenderMeta } from './exportMeta.ts';
-import { isTemporaryRoom, toolFailure } from './failureWords.ts';
+import { isTemporaryRoom } from './failureWords.ts';
 import { placeExport } from './placeExport.ts';
 import { addNote, withNote } from './readProgress.ts';
-import { buildRenderArgs, cloudRenderArgs, cloudSettings } from './renderArguments.ts';
+import { buildRenderArgs } from './renderArguments.ts';
 import { RenderFailed } from './renderFailed.ts';
 import type { RenderJob, RenderParts } from './renderJob.ts';
 import { findShortage, freeBytesAt, outputBytes, TEMPORARY_BYTES, volumeKind } from './room.ts';
+import { factsOf, refuseNoFilm } from './refuseNoFilm.ts';
 import { runTool } from './runTool.ts';
 import { saveFailure } from './saveFailure.ts';
 import { withStandIns } from './standIns.ts';
@@ -37,18 +34,22 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<Sav
   const { project, format } = job.options;
   const exportFolder = (job.exportFolder = await parts.exportFolder(project.dir));
   const work = await parts.workFolders.make(job.id, { project: project.dir, exportFolder });
+  let kept: Awaited<ReturnType<typeof renderInCloud>> | undefined;
   try {
     const film = join(work, `film.${format}`);
     await checkRoom(job, work);
     job.step = 'scenes';
-    await parts.preparePages(project.dir, signal);
-    if (!job.options.composition) await parts.checkScenes(project.dir);
-    const fingerprint = await parts.signatureOf(project.dir);
-    await (job.cloud ? renderInCloud(film, fingerprint, job, parts) : renderHere(film, fingerprint, job, parts));
+    if (!job.collects) {
+      await parts.preparePages(project.dir, signal);
+      if (!job.options.composition) await parts.checkScenes(project.dir);
+    }
+    const fingerprint = job.collects?.film ?? (await parts.signatureOf(project.dir));
+    if (job.cloud) kept = await renderInCloud(film, fingerprint, job, parts);
+    else await renderHere(film, fingerprint, job, parts);
     enterStage(job, 'save');
     const saveBegan = Date.now();
     const path = await save(film, exportFolder, job, parts);
-    if (job.cloud) await cloudOrderIsOver(project.dir).catch((failure: unknown) => noteError(failure, 'cloudOrder'));
+    await kept?.saved(path);
     const meta: RenderMeta = {
       status: 'complete',
       exportedTo: path,
@@ -63,6 +64,7 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<Sav
       ...(job.options.composition && { clip: true }),
     };
     await recordMeta(project.dir, job.id, meta).catch((failure: unknown) => noteError(failure, 'recordMeta'));
+    await kept?.over();
     return {
       path,
       fingerprint,
@@ -70,6 +72,7 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<Sav
       ...(await copyExport(job, path, meta, parts.placeFile)),
     };
   } finally {
+    kept?.release();
     await parts.workFolders.remove(work);
   }
 }
@@ -110,48 +113,6 @@ async function renderHere(outputPath: string, fingerprint: string, job: RenderJo
   });
 }
 
-async function renderInCloud(outputPath: string, fingerprint: string, job: RenderJob, parts: RenderParts) {
-  const { signal } = job.stop;
-  const folder = job.exportFolder!;
-  // Nothing is paid for that could not be saved.
-  await parts
-    .placeFile('probe', '', join(folder, `.vantora-export-probe-${job.id}`), signal)
-    .catch((failure: unknown) => {
-      throw saveFailure(failure, { folder });
-    });
-  const access = await parts.cloudAccess();
-  if (!access)
-    throw new Refusal('Cloud export uses your Zentrik sign-in. Sign in to Zentrik, or export on this computer.');
-  job.log.secrets.push(access.token);
-  job.step = 'cli';
-  const { dir } = job.options.project;
-  const settings = cloudSettings(job.options);
-  const key = await cloudOrder(dir, { film: fingerprint, settings }, job.id);
-  const args = cloudRenderArgs({ ...job.options, jobId: job.id, outputPath }, key);
-  // What the person agreed to leave out would otherwise count as missing.
-  if (await parts.isReceived(dir)) args.push('--received');
-  const env = { VANTORA_CLOUD_URL: access.address, VANTORA_CLOUD_TOKEN: access.token };
-  const end = await runTool(job, { args, env, folder: dirname(outputPath) }, parts);
-  const failure = readFailure(end.errors);
-  if (failure?.code === 'cloud_failed' || (!failure && signal.aborted)) await cloudOrderIsOver(dir);
-  // The person has to know of a render that goes on there.
-  if (!failure) signal.throwIfAborted();
-  await refuseNoFilm(outputPath, job, end);
-}
-
-async function refuseNoFilm(outputPath: string, job: RenderJob, end: Awaited<ReturnType<typeof runTool>>) {
-  // Where the drive was pulled, whatever the tool says of it would blame the film.
-  await answerFrom('export folder', () => readdir(dirname(outputPath))).catch((failure: unknown) => {
-    throw saveFailure(failure, { folder: job.exportFolder! });
-  });
-  if (end.code === 0 && (await factsOf(outputPath))?.size) return;
-  const errors = end.diskFilled ? '[disk_full] The disk filled up.' : end.errors;
-  throw toolFailure(
-    { ...end, errors },
-    { progress: job.state.progress, freeAtStart: job.disk?.freeAtStart, written: job.disk?.own },
-  );
-}
-
 async function save(film: string, folder: string, job: RenderJob, { placeFile, beforeSave }: RenderParts) {
   const { signal } = job.stop;
   const { project, format } = job.options;
@@ -171,9 +132,6 @@ async function save(film: string, folder: string, job: RenderJob, { placeFile, b
     throw saveFailure(failure, { folder, videoGone, ...(kept && { kept: `renders/${basename(kept)}` }) });
   }
 }
-
-/** A drive that hangs must not hold up the line. */
-const factsOf = (path: string) => answerFrom('export folder', () => stat(path)).catch(() => undefined);
 
 function enterStage({ state }: RenderJob, key: 'prepare' | 'save'): void {
   const { from, label } = stageOf(key);

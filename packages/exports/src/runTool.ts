@@ -37,7 +37,9 @@ export async function runTool(
   const { dir } = job.options.project;
   const child =
     (run.fingerprint !== undefined && takeReady?.(run.args, dir, run.fingerprint)) || start(job, run, tool(run.args));
-  const end = () => void child.end(graceMs[job.cloud ? 'cloud' : 'local']);
+  // What the cloud has taken goes on there when the app closes, so the tool gets no chance to stop it.
+  const end = () =>
+    void child.end(job.stoppedBy === 'quit' && job.isOrdered ? 0 : graceMs[job.cloud ? 'cloud' : 'local']);
   signal.addEventListener('abort', end, { once: true });
   const written = () => bytesIn(run.folder).catch(() => 0);
   let stalled: string | undefined;

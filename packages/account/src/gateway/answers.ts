@@ -23,9 +23,19 @@ const needs: Record<PayNeed, readonly [status: number, code: string, message: st
   vna_plan: [402, 'zentrik_api_key_missing', 'This needs a Vantora plan or a Zentrik API key of the person.'],
 };
 
+/** The same for the person, whose export it is. */
+const ofExports: Record<PayNeed, string> = {
+  key: 'Cloud export needs a Vantora plan or a Zentrik API key. Add one in Settings, or export on this computer.',
+  new_key: 'Zentrik no longer takes your API key. Add a new one in Settings, or export on this computer.',
+  credits: 'Your Zentrik credits are used up. Add some, or export on this computer.',
+  vna_usage: 'This month’s usage of your plan is used up. Add a Zentrik API key, or export on this computer.',
+  vna_plan: 'Cloud export needs a Vantora plan or a Zentrik API key. Add one in Settings, or export on this computer.',
+};
+
 export function lacking(caller: Caller, need: PayNeed): Response {
   caller.lacks?.(need);
-  return refuse(...needs[need]);
+  const [status, code, message] = needs[need];
+  return refuse(status, code, caller.renders ? ofExports[need] : message);
 }
 
 const mostAnswered = 64 * 2 ** 20;

@@ -26,8 +26,11 @@ export interface Caller {
   serving?: () => () => void;
   /** The model's service will not see a picture of its conversation. */
   pictureRefused?: () => void;
-  /** It reaches what films are rendered with, and nothing else. */
-  renders?: { record: CallRecord; answered: (status: number, body: unknown) => Promise<void> };
+  /** It renders a film in the cloud, and reaches nothing else. `recordOf`: of an order that is about to leave. */
+  renders?: {
+    recordOf: (order: Record<string, unknown>) => Promise<CallRecord>;
+    accepted: (data: unknown) => Promise<void>;
+  };
 }
 
 /** The programs that may ask in the person's name. Each holds a token of its own, and never a proof of the person's. */

@@ -33,7 +33,8 @@ export async function payOnce(
   const given = headers.get('idempotency-key');
   const callKey = JSON.stringify(['gateway', caller.order(), path, given ?? contentHash(body)]);
   return withFileLock(join(caller.project, contentHash(callKey)), async () => {
-    const record = caller.renders?.record ?? (await paidCallRecord(caller.project, callKey));
+    const { recordOf = () => paidCallRecord(caller.project, callKey) } = caller.renders ?? {};
+    const record = await recordOf(jsonOf(body) ?? {});
     if (record.reason === 'damaged')
       return { answer: refuse(409, 'damaged_record', 'The record of this order is damaged: it may be paid already.') };
     const sends = [...record.sends];
@@ -59,7 +60,7 @@ export async function payOnce(
     const { status } = sent.response;
     const answer = await handBack(caller, sent.response, sent.by);
     const told = jsonOf(new Uint8Array(await answer.clone().arrayBuffer()));
-    await caller.renders?.answered(status, told);
+    if (status < 300) await caller.renders?.accepted(told?.data);
     // A clear no, and nothing else is on its way.
     if (status >= 400 && status < 500 && !busy.has(status) && !last) await record.clear();
     return { answer, by: sent.by, ...(status < 300 && { data: told?.data, forget: record.clear }) };

@@ -31,6 +31,8 @@ export interface CloudRender {
   files: readonly string[];
   settings: { format: string; resolution: string; quality: string; fps: number };
   output: string;
+  /** The project as the service has it, where it was sent before. */
+  assetId?: string | undefined;
   /** Names this render at the service: however often it is asked for with this key, it is made and charged once. */
   key: string;
   service: { address: string; token: string };
@@ -45,7 +47,7 @@ export interface CloudRender {
  */
 export async function renderInCloud(asked: CloudRender): Promise<void> {
   const { entry, settings, key, output, service, signal, tell } = asked;
-  const assetId = await sendFiles(asked);
+  const assetId = asked.assetId ?? (await sendFiles(asked));
   signal.throwIfAborted();
   tell({ code: 'cloud_render', done: 0, total: 100 });
   // Not called off on its way: only its answer tells what there is to stop.
@@ -129,7 +131,7 @@ function ask(
   return again(
     signal,
     async () => {
-      const answer = await request(new URL(path, address), {
+      const answer = await request(address.replace(/\/$/, '') + path, {
         ...sent,
         headers,
         signal,
@@ -137,10 +139,12 @@ function ask(
         redirect: 'error',
       });
       if (answer.status === 429 || answer.status >= 500) throw new Error(`The cloud answered ${answer.status}.`);
-      const { data, error } = (await answer.json()) as { data?: unknown; error?: { message?: string } };
+      const { data, error } = (await answer.json()) as { data?: unknown; error?: { code?: string; message?: string } };
       if (answer.ok) return data;
-      if (answer.status === 401)
-        throw failed('Cloud export uses your Zentrik sign-in. Sign in to Zentrik, or export on this computer.');
+      const sentence = error?.code && sentences[error.code];
+      if (sentence) throw failed(sentence);
+      // Somebody else has paid for it, and it may still be made.
+      if (answer.status === 409) throw new RenderFailure('cloud_lost', error?.message ?? 'The cloud is busy with it.');
       throw failed(
         error?.message ?? `The cloud refused this export (${answer.status}). Export on this computer instead.`,
       );
@@ -171,6 +175,11 @@ async function again<Result>(
     }
   }
 }
+
+const sentences: Record<string, string | undefined> = {
+  vantora_sign_in_required: 'Cloud export uses your Zentrik sign-in. Sign in to Zentrik, or export on this computer.',
+  route_not_allowed: "Cloud export can't send this project right now. Export on this computer instead.",
+};
 
 /** There will be no film, and nothing more is charged. */
 const failed = (sentence: string) => new RenderFailure('cloud_failed', sentence);

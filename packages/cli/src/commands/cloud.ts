@@ -12,6 +12,8 @@ import { RenderFailure } from '../render/renderFailure.ts';
 import { choose, type Command, textOf } from './command.ts';
 import { createProgress } from './progress.ts';
 
+const nothingToSend = { files: [], leftOut: [], missing: [], tooBig: false, sizeBytes: 0, limitBytes: 0 };
+
 export const cloudCommand: Command = {
   usage: 'cloud render <folder>',
   help: 'Renders a film in the cloud.\nVANTORA_CLOUD_URL and VANTORA_CLOUD_TOKEN say where and as whom; --dry-run needs neither.',
@@ -27,6 +29,7 @@ export const cloudCommand: Command = {
       value: 'KEY',
       help: 'The same key collects the same render, and is charged once',
     },
+    'asset-id': { type: 'string', value: 'ID', help: 'The project as the cloud has it, in place of the folder' },
     'dry-run': { type: 'boolean', help: 'Only tells what would be sent' },
     json: { type: 'boolean', help: 'Progress as one JSON event a line' },
     received: { type: 'boolean' }, // the app knows that the project came from somebody else
@@ -34,7 +37,8 @@ export const cloudCommand: Command = {
   async run({ names: [verb, named = '.', entry = FILM_PAGE], options, signal }) {
     if (verb !== 'render') throw new Refusal('The cloud command knows "render": vantora cloud render my-film');
     const folder = resolve(named);
-    const { files, ...plan } = await planUpload(folder, entry, options.received === true);
+    const assetId = textOf(options['asset-id']);
+    const { files, ...plan } = assetId ? nothingToSend : await planUpload(folder, entry, options.received === true);
     if (options['dry-run']) {
       const { missing, leftOut } = terminalTextDeep(plan);
       const lines = [
@@ -62,6 +66,7 @@ export const cloudCommand: Command = {
     const progress = createProgress(options.json === true);
     await renderInCloud({
       folder,
+      assetId,
       entry,
       files,
       output,

@@ -6,7 +6,9 @@ import { defaultVideoModel, videoModelIds } from '@vantora/studio-contracts/maki
 import { checkVideoOptions, describeOption } from '@vantora/studio-contracts/making/videoOptions.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
+import { writeShotNote } from '../making/shotNote.ts';
 import { type ToolAnswer, type ToolCall, tool } from '../tool.ts';
 
 type Make = (call: ToolCall, action: string, request: VideoRequest) => Promise<ToolAnswer>;
@@ -149,12 +151,14 @@ export const clipTools = (make: Make, price: string) => [
       ...options,
     },
     async use({ camera, camera_target, look, prompt_enhancement, ...wish }, call) {
-      const request = requestOf(wish);
-      return make(
-        call,
-        'make a shot',
-        checked(shotRequest({ ...request, camera, camera_target, look, prompt_enhancement })),
-      );
+      const { model, prompt: words } = wish;
+      const sent = checked(shotRequest({ ...requestOf(wish), camera, camera_target, look, prompt_enhancement }));
+      const answer = await make(call, 'make a shot', sent);
+      const made = typeof answer === 'object' && 'files' in answer && (answer.files as ProjectPath[])[0];
+      const note = { shot: { prompt: words, model, camera, camera_target, look }, sent };
+      // A shot does without its note.
+      if (made) await writeShotNote(call.project, made, note).catch(() => undefined);
+      return answer;
     },
   }),
 ];
