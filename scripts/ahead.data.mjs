@@ -8,9 +8,6 @@ export const ahead = {
     'app/renderer/account/sameAccount.ts',
     'packages/projects/src/pictures/reviewThumbnail.ts',
     'packages/projects/src/pictures/sharedThumbnails.ts',
-    ...['installs/planInstall', 'previews/cardPreview', 'storyboard/storyboardBoard', 'transfers/getBlob'].map(
-      (file) => `packages/sync/src/${file}.ts`,
-    ),
     'packages/system/src/http/dohRetry.ts',
     'packages/system/src/http/peerOf.ts',
   ],

@@ -30,7 +30,7 @@ export async function getBlob(url: string, target: string, expected: Expected): 
 }
 
 /** Keeps a stream as a file when it holds what it should. */
-export async function keepVerified(
+async function keepVerified(
   stream: AsyncIterable<Uint8Array>,
   target: string,
   { onBytes, sha256, signal, size }: Expected,
