@@ -13,7 +13,10 @@ try {
   const { testModules, unhandledErrors: faults } = await runner.start(filter);
   // A whole app, several browsers and an encoder share the machine: one slow moment is no fault. The file begins again,
   // with an app of its own; the one that a failed test has left half-way would fail the next one too.
-  const again = testModules.filter((file) => file.project.name === 'e2e' && file.state() === 'failed');
+  const isFinal = (file) => [...file.children.allTests('failed')].some((test) => test.meta().once);
+  const again = testModules.filter(
+    (file) => file.project.name === 'e2e' && file.state() === 'failed' && !isFinal(file),
+  );
   if (again.length > 0) {
     console.log(`Once more: ${again.map(({ relativeModuleId }) => relativeModuleId).join(', ')}`);
     const second = await runner.runTestSpecifications(again.map((file) => file.toTestSpecification()));
