@@ -29,8 +29,9 @@ export async function openAppInTab(films: Record<string, string>, { env, microph
   await prepare?.(projects);
   const agentLog = join(home, 'agents.log');
   const fakeMicrophone = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
-  const browser = await chromium.launch({
-    executablePath: '/usr/bin/chromium',
+  const launching = chromium.launch({
+    // Without the windows, tabs and menus of the whole browser, which nobody sees.
+    executablePath: '/usr/bin/chromium-headless-shell',
     args: [
       '--no-sandbox',
       ...(microphone ? [...fakeMicrophone, `--use-file-for-fake-audio-capture=${microphone}`] : []),
@@ -65,6 +66,7 @@ export async function openAppInTab(films: Record<string, string>, { env, microph
       app.stderr.on('data', hear);
       void ended.then(() => fail(new Error(`The app did not start:\n${said}`)));
     });
+    const browser = await launching;
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
     page.setDefaultTimeout(LONGEST_WAIT);
     await page.goto(link);
@@ -91,7 +93,7 @@ export async function openAppInTab(films: Record<string, string>, { env, microph
     },
     async close() {
       await running.stop();
-      await browser.close();
+      await (await launching).close();
       // What the app has started ends a moment after it.
       await rm(home, { recursive: true, force: true, maxRetries: 10 });
     },
