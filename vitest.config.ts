@@ -1,14 +1,28 @@
 import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 const outside = ['**/node_modules/**', '.build/**'];
 /** What is waited for comes at once, but for a machine that is busy with other things. */
 const expect = { poll: { timeout: 60_000 } };
-/** An app with its browsers, agent and encoder keeps some three cores busy. */
+/** Most of the time an app with its browsers, agent and encoder keeps one core and a half busy. */
 const appsAtOnce = Math.min(
   Number(process.env.VITEST_MAX_WORKERS) || Infinity,
-  Math.max(1, Math.round(availableParallelism() / 3)),
+  Math.max(1, Math.round(availableParallelism() * 0.6)),
 );
+
+/** Short to read and long to run. By themselves larger files begin first, and these would be waited for in the end. */
+const LONGEST = ['filmKinds', 'guideFilms', 'quickEdits', 'handEdits', 'export', 'account'];
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const place = ({ moduleId }: TestSpecification) => {
+      const at = LONGEST.findIndex((name) => moduleId.endsWith(`/tests/${name}.e2e.ts`));
+      return at < 0 ? LONGEST.length : at;
+    };
+    return (await super.sort(files)).toSorted((one, other) => place(one) - place(other));
+  }
+}
 
 /**
  * Without isolation a run is three times as fast, but module variables, globals and `process.env` live on into the
@@ -18,6 +32,7 @@ const appsAtOnce = Math.min(
  */
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         test: {
