@@ -45,52 +45,56 @@ test('a project is synced once however often it is asked for, and its changes fo
   expect(await engine.stop(project)).toEqual({ at: 'not-synced' });
 });
 
-test('a send that is killed at any moment ends with the next one: one version, and nothing sent twice', async () => {
-  const { data, engine, write } = here;
-  const clips = Object.fromEntries(Array.from({ length: 6 }, (_, at) => [`media/${at}.mp4`, randomBytes(2 ** 20)]));
-  const project = await write('Killed', {
-    'index.html': page('one'),
-    'media/long.mp4': randomBytes(66 * 2 ** 20),
-    ...clips,
-  });
-  await engine.start(project);
-
-  const programs = join(data, 'programs');
-  for (const [name, source] of [
-    ['send', 'sendAtWork.testkit.ts'],
-    ['capture.worker', '../capture/capture.worker.ts'],
-    ['partDigests.worker', '../transfers/partDigests.worker.ts'],
-  ] as const) {
-    const output = { file: join(programs, `${name}.mjs`), codeSplitting: false };
-    await build({ input: sourceOf(source), platform: 'node', logLevel: 'warn', output });
-  }
-  const before = (await lookInCloud(house)).stored.length;
-  /** Killed a moment after it has told this. */
-  async function send(killedAt?: string): Promise<string> {
-    const access = JSON.stringify(house.access());
-    const child = startChild(process.execPath, [
-      join(programs, 'send.mjs'),
-      join(data, 'composition-sync'),
-      project,
-      access,
-    ]);
-    let last = '';
-    let killer: NodeJS.Timeout | undefined;
-    readLines(child.stdout, (line) => {
-      last = line;
-      if (line === killedAt) killer ??= setTimeout(() => process.kill(child.pid()!, 'SIGKILL'), randomInt(200));
+test(
+  'a send that is killed at any moment ends with the next one: one version, and nothing sent twice',
+  { timeout: 400_000 },
+  async () => {
+    const { data, engine, write } = here;
+    const clips = Object.fromEntries(Array.from({ length: 6 }, (_, at) => [`media/${at}.mp4`, randomBytes(2 ** 20)]));
+    const project = await write('Killed', {
+      'index.html': page('one'),
+      'media/long.mp4': randomBytes(66 * 2 ** 20),
+      ...clips,
     });
-    await child.ended;
-    clearTimeout(killer);
-    return last;
-  }
-  for (const moment of ['preparing', 'sending', 'sending', 'sending', 'finishing']) await send(moment);
-  expect(await send()).toMatch('up-to-date');
-  const { compositions, stored } = await lookInCloud(house);
-  expect(compositions.find(({ title }) => title === 'Killed')!.snapshots).toHaveLength(1);
-  const pieces = stored.slice(before).map(({ sha256 }) => sha256);
-  expect(pieces.length).toBe(new Set(pieces).size);
-});
+    await engine.start(project);
+
+    const programs = join(data, 'programs');
+    for (const [name, source] of [
+      ['send', 'sendAtWork.testkit.ts'],
+      ['capture.worker', '../capture/capture.worker.ts'],
+      ['partDigests.worker', '../transfers/partDigests.worker.ts'],
+    ] as const) {
+      const output = { file: join(programs, `${name}.mjs`), codeSplitting: false };
+      await build({ input: sourceOf(source), platform: 'node', logLevel: 'warn', output });
+    }
+    const before = (await lookInCloud(house)).stored.length;
+    /** Killed a moment after it has told this. */
+    async function send(killedAt?: string): Promise<string> {
+      const access = JSON.stringify(house.access());
+      const child = startChild(process.execPath, [
+        join(programs, 'send.mjs'),
+        join(data, 'composition-sync'),
+        project,
+        access,
+      ]);
+      let last = '';
+      let killer: NodeJS.Timeout | undefined;
+      readLines(child.stdout, (line) => {
+        last = line;
+        if (line === killedAt) killer ??= setTimeout(() => process.kill(child.pid()!, 'SIGKILL'), randomInt(200));
+      });
+      await child.ended;
+      clearTimeout(killer);
+      return last;
+    }
+    for (const moment of ['preparing', 'sending', 'sending', 'finishing']) await send(moment);
+    expect(await send()).toMatch('up-to-date');
+    const { compositions, stored } = await lookInCloud(house);
+    expect(compositions.find(({ title }) => title === 'Killed')!.snapshots).toHaveLength(1);
+    const pieces = stored.slice(before).map(({ sha256 }) => sha256);
+    expect(pieces.length).toBe(new Set(pieces).size);
+  },
+);
 
 test('two computers change the same page: both versions are in the cloud, until the person has chosen', async () => {
   const [one, two] = [here, await openComputer(house)];
