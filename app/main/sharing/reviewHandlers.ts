@@ -13,6 +13,7 @@ import { type GrantOperation, NOT_REMOVED, type ReviewGrant } from '@vantora/stu
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
+import { openAsGuest } from './reviewerWindow.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { askInWindow } from '../shell/askInWindow.ts';
 import type { Sharing } from './sharingService.ts';
@@ -72,7 +73,6 @@ export function buildReviewHandlers(
   async function confirmUpload(event: CallEvent, project: Folder): Promise<void> {
     if (!(await mayUpload(event, project))) throw new Refusal('Nothing was uploaded.');
   }
-  const hasLink = async (project: Folder) => Boolean((await reviews.status(project).catch(() => null))?.url);
 
   async function localProjects(): Promise<Record<string, Folder>> {
     const found = (await recents.read()).map(async ({ path }) => {
@@ -99,7 +99,9 @@ export function buildReviewHandlers(
     'review:share': (event, path, workspaceId, audience) =>
       guarded(path, async (project) => {
         const [space, mode] = [id.nullish().parse(workspaceId) ?? null, accessMode.optional().parse(audience)];
-        if (space || !(await hasLink(project))) await confirmUpload(event, project);
+        const now = await reviews.status(project).catch(() => null);
+        if (space || !now) await confirmUpload(event, project);
+        else if (!now.url && (mode ?? now.access) === 'public') await confirmPublic(event, project);
         const status = await reviews.share(project, space, mode);
         void onChanged(project);
         return status;
@@ -126,9 +128,12 @@ export function buildReviewHandlers(
         return reviews.setAccess(project, wanted);
       }),
     'review:linkOff': (_event, path) => guarded(path, reviews.linkOff),
-    'review:viewAsGuest': async () => {
-      throw new Refusal('Open the page in your browser, in a private window.');
-    },
+    'review:viewAsGuest': (_event, path) =>
+      guarded(path, async (project) => {
+        const { url } = (await reviews.status(project)) ?? {};
+        if (!url) throw new ReviewFailed(404, 'not_shared');
+        await openAsGuest(host, url, sharing.service());
+      }),
 
     'review:grants': (_event, path, projectId) =>
       grants(path, projectId, async (review) => ({ items: (await client.grants(review)).items.map(grantOf) })),

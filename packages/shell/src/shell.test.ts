@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 
 import { drawMenu } from './menus/drawMenu.ts';
@@ -181,6 +181,36 @@ test('a closing window asks once, and a page that loads anew does not ask', asyn
   expect([asked, other.closed]).toEqual([1, false]);
   await other.close({ ask: true });
   await expect.poll(() => other.closed).toBe(true);
+});
+
+test('a guest page knows nobody, bears its mark once, and stays on its site', async () => {
+  const asked: [path: string, mark: string | undefined, cookie: string | undefined][] = [];
+  const left: string[] = [];
+  const site = createServer(({ headers, url }, answer) => {
+    asked.push([url!, headers['x-seen-by'] as string | undefined, headers.cookie]);
+    answer.setHeader('content-type', 'text/html');
+    answer.end(`<script>
+      document.cookie = 'guest=1';
+      fetch('/marked/one', { headers: { 'X-SEEN-BY': 'me' } }).then(() => (location.href = 'http://elsewhere.localhost/'));
+    </script>`);
+  });
+  await new Promise<void>((done) => site.listen(0, '127.0.0.1', done));
+  onTestFinished(() => void site.close());
+  const options = {
+    address: `http://127.0.0.1:${(site.address() as AddressInfo).port}/page`,
+    ...{ width: 600, height: 400 },
+    mark: { under: '/marked/', header: 'X-Seen-By', value: 'owner' },
+    onLeave: (to: string) => void left.push(to),
+  };
+  for (const times of [1, 2]) {
+    await shell.windows.openGuest(options);
+    await expect.poll(() => left, { timeout: 20_000 }).toEqual(Array(times).fill('http://elsewhere.localhost/'));
+  }
+  const seen = [
+    ['/page', undefined, undefined],
+    ['/marked/one', 'owner', 'guest=1'],
+  ];
+  expect(asked.filter(([path]) => path !== '/favicon.ico')).toEqual([...seen, ...seen]);
 });
 
 test('hidden pages have their own cookies, and no bridge', async () => {

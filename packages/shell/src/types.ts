@@ -2,6 +2,7 @@ import type { CallEvent } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Bounds, Size } from '@vantora/studio-contracts/units.ts';
 import type { AnswerForm } from '@vantora/studio-contracts/answerForm.ts';
 import type { IncomingMessage, Server } from 'node:http';
+import type { GuestOptions } from './windows/guestWindow.ts';
 
 // Sizes and bounds are in logical pixels; those of windows count from the top left corner of the primary display.
 
@@ -51,6 +52,11 @@ export type Started = { windows: true } | { windows: false; reason: string };
 
 export interface Windows {
   open(options: WindowOptions): Promise<AppWindow>;
+  /**
+   * A page of the web as a stranger sees it, in a window of its own: it finds nobody signed in, and has no bridge and no
+   * rights. What it keeps goes with the window, and an earlier one closes first.
+   */
+  openGuest(options: GuestOptions): Promise<void>;
   /** In the order of their opening. */
   all(): AppWindow[];
   focused(): AppWindow | undefined;

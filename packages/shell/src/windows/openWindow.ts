@@ -12,12 +12,16 @@ const handedOver = ['--test-type'];
  * Opens a window without tabs and address bar. The protocol cannot; a second start of the browser can, since it hands
  * its command line to the running one. On its own socket that takes 0.1 s instead of half a second.
  */
-export async function openWindow({ client, program, profile, visible }: Browser, address: string): Promise<void> {
+export async function openWindow(
+  { client, program, profile, visible }: Browser,
+  address: string,
+  flags: readonly string[] = [],
+): Promise<void> {
   if (!visible) {
     await client.send('Target.createTarget', { url: address, newWindow: true });
     return;
   }
-  const line = [...handedOver, `--app=${address}`];
+  const line = [...handedOver, ...flags, `--app=${address}`];
   if (process.platform !== 'win32' && (await handOver(profile, ['START', process.cwd(), program, ...line]))) return;
   await runFile(
     program,

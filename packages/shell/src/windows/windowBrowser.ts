@@ -44,6 +44,8 @@ export async function startWindowBrowser(
       `--class=${appName}`,
       '--hide-crash-restore-bubble',
       '--disable-pinch',
+      // What was not granted is refused, also to a guest's page.
+      '--deny-permission-prompts',
       '--disable-features=Translate,AutofillServerCommunication',
       // A film in its sealed frame could take the focus, and with it what the person types elsewhere: this asks for a press.
       '--enable-features=BlockingFocusWithoutUserActivation',

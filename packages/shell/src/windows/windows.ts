@@ -12,6 +12,7 @@ import type { createMenus } from '../menus/menus.ts';
 import { bridgeScript } from '../page/pageScripts.ts';
 import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows } from '../types.ts';
 import { createAppWindow } from './appWindow.ts';
+import { type GuestOptions, openGuestTarget, startGuest } from './guestWindow.ts';
 import { openWindow } from './openWindow.ts';
 import { createZoom } from './zoom.ts';
 import { permitOnly, startWindowBrowser } from './windowBrowser.ts';
@@ -47,7 +48,8 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     const { client } = started;
     client.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId, openerId } }) => {
       const session = client.session(sessionId);
-      const id = visible ? url.slice(firstAddress.length) : openerId ? '' : [...awaited.keys()][0];
+      const known = awaited.has(url) ? url : url.slice(firstAddress.length);
+      const id = visible ? known : openerId ? '' : [...awaited.keys()][0];
       const take = type === 'page' ? awaited.get(id ?? '') : undefined;
       if (take) return take({ sessionId, targetId });
       // Everything waits for its start. A stray tab must begin before it may end, or the page that opened it stands still.
@@ -149,9 +151,32 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     }
   }
 
+  let guest: string | undefined;
+  async function openGuest(options: GuestOptions): Promise<void> {
+    if (!browser) throw new Refusal('No window can open, because this computer has no display for it.');
+    const { client } = browser;
+    if (guest) {
+      const gone = new Promise<void>((done) => {
+        const stop = client.on('Target.targetDestroyed', ({ targetId }) => targetId === guest && (stop(), done()));
+      });
+      const isOpen = await client.send('Target.closeTarget', { targetId: guest }).catch(() => undefined);
+      if (isOpen) await within(gone, opensWithinMs, 'The earlier window did not close');
+    }
+    const attached = new Promise<Attached>((done) => awaited.set(options.address, done));
+    try {
+      await openGuestTarget(browser, options.address);
+      const opened = await within(attached, opensWithinMs, 'The window did not open');
+      guest = opened.targetId;
+      await startGuest(client, opened, options);
+    } finally {
+      awaited.delete(options.address);
+    }
+  }
+
   const all = () => [...open.values()].map(({ window }) => window);
   const windows: Windows = {
     open: openOne,
+    openGuest,
     all,
     focused: () => all().find((window) => window.focused),
     async permit(right, allowed) {
