@@ -16,6 +16,7 @@ import type { Host } from '../host.ts';
 import { openAsGuest } from './reviewerWindow.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { askInWindow } from '../shell/askInWindow.ts';
+import { shareOpeningOf } from './shareOpening.ts';
 import type { Sharing } from './sharingService.ts';
 import { confirmRemoval } from '../sync/confirmRemoval.ts';
 import { uploadQuestion } from './uploadQuestion.ts';
@@ -206,7 +207,9 @@ export function buildReviewHandlers(
       guard.withFallback("Couldn't open this shared project. Try again.", async () => {
         const known = shared.get(id.parse(card?.projectId));
         if (!known?.link) throw new Refusal("This project's link is off. Ask its owner to share it again.");
-        await host.openExternal(known.link.url);
+        if (!known.card.canOpenInStudio) return host.openExternal(known.link.url);
+        const link = { token: known.link.token, versionId: null, handoffId: null };
+        await shareOpeningOf(host).open(link, { fromList: true });
       }),
   };
 

@@ -48,14 +48,15 @@ export function createVisitors({ accounts }: Pick<House, 'accounts'>) {
       if (isOwner) return { ...visitor, role: 'owner' };
       const { access_mode, default_role } = project.settings;
       if (access_mode === 'private') throw refuse(404, 'link_off', { owner });
-      if (access_mode === 'public') return { ...visitor, role: default_role };
+      const grant = project.grants.find(({ email, revoked_at }) => email === account?.email && !revoked_at);
+      // Whoever was invited keeps what they may do, also where the link is open to others.
+      if (access_mode === 'public') return { ...visitor, role: grant?.role ?? default_role };
       if (!account) throw refuse(401, access_mode === 'team' ? 'members_only' : 'invited_only', { owner });
       if (access_mode === 'team') {
         if (account.spaces.some(({ space_id }) => space_id === project.spaceId))
-          return { ...visitor, role: default_role };
+          return { ...visitor, role: grant?.role ?? default_role };
         throw refuse(403, 'members_only', { owner });
       }
-      const grant = project.grants.find(({ email, revoked_at }) => email === account.email && !revoked_at);
       if (!grant) throw refuse(403, 'invited_only', { owner });
       return { ...visitor, role: grant.role };
     },

@@ -60,6 +60,8 @@ interface Opening {
   again?: () => Promise<void>;
   copying?: AbortController;
   hasChosen: boolean;
+  /** The person has chosen already, in the list of what is shared with them, to work on it with its owner. */
+  fromList: boolean;
 }
 
 /** Leads whoever followed a link to a shared project, until it is one of theirs. One link at a time; a newer one wins. */
@@ -101,7 +103,8 @@ export function createShareOpener(parts: ShareOpenerParts) {
     const { summary, view } = opening;
     const work = view.at === 'choose' && view.work ? view.work.at : 'hidden';
     const copy = summary?.copy ? 'ready' : 'none';
-    track('desktop_share_open_choice', { choice, work_card: work, copy_card: copy, ...handoff(opening) });
+    const from = opening.fromList && { from: 'shared_list' };
+    track('desktop_share_open_choice', { choice, work_card: work, copy_card: copy, ...from, ...handoff(opening) });
   }
 
   const noteEnd = (opening: Opening, since: number, fields: Record<string, string | number>) =>
@@ -126,8 +129,11 @@ export function createShareOpener(parts: ShareOpenerParts) {
     try {
       const summary = (opening.summary = await readSummary(link));
       const { copy, copyOnly, owner, projectId, space, title, versionLabel } = summary;
-      const work = await workCard(summary);
-      tell(opening, { at: 'choose', id, projectId, title, owner, space, versionLabel, copyOnly, work, copy });
+      const card = await workCard(summary);
+      tell(opening, { at: 'choose', id, projectId, title, owner, space, versionLabel, copyOnly, work: card, copy });
+      if (!opening.fromList || !card || current !== opening) return;
+      noteChoice(opening, 'linked');
+      await work(opening);
     } catch (failure) {
       fail(opening, failure, 'read', () => read(opening));
     }
@@ -189,10 +195,10 @@ export function createShareOpener(parts: ShareOpenerParts) {
   const find = (id: unknown) => (current?.id === id ? current : undefined);
 
   return {
-    async open(link: ShareLink): Promise<void> {
+    async open(link: ShareLink, { fromList = false } = {}): Promise<void> {
       if (current) close(current);
       const id = randomUUID();
-      current = { id, link, view: { at: 'loading', id }, hasChosen: false };
+      current = { id, link, view: { at: 'loading', id }, hasChosen: false, fromList };
       await read(current);
     },
     current: () => current?.view ?? null,
