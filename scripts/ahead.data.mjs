@@ -14,10 +14,6 @@ export const ahead = {
   'generated media, brand kits and styles': [
     'app/renderer/exports/styleEstimate.ts',
     'packages/ffmpeg/src/concatList.ts',
-    'packages/ffmpeg/src/pieces/cameraPath.ts',
-    'packages/ffmpeg/src/pieces/grayFrames.ts',
-    'packages/ffmpeg/src/pieces/joinPieces.ts',
-    'packages/ffmpeg/src/pieces/motionVectors.ts',
     'packages/media/src/sounds/soundSaves.ts',
     'packages/runs/src/appWork.ts',
     'packages/runs/src/lateAnswers.ts',

@@ -1,10 +1,6 @@
-import { probe } from '@vantora/ffmpeg/probe.ts';
 import { clipAt, isCutOut, placeClip, playsNoMore, readClip } from '@vantora/pictures/placeClip.ts';
-import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { mediaBridge } from '@vantora/studio-contracts/bridge/areas/media.ts';
-import type { PlayedSpan } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { backgroundPrice } from '@vantora/studio-contracts/making/prices.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -23,29 +19,10 @@ type RemovalHandlers = Pick<
 export function buildRemovalHandlers(host: Host): RemovalHandlers {
   const { open } = projectsOf(host);
   const { assertProjectWritable, writes } = studioOf(host);
-  const { here, payer, removals } = backgroundsOf(host);
+  const { here, removalCredits, removals, whoPays } = backgroundsOf(host);
   const wishFor = paidWishes(host);
   const running = new Map<string, Set<AbortController>>();
   const keyOf = (project: Folder, clip: ProjectPath) => `${project}\n${clip}`;
-
-  async function creditsFor(project: Folder, clip: ProjectPath, span: PlayedSpan): Promise<number> {
-    const { seconds } = await probe(await insideProject(project, clip));
-    const [start, end] = [span?.start ?? 0, span?.end ?? seconds ?? 0];
-    return backgroundPrice(Math.min(end, seconds ?? end) - start).amount ?? 0;
-  }
-
-  /** Who would pay the service for it, or what lacks. Nothing where there is none. */
-  async function service() {
-    const paying = payer();
-    if (!paying) return undefined;
-    try {
-      const chosen = await paying.choose({ route: paidRoutes.background.path, body: {}, headers: {} });
-      return 'need' in chosen ? { need: chosen.need } : { onPlan: chosen.by.payer === 'plan' };
-    } catch {
-      const isSignedIn = await host.joints.ask('account')?.signedIn();
-      return isSignedIn ? undefined : { need: 'sign-in' as const };
-    }
-  }
 
   return {
     async 'media:removeBackgroundPlan'(_event, folder, clip, target) {
@@ -55,9 +32,9 @@ export function buildRemovalHandlers(host: Host): RemovalHandlers {
       const [cutOut, local, paid] = await Promise.all([
         isCutOut(project, clip),
         here.secondsFor(file, span),
-        service(),
+        whoPays('background'),
       ]);
-      const credits = paid && (await creditsFor(project, clip, span));
+      const credits = paid && (await removalCredits(project, clip, span));
       return { local, cutOut, cloud: paid !== undefined && !('need' in paid), ...paid, ...(credits && { credits }) };
     },
 
@@ -86,7 +63,7 @@ export function buildRemovalHandlers(host: Host): RemovalHandlers {
           ? await payingOf(host).consent.with(
               {
                 ...wishFor(project, sender, 'remove a background with Zentrik'),
-                credits: await creditsFor(project, clip, span),
+                credits: await removalCredits(project, clip, span),
               },
               remove,
             )

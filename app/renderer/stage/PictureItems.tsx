@@ -3,6 +3,8 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Point } from '@vantora/studio-contracts/units.ts';
 import { failureSentence } from '../frame/reports.ts';
+import { useCreationKinds } from '../making/creationHistory.ts';
+import { useBackgroundAsk } from '../pictures/background/newBackground.ts';
 import { offerRemoval } from '../pictures/background/removeBackground.ts';
 import { useCanRemoveBackground, usePictureTools } from '../pictures/models/pictureTools.ts';
 import { openPictureEditor } from '../pictures/pictureEdit.ts';
@@ -28,6 +30,7 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
   const tools = usePictureTools();
   const shown = useShownFile(selection);
   const canRemove = useCanRemoveBackground(shown?.kind);
+  const canMake = useCreationKinds().includes('video');
   const { vnaId, selector } = selection;
   if (!canRemove || !shown || !vnaId) return null;
   const assetPath = shown.path;
@@ -67,6 +70,11 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
       >
         Remove background
       </MenuItem>
+      {canMake && (
+        <MenuItem icon={<Icon name="image" />} blocked={blocked} onClick={() => useBackgroundAsk.setState({ vnaId })}>
+          Replace background…
+        </MenuItem>
+      )}
     </>
   );
 }

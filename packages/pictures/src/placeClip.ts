@@ -1,3 +1,4 @@
+import { backdropMarkup } from '@vantora/core/source/derived/backdropMarkup.ts';
 import { derivedClipMarkup } from '@vantora/core/source/derived/changedInPlace.ts';
 import { playedSpanOf } from '@vantora/core/source/derived/playedSpan.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
@@ -5,10 +6,11 @@ import { readMediaRecords } from '@vantora/media/mediaManifest.ts';
 import type { PlayedSpan } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder, ProjectPath, Span } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { readFacts } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import { posix } from 'node:path';
+import { extname, posix } from 'node:path';
 import { placeResult } from './placeResult.ts';
 
 export type ClipPlace = { element: PatchTarget; page: ProjectPath };
@@ -50,14 +52,15 @@ export interface CutClip {
   place: ClipPlace | undefined;
   edit: 'background-removed' | 'cut-out';
   label: string;
+  together?: string;
 }
 
 /** The clip shows the copy from then on; without a clip it is one more file of the project. */
 export function placeClip(writes: Pick<ProjectWrites, 'change'>, project: Folder, clip: CutClip) {
-  const { asset, covers, edit, file, label, place } = clip;
+  const { asset, covers, edit, file, label, place, together } = clip;
   const { dir, name } = posix.parse(asset);
   return placeResult(writes, project, {
-    ...{ label, file, wanted: posix.join(dir, `${name}-${edit}.webm`), target: place },
+    ...{ label, together, file, wanted: posix.join(dir, `${name}-${edit}.webm`), target: place },
     show: (html, page, path) =>
       derivedClipMarkup(html, page, { target: place!.element, asset, file: path, edit, mediaStart: covers.start }),
     record: (path, shown) => ({
@@ -66,4 +69,45 @@ export function placeClip(writes: Pick<ProjectWrites, 'change'>, project: Folder
       provenance: { provider, parentOf: asset, element: shown?.vnaId ?? null, model: 'subject', covers },
     }),
   });
+}
+
+interface Backdrop {
+  /** The clip that stands before it. */
+  place: ClipPlace;
+  file: string;
+  kind: 'video' | 'image';
+  words: string;
+  seconds: Seconds;
+  together: string;
+}
+
+/** A new background, right under its clip. */
+export function placeBackdrop(writes: Pick<ProjectWrites, 'change'>, project: Folder, backdrop: Backdrop) {
+  const { file, kind, place, seconds, together, words } = backdrop;
+  const name =
+    words
+      .replaceAll(/[^\p{L}\p{N} -]+/gu, ' ')
+      .trim()
+      .slice(0, 40)
+      .trim() || 'Background';
+  return placeResult(writes, project, {
+    ...{ label: 'Put a new background behind a clip', together, file, target: place },
+    wanted: `assets/${name}${extname(file)}`,
+    show: (html, page, path) => backdropMarkup(html, page, { target: place.element, file: path, kind, seconds }),
+    record: (path, shown) => ({
+      ...{ type: kind, path, source: 'generated', description: words },
+      provenance: { provider: 'zentrik', element: shown?.vnaId ?? null },
+    }),
+  });
+}
+
+/** The clip that a file was cut out of, where it is still there, and where in it the cut-out begins. */
+export async function originalOf(
+  project: Folder,
+  path: ProjectPath,
+): Promise<{ path: ProjectPath; from: Seconds } | undefined> {
+  const record = (await readMediaRecords(project)).findLast((one) => one.path === path);
+  const { covers, parentOf } = (record?.provenance ?? {}) as { covers?: { start?: unknown }; parentOf?: unknown };
+  if (typeof parentOf !== 'string' || !(await readFacts(project, parentOf).catch(() => undefined))) return undefined;
+  return { path: parentOf, from: typeof covers?.start === 'number' ? covers.start : 0 };
 }

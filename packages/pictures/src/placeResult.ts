@@ -19,6 +19,8 @@ export interface Shown {
 
 export interface Made<Change extends Shown> {
   label: string;
+  /** Steps of one act come back together. */
+  together?: string | undefined;
   /** On the project's disk. */
   file: string;
   wanted: ProjectPath;
@@ -35,11 +37,11 @@ export interface Made<Change extends Shown> {
 export async function placeResult<Change extends Shown>(
   writes: Pick<ProjectWrites, 'change'>,
   project: Folder,
-  { file, label, record, show, target, wanted }: Made<Change>,
+  { file, label, record, show, target, together, wanted }: Made<Change>,
 ) {
   let placed: ProjectPath | undefined;
   try {
-    const { result, step } = await writes.change(project, { label }, [], async () => {
+    const { result, step } = await writes.change(project, { label, ...oneStep(together) }, [], async () => {
       const path = (placed = await placeFree(project, wanted, file));
       if (path === undefined) throw new Refusal(`There are too many files named ${wanted}. Rename some of them.`);
       const shown = target && (await showOnPage(path, target));
@@ -64,6 +66,8 @@ export async function placeResult<Change extends Shown>(
     return { ...after, page };
   }
 }
+
+const oneStep = (key: string | undefined) => (key === undefined ? {} : { coalesceKey: key, coalesceMs: null });
 
 export const placeOf = (page: ProjectPath, files: ReadonlySet<ProjectPath>): PagePlace => ({
   folder: page.slice(0, Math.max(0, page.lastIndexOf('/'))),

@@ -14,6 +14,7 @@ import { useFilm } from '../../studio/FilmContext.ts';
 import { canRetype } from '../../studio/layers/selectElement.ts';
 import { useColumnButton } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { NewBackground } from '../background/NewBackground.tsx';
 import { ClipTools } from '../ClipTools.tsx';
 import { promptToEdit } from '../prompt/stagePrompt.ts';
 import { scaled } from '../turnedBox.ts';
@@ -147,6 +148,7 @@ function Tools({ selection, layout, side }: ToolsProps) {
       )}
       {isMedia && <ReplaceMediaButton selection={selection} side={side} disabled={of.disabled} />}
       {isMedia && <RemakeButton selection={selection} side={side} disabled={of.disabled} />}
+      {selection.tagName === 'video' && <NewBackground selection={selection} side={side} />}
       {selection.tagName === 'video' && clip && (
         <Panel label="Speed, level and fades" icon="speed" side={side} className="w-auto">
           <ClipTools clip={clip} />

@@ -1,6 +1,4 @@
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
-import { splitStyleDeclarations } from '@vantora/parsers/html/styleDeclarations.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { CutoutStyles, CutoutTexture } from '@vantora/studio-contracts/media/pictureCommit.ts';
 import { BLEND_MODES, cutoutFilter, maskSizeOf, textureSize } from '@vantora/studio-contracts/media/cutoutLooks.ts';
@@ -8,7 +6,6 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE, freshEditId } from '../../contract/names.ts';
 import { idSelector } from '../../contract/idSelector.ts';
-import { copyTweensToSelector } from '../../gsap/cutTweens.ts';
 import { removeTweensOf } from '../../gsap/writeTweens.ts';
 import { compositionAround } from '../../timing/startTimeResolver.ts';
 import { rulesFor } from '../looksOfTag.ts';
@@ -26,6 +23,7 @@ import {
   slugOf,
   type PagePlace,
 } from './derivedNames.ts';
+import { leftBehind, looksOf, moveLike, nameAnchor, placed, tagOf } from './layLike.ts';
 import { freeTrackAbove, shownTiming } from './shownTiming.ts';
 
 export interface CutoutRequest {
@@ -42,10 +40,6 @@ export interface CutoutRequest {
   /** A cut-out that this one takes the place of. */
   replaces?: string | null;
 }
-
-/** What would draw the picture's own frame once more around the cut-out, or lie elsewhere than the picture does. */
-const leftBehind =
-  /^(?:background|border(?!-radius)|box-shadow|outline|filter|backdrop-filter|object-|z-index|clip-path|mask|-webkit-mask|anchor-name|animation)/;
 
 /** The thing alone, in a layer right above its picture: what is put between the two is behind the one and before the other. */
 export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequest) {
@@ -68,10 +62,7 @@ export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequ
   const isTurned =
     moveLike(html, pictureId, id) !== html ||
     ['transform', 'rotate', 'scale', 'transform-origin'].some((name) => looks.all.has(name));
-  if (placing.anchor) {
-    const anchored = [picture.getAttribute('style')?.trim().replace(/;$/, ''), `anchor-name: ${placing.anchor}`];
-    source.setAttribute(picture, 'style', anchored.filter(Boolean).join('; '));
-  }
+  if (placing.anchor) nameAnchor(source, picture, placing.anchor);
 
   const classes = (picture.getAttribute('class') ?? '').split(/\s+/).filter((name) => name && name !== 'clip');
   const origins = [origin.x, origin.y].map((share) => `${Math.round(share * 1000) / 10}%`).join(' ');
@@ -128,10 +119,6 @@ export function cutoutMarkup(html: string, place: PagePlace, request: CutoutRequ
   }
 }
 
-/** The two stay on each other when the picture moves. */
-const moveLike = (html: string, id: string, newId: string) =>
-  editTimelineScript(html, (script) => copyTweensToSelector(script, idSelector(id), idSelector(newId), 0));
-
 const handMotionOn = (html: string, id: string, newId: string) =>
   id === newId
     ? html
@@ -141,47 +128,6 @@ export function pictureIn(element: HtmlElement | null, asset: ProjectPath, place
   if (element?.tagName !== 'img' || fileShown(element.getAttribute('src'), place) !== asset)
     throw new Refusal('The film shows another picture there by now. Open it again from the picture itself.');
   return element;
-}
-
-const tagOf = (attributes: [string, string][]) =>
-  attributes.map(([name, value]) => ` ${name}="${escapeAttribute(value, '"')}"`).join('');
-
-interface Looks {
-  /** Of the element itself. */
-  own: [name: string, value: string][];
-  /** With what the page's rules say of it. */
-  all: Map<string, string>;
-}
-
-function looksOf(picture: HtmlElement, rules: { name: string; value: string }[]): Looks {
-  const own = splitStyleDeclarations(picture.getAttribute('style') ?? '').flatMap((declaration) => {
-    const colon = declaration.indexOf(':');
-    const name = declaration.slice(0, colon).trim().toLowerCase();
-    return colon > 0 && name ? [[name, declaration.slice(colon + 1).trim()] as [string, string]] : [];
-  });
-  return { own, all: new Map([...rules.map(({ name, value }) => [name, value] as const), ...own]) };
-}
-
-/** A picture whose place and size are written down has them copied; any other is followed by where it comes to lie. */
-function placed({ all }: Looks, pictureId: string): { anchor?: string; declarations: string[] } {
-  const plain = ['background: none', 'border-color: transparent', 'box-shadow: none', 'filter: none'];
-  const has = (...names: string[]) => names.every((name) => all.has(name) && all.get(name) !== 'auto');
-  const isPlaced = /^(?:absolute|fixed)/.test(all.get('position') ?? '');
-  if (isPlaced && has('width', 'height') && (has('inset') || has('left', 'top')))
-    return {
-      declarations: [
-        ...['position', 'inset', 'left', 'top', 'width', 'height']
-          .filter((name) => has(name))
-          .map((name) => `${name}: ${all.get(name)}`),
-        ...plain,
-      ],
-    };
-  const anchor = `--${slugOf(pictureId) || 'picture'}`;
-  const sides = ['left: anchor(left)', 'top: anchor(top)', 'width: anchor-size(width)', 'height: anchor-size(height)'];
-  return {
-    anchor,
-    declarations: ['position: absolute', `position-anchor: ${anchor}`, 'inset: auto', ...sides, 'margin: 0', ...plain],
-  };
 }
 
 interface TexturePlace {

@@ -6,6 +6,7 @@ import {
   restoreOriginalMarkup,
   showCleanedEverywhere,
 } from './changedInPlace.ts';
+import { backdropMarkup } from './backdropMarkup.ts';
 import { cutoutMarkup, type CutoutRequest } from './cutoutMarkup.ts';
 import { playedSpanOf } from './playedSpan.ts';
 
@@ -132,4 +133,20 @@ test('a changed clip plays on from the same moment, and what was trimmed since s
     null,
   ]);
   expect(() => derivedClipMarkup(html, root, changed)).toThrow("isn't a video any more");
+});
+
+test('a background lies under its clip, as long and as large, on a free track, and moves along', () => {
+  const html = `<style>#talk { opacity: 0.9 }</style><div data-composition-id="film">
+  <video id="talk" class="clip" data-vna-id="t" src="../a.mp4" data-start="1" data-duration="3" data-media-start="4" data-track-index="1" style="position: absolute; inset: 0; width: 100%; height: 100%; z-index: 2; border: 4px solid"></video>
+  <p class="clip" data-start="0" data-duration="9" data-track-index="0">words</p></div>
+<script>const tl = gsap.timeline();\ntl.to("#talk", { x: 20 }, 1);</script>`;
+  const made = backdropMarkup(html, place, { target: { vnaId: 't' }, file: 'b.mp4', kind: 'video', seconds: 3 });
+  const layer = at(made.html, 'talk-background');
+  const names = ['src', 'class', 'data-start', 'data-duration', 'data-track-index', 'data-media-start'];
+  expect(names.map((name) => layer.getAttribute(name))).toEqual(['../b.mp4', 'clip', '1', '3', '2', null]);
+  expect(made.html.indexOf('id="talk-background"')).toBeLessThan(made.html.indexOf('id="talk"'));
+  expect(layer.getAttribute('style')).toMatch(/inset: 0; .*object-fit: cover; z-index: 2$/);
+  expect(layer.getAttribute('style')).not.toContain('4px');
+  expect(made.html).toContain('tl.to("#talk-background", { x: 20 }, 1);');
+  expect(made.html).toContain(':is(#talk, #talk-background) { opacity: 0.9 }');
 });

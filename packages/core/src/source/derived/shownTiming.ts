@@ -37,7 +37,17 @@ export function shownTiming(page: HtmlDocument, element: HtmlElement, seen: read
 }
 
 /** The next track above on which no other clip shows in that time. */
-export function freeTrackAbove(page: HtmlDocument, element: HtmlElement, timing: ShownTiming): number {
+export const freeTrackAbove = (page: HtmlDocument, element: HtmlElement, timing: ShownTiming): number =>
+  freeTracks(page, element, timing)(timing.trackIndex + 1);
+
+/** The nearest below; where all are taken, the next above: what lies on what is told by the page, not by its tracks. */
+export function freeTrackBelow(page: HtmlDocument, element: HtmlElement, timing: ShownTiming): number {
+  const next = freeTracks(page, element, timing);
+  for (let track = timing.trackIndex - 1; track >= 0; track -= 1) if (next(track) === track) return track;
+  return next(timing.trackIndex + 1);
+}
+
+function freeTracks(page: HtmlDocument, element: HtmlElement, timing: ShownTiming): (from: number) => number {
   const root = compositionAround(element);
   const end = (of: ShownTiming) => (of.duration === null ? Infinity : of.start! + of.duration);
   const taken = new Set(
@@ -48,7 +58,9 @@ export function freeTrackAbove(page: HtmlDocument, element: HtmlElement, timing:
       return overlaps ? other.trackIndex : [];
     }),
   );
-  let track = timing.trackIndex + 1;
-  while (taken.has(track)) track += 1;
-  return track;
+  return (from) => {
+    let track = from;
+    while (taken.has(track)) track += 1;
+    return track;
+  };
 }

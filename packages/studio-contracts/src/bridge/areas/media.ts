@@ -70,13 +70,22 @@ export const mediaBridge = {
     percent: number;
     secondsLeft?: Seconds;
   }>({ tab: true }),
+  /** What a new background costs, with taking the old one off. `seconds`: how long it takes. */
+  'media:replaceBackgroundPlan': call<
+    (
+      project: Folder,
+      clip: ProjectPath,
+      target: ClipTarget,
+      kind: 'video' | 'image',
+    ) => { credits: number; seconds: Seconds; onPlan?: boolean; need?: PayNeed | 'sign-in' }
+  >({ tab: true }),
   'media:replaceBackground': call<
     (
       project: Folder,
       clip: ProjectPath,
       target: ClipTarget,
-      wish: Size & { prompt: string; kind: string; seconds: Seconds },
-    ) => { path: ProjectPath; vnaId?: string }
+      wish: Size & { prompt: string; kind: 'video' | 'image' },
+    ) => { path: ProjectPath; vnaId: string; /** Why the person may want another one. */ doubt?: string }
   >({ tab: true }),
   'media:cancelReplaceBackground': call<(project: Folder, clip: ProjectPath, vnaId: string) => void>({ tab: true }),
   'media:replaceBackgroundProgress': event<{

@@ -1,0 +1,61 @@
+import type { Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { beginCanvasJob, leaveCanvasMessage } from '../../studio/canvasJobs.ts';
+
+export interface BackgroundClip extends Size {
+  project: Folder;
+  file: ProjectPath;
+  target: { vnaId: string; selector?: string; file: ProjectPath };
+}
+
+/** The clip for which somebody is asked what shall be behind it. */
+export const useBackgroundAsk = create<{ vnaId: string | null }>(() => ({ vnaId: null }));
+
+const { showNotice } = noticeChannel('media');
+/** Clips that are getting one. */
+const making = new Set<string>();
+
+/** Puts a new picture or video behind a clip; the person goes on meanwhile. */
+export async function makeNewBackground(clip: BackgroundClip, prompt: string, kind: 'video' | 'image'): Promise<void> {
+  const { file, height, project, target, width } = clip;
+  const key = `${project}/${file}\0${target.vnaId}`;
+  if (making.has(key)) return showNotice('This clip is getting a new background already.');
+  making.add(key);
+  let isCalledOff = false;
+  const words = `Making a new background: ${prompt}`;
+  const progress = beginCanvasJob(project, `${words}…`, () => {
+    isCalledOff = true;
+    void desktop.media.cancelReplaceBackground(project, file, target.vnaId);
+  });
+  const stop = desktop.media.onReplaceBackgroundProgress((event) => {
+    if (event.projectPath === project && event.relPath === file && event.vnaId === target.vnaId)
+      progress.update(`${words}… ${event.percent}%`);
+  });
+  const end = () => {
+    stop();
+    progress.end();
+  };
+  try {
+    const { doubt } = await desktop.media.replaceBackground(project, file, target, { prompt, kind, width, height });
+    end();
+    showNotice(
+      doubt ? `New background added under the clip. It may not fit: ${doubt}` : 'New background added under the clip',
+      'info',
+      null,
+      { distinct: true },
+    );
+  } catch (failure) {
+    end();
+    if (isCalledOff) showNotice('Cancelled the new background');
+    else
+      leaveCanvasMessage({
+        project,
+        tone: 'error',
+        message: failureSentence(failure, "Couldn't make the new background"),
+      });
+  } finally {
+    making.delete(key);
+  }
+}
