@@ -86,14 +86,15 @@ export function placeBackdrop(writes: Pick<ProjectWrites, 'change'>, project: Fo
   const { file, kind, place, seconds, together, words } = backdrop;
   const name =
     words
-      .replaceAll(/[^\p{L}\p{N} -]+/gu, ' ')
+      .replaceAll(/[^\p{L}\p{N}-]+/gu, ' ')
       .trim()
       .slice(0, 40)
       .trim() || 'Background';
   return placeResult(writes, project, {
     ...{ label: 'Put a new background behind a clip', together, file, target: place },
     wanted: `assets/${name}${extname(file)}`,
-    show: (html, page, path) => backdropMarkup(html, page, { target: place.element, file: path, kind, seconds }),
+    show: (html, page, path) =>
+      backdropMarkup(html, page, { target: place.element, file: path, kind, label: words, seconds }),
     record: (path, shown) => ({
       ...{ type: kind, path, source: 'generated', description: words },
       provenance: { provider: 'zentrik', element: shown?.vnaId ?? null },

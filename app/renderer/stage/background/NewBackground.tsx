@@ -110,11 +110,9 @@ function Ask({ onClose, selection }: { selection: DomEditSelection; onClose: () 
       <div className="flex items-center gap-0.5 pr-2 pb-2 pl-1.5">
         <KindMenu kind={kind} kinds={['video', 'image']} onPick={(picked) => setKind(picked as Kind)} />
         <span className="flex-1" />
-        {plan && (
-          <span data-make-price aria-live="polite" className="figures px-2 text-tool whitespace-nowrap text-ink-2">
-            {costWords(plan.credits, plan.onPlan === false ? 'key' : 'plan')}
-          </span>
-        )}
+        <span data-make-price aria-live="polite" className="figures px-2 text-tool whitespace-nowrap text-ink-2">
+          {plan ? costWords(plan.credits, plan.onPlan === false ? 'key' : 'plan') : !why && 'Checking the price…'}
+        </span>
         <Button type="submit" kind="go" size="tool" disabled={!isReady}>
           Make
         </Button>

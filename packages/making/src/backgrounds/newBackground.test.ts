@@ -38,7 +38,7 @@ test('a background that was stopped while it was made is the same order at the n
   await forget();
   await behind(4);
   expect(await charges()).toBe(2);
-}, 120_000);
+});
 
 test.each([
   { why: 'a long one is several takes that fade into each other', camera: 'crop=160:96:0:0', seconds: 18, takes: 2 },

@@ -43,4 +43,4 @@ test('only the stretch that is played is paid for, once, also after the removal 
   const { output } = await runFfmpeg(alpha);
   expect([output[0]! < 20, output[60 * 160 + 80]! > 235]).toEqual([true, true]);
   expect(await spent()).toEqual(['/v3/background-removals']);
-}, 120_000);
+});

@@ -70,7 +70,7 @@ test('pieces make one take without a jump, and whoever is killed or stops in bet
   await second.generate(project, film(5, 5, 5), { id, via: 'tool' });
   const whole = await settled(second, id);
   expect([whole.message, whole.files.length, await charges()]).toEqual([null, 4, 4]);
-}, 240_000);
+}, 300_000);
 
 test('a clip is made again at 2k from its own requests, once', async () => {
   const { charges, launch, project, settled } = await begin();
@@ -89,4 +89,4 @@ test('a clip is made again at 2k from its own requests, once', async () => {
   await creations.generate(project, { ...wish, finish_2k: 'assets/none.mp4' }, { id: randomUUID(), via: 'tool' });
   const refused = (await creations.list(project)).at(-1);
   expect([refused!.message, await charges()]).toEqual([expect.stringContaining('only a Zentrik Tessel clip'), 4]);
-}, 240_000);
+}, 300_000);

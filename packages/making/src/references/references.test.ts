@@ -23,4 +23,4 @@ test('a guide leaves as its picture alone, in even sizes, and not when it is too
   await writeFile(join(project, 'words.mp4'), 'no video');
   await expect(referenceParts(project, ['words.mp4'])).rejects.toThrow("words.mp4 couldn't be read as a video");
   await expect(referenceParts(project, ['../a.png'])).rejects.toThrow('not a path inside');
-}, 60_000);
+});

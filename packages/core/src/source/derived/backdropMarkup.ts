@@ -6,7 +6,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE, freshEditId } from '../../contract
 import { rulesFor } from '../looksOfTag.ts';
 import { openSource } from '../openSource.ts';
 import { styleLike } from '../shareStyles.ts';
-import { addressLike, fileShown, idOf, labelOf, type PagePlace } from './derivedNames.ts';
+import { addressLike, fileShown, idOf, type PagePlace } from './derivedNames.ts';
 import { leftBehind, looksOf, moveLike, nameAnchor, placed, tagOf } from './layLike.ts';
 import { freeTrackBelow, shownTiming } from './shownTiming.ts';
 
@@ -15,12 +15,17 @@ export interface BackdropRequest {
   target: PatchTarget;
   file: ProjectPath;
   kind: 'video' | 'image';
+  label: string;
   /** How long the clip shows, where its page does not say. */
   seconds: Seconds;
 }
 
 /** A picture or video right under a clip, as large and as long as it, which moves with it. */
-export function backdropMarkup(html: string, place: PagePlace, { file, kind, seconds, target }: BackdropRequest) {
+export function backdropMarkup(
+  html: string,
+  place: PagePlace,
+  { file, kind, label, seconds, target }: BackdropRequest,
+) {
   const source = openSource(html);
   const clip = source.find(target);
   const written = clip?.getAttribute('src') ?? clip?.querySelector('source')?.getAttribute('src');
@@ -36,7 +41,7 @@ export function backdropMarkup(html: string, place: PagePlace, { file, kind, sec
   const layer = {
     id,
     [ATTRIBUTE.editId]: vnaId,
-    [ATTRIBUTE.label]: `Background of ${labelOf(clip, fileShown(written, place) ?? file)}`,
+    [ATTRIBUTE.label]: label,
     src: addressLike(written, file, place),
     ...(kind === 'image' ? { alt: '' } : { muted: '', playsinline: '' }),
     class: clip.getAttribute('class') ?? '',

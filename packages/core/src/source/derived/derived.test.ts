@@ -140,7 +140,13 @@ test('a background lies under its clip, as long and as large, on a free track, a
   <video id="talk" class="clip" data-vna-id="t" src="../a.mp4" data-start="1" data-duration="3" data-media-start="4" data-track-index="1" style="position: absolute; inset: 0; width: 100%; height: 100%; z-index: 2; border: 4px solid"></video>
   <p class="clip" data-start="0" data-duration="9" data-track-index="0">words</p></div>
 <script>const tl = gsap.timeline();\ntl.to("#talk", { x: 20 }, 1);</script>`;
-  const made = backdropMarkup(html, place, { target: { vnaId: 't' }, file: 'b.mp4', kind: 'video', seconds: 3 });
+  const made = backdropMarkup(html, place, {
+    target: { vnaId: 't' },
+    file: 'b.mp4',
+    kind: 'video',
+    label: 'Harbour',
+    seconds: 3,
+  });
   const layer = at(made.html, 'talk-background');
   const names = ['src', 'class', 'data-start', 'data-duration', 'data-track-index', 'data-media-start'];
   expect(names.map((name) => layer.getAttribute(name))).toEqual(['../b.mp4', 'clip', '1', '3', '2', null]);
