@@ -31,9 +31,9 @@ export function installSync(host: Host): void {
   const { open } = projectsOf(host);
   const sync = syncOf(host);
 
-  /** Nearly never; the engine is not read for it. */
-  const hasInterrupted = async () =>
-    Boolean((await unlessMissing(readdir(join(paths.data, 'composition-sync', 'installs')), [])).length);
+  /** Where there is nothing to do the engine is not read. */
+  const hasAny = async (records: 'bindings' | 'installs') =>
+    Boolean((await unlessMissing(readdir(join(paths.data, 'composition-sync', records)), [])).length);
 
   const about = async (project: Folder, ask: (engine: SyncEngine, project: Folder) => Promise<SyncStatus>) => {
     const engine = await sync.engine();
@@ -76,12 +76,15 @@ export function installSync(host: Host): void {
   joints.provide('asEditor', async () => (shown === undefined ? undefined : (await sync.opened())?.asEditor(shown)));
   joints.hear('projectOpening', async (project) => {
     shown = project;
-    if (!(await hasInterrupted())) return;
+    if (!(await hasAny('installs'))) return;
     await (await sync.engine())?.recoverInstall(project).catch((failure: unknown) => {
       if (!(failure instanceof Refusal)) noteError(failure, 'recoverInstall');
     });
   });
-  joints.hear('projectMove', async (from) => (await sync.opened())?.leave(from) ?? (() => undefined));
+  joints.hear('projectMove', async (from) => {
+    const engine = (await hasAny('bindings')) ? await sync.engine() : undefined;
+    return engine?.leave(from) ?? (() => undefined);
+  });
   joints.provide('renameInCloud', async (project, name) => {
     await (await sync.engine())?.rename(project, name);
   });

@@ -117,6 +117,8 @@ export interface SyncBinding extends BindingKey {
   inflight: SendUnderWay | null;
   /** Names the folder on its drive, wherever it is moved. */
   folderMark?: string;
+  /** It went to the trash. Put back it syncs on; another folder in its place is another project. */
+  thrownAway?: true;
   /** Conflicts that this folder has saved, newest last. */
   savedHere: string[];
   gettingFromCloud?: true;

@@ -63,7 +63,8 @@ const shareValues: Record<string, RegExp> = {
 
 function readShareLink(query: URLSearchParams): AppLink {
   const keys = [...query.keys()];
-  if (new Set(keys).size < keys.length || keys.some((key) => !(key in shareValues))) return refused('params');
+  if (new Set(keys).size < keys.length || keys.some((key) => !Object.hasOwn(shareValues, key)))
+    return refused('params');
   const wrong = keys.find((key) => !shareValues[key]!.test(query.get(key)!));
   const token = query.get('token');
   if (wrong || !token) return refused(wrong ?? 'token');

@@ -32,6 +32,7 @@ test.each([
   ['vantora://share?version=v1', 'token'],
   ['vantora://share?token=a%2Fb', 'token'],
   ['vantora://share?token=abcdefgh&token=abcdefgh', 'params'],
+  ['vantora://share?token=abcdefgh&constructor=1', 'params'],
 ])('%s', (link, read) => {
   const found = readAppLink(link, [site]);
   if (found.kind === 'project') expect(found.link).toEqual(read);

@@ -9,6 +9,7 @@ import { buildFolder } from '@vantora/sync/installs/buildFolder.ts';
 import { checkManifest } from '@vantora/sync/manifest.ts';
 import type { Blob } from '@vantora/sync/records.ts';
 import { fetchBlobs } from '@vantora/sync/transfers/fetchBlobs.ts';
+import { isStorageAddress } from '@vantora/sync/transfers/storageAddress.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -24,7 +25,7 @@ const archive = z.object({
 });
 const batch = z.object({
   continuation_token: z.string().nullable().catch(null),
-  urls: z.array(z.object({ sha256: digest, url: z.url() })),
+  urls: z.array(z.object({ sha256: digest, url: z.string().refine(isStorageAddress) })),
 });
 
 interface CopyParts extends Pick<ProjectMakerParts, 'placeForNew' | 'recents'> {
@@ -122,7 +123,7 @@ export function createVersionCopier({
     const answer = await client.versionFiles(link.token, versionId);
     const isArchive = (answer as { kind?: unknown } | null)?.kind === 'snipfold_archive';
     const copied = await (isArchive ? copyArchive(answer, wish) : copyFiles(answer, wish));
-    await client.logCopy(link.token, versionId, link.handoffId).catch((failure: Error) => {
+    void client.logCopy(link.token, versionId, link.handoffId).catch((failure: Error) => {
       console.warn('[share-open] copy not logged:', failure.message);
     });
     return copied;

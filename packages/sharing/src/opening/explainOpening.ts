@@ -1,6 +1,8 @@
 import { Offline, SignedOut } from '@vantora/account/signedInRequest.ts';
 import type { ShareOpening } from '@vantora/studio-contracts/bridge/areas/shareOpen.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { SyncRefusal } from '@vantora/sync/api/syncApiError.ts';
+import { isAccessChanged } from '@vantora/sync/status/composeStatus.ts';
 import { SyncTransferError } from '@vantora/sync/transfers/syncTransferError.ts';
 import { ReviewFailed } from '../client/reviewFailed.ts';
 
@@ -47,15 +49,25 @@ function wordOf(failure: unknown): string {
   return failure instanceof SyncTransferError ? 'download' : 'error';
 }
 
+/** What comes from the cloud fails with a sentence for the person; the cause says why. */
+function cloudWordOf(failure: unknown): string | undefined {
+  const { kind } = ((failure as Error).cause ?? failure) as { kind?: SyncRefusal | 'transient' };
+  if (kind === 'offline' || kind === 'transient') return 'offline';
+  if (kind === 'signed-out') return 'signed_out';
+  return kind && isAccessChanged(kind as SyncRefusal) ? 'not_allowed' : undefined;
+}
+
 /** Of failures of the link, of a copy, and of working on the owner's project itself. */
 export function explainOpening(failure: unknown, doing: 'read' | 'work' | 'copy', owner?: string | null) {
-  const reason = wordOf(failure);
+  const reason = (doing === 'work' && cloudWordOf(failure)) || wordOf(failure);
   const [sentence, offers = 'none'] = words[reason]!;
   if (doing === 'work' && ['gone', 'not_allowed', 'not_editor', 'members_only'].includes(reason)) {
     const whose = owner ? `${owner}'s project` : 'This project';
     const lost = `${whose} isn't shared with you for editing any more. The link may be off, or your access changed.`;
     return { reason: 'not_allowed', sentence: lost, offers: 'try_again' as const };
   }
-  const own = failure instanceof Refusal && reason === 'error' ? failure.message : undefined;
-  return { reason, sentence: own ?? sentence, offers };
+  if (failure instanceof Refusal && ['error', 'signed_out'].includes(reason))
+    return { reason, sentence: failure.message, offers };
+  const isOwners = doing === 'work' && reason === 'error' && owner;
+  return { reason, sentence: isOwners ? `Couldn't open ${owner}'s project. Try again.` : sentence, offers };
 }

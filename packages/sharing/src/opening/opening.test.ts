@@ -1,6 +1,8 @@
 import { makeHome } from '@vantora/projects/list/list.testkit.ts';
 import { createArchiveOpener } from '@vantora/projects/links/openArchive.ts';
 import type { ShareOpening } from '@vantora/studio-contracts/bridge/areas/shareOpen.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { SyncApiError } from '@vantora/sync/api/syncApiError.ts';
 import { manifestOf } from '@vantora/sync/manifest.ts';
 import { createHash } from 'node:crypto';
 import { readFile, readdir } from 'node:fs/promises';
@@ -115,4 +117,14 @@ test.each([
   [0, 'offline', 'offline'],
 ])('a share that answers %i %s is %s', (status, reason, word) => {
   expect(explainOpening(new ReviewFailed(status, reason), 'read').reason).toBe(word);
+});
+
+test.each([
+  ['forbidden', 'not_allowed', "Ada's project isn't shared with you for editing any more."],
+  ['offline', 'offline', "You're offline."],
+  ['signed-out', 'signed_out', 'what the cloud says'],
+  ['server', 'error', 'what the cloud says'],
+] as const)('work on somebody’s project that ends with %s is %s', (kind, reason, sentence) => {
+  const failure = new Refusal('what the cloud says', { cause: new SyncApiError(kind) });
+  expect(explainOpening(failure, 'work', 'Ada')).toMatchObject({ reason, sentence: expect.stringContaining(sentence) });
 });

@@ -183,7 +183,7 @@ export function createShareOpener(parts: ShareOpenerParts) {
       noteEnd(opening, since, { choice: 'copy', outcome: 'ok', files, bytes });
       delete opening.copying;
       close(opening);
-      await show(projectPath);
+      if (!signal.aborted) await show(projectPath);
     } catch (failure) {
       const reason = signal.aborted ? 'cancelled' : fail(opening, failure, 'copy', () => copy(opening));
       noteEnd(opening, since, { choice: 'copy', outcome: 'failed', reason });

@@ -17,6 +17,15 @@ import { createRefusals } from './refusals.ts';
 export const bindingId = ({ backend, account, projectPath }: BindingKey): string =>
   contentHash([backend, account, projectPath].join('\0')).slice(0, 40);
 
+const onItsDrive = (mark: string | undefined) => mark?.slice(mark.indexOf(':') + 1);
+
+/** Whether the very folder lies there that the binding was made for. Drives may get other numbers with each start. */
+export async function isFolderOf({ folderMark, projectPath }: SyncBinding): Promise<boolean> {
+  const now = await folderIdentity(projectPath).catch(() => undefined);
+  return now !== undefined && onItsDrive(now) === onItsDrive(folderMark);
+}
+const isGone = async (binding: SyncBinding) => Boolean(binding.thrownAway) && !(await isFolderOf(binding));
+
 /** What all bindings say together. */
 export interface CheckedBindings {
   bindings: SyncBinding[];
@@ -102,7 +111,9 @@ export function createSyncBindingStore(folder: Folder) {
 
   async function read(key: BindingKey): Promise<SyncBinding | null> {
     const record = await readRecord(fileOf(key));
-    return record === undefined ? null : (checkBinding(record, key) ?? mend(fileOf(key), key));
+    if (record === undefined) return null;
+    const binding = checkBinding(record, key) ?? (await mend(fileOf(key), key));
+    return binding && (await isGone(binding)) ? null : binding;
   }
 
   async function checked(): Promise<CheckedBindings> {
@@ -117,7 +128,7 @@ export function createSyncBindingStore(folder: Folder) {
       const key = bindingKey.safeParse(record).data;
       const isOwn = key && fileOf(key) === join(place, name);
       const binding = isOwn && (checkBinding(record, key) ?? (await read(key)));
-      if (binding) found.bindings.push(binding);
+      if (binding) found.bindings.push(...((await isGone(binding)) ? [] : [binding]));
       else if (key) found.unresolved.push(key.projectPath);
       else if (record !== undefined) found.unreadable = true;
     };

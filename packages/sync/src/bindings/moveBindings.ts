@@ -5,7 +5,7 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { EngineCore } from '../engine/engineCore.ts';
 import { journalOf } from '../installs/installSnapshotFiles.ts';
-import { bindingId } from './bindingStore.ts';
+import { bindingId, isFolderOf } from './bindingStore.ts';
 
 type MoveParts = Pick<EngineCore, 'host' | 'lanes' | 'store'>;
 
@@ -18,8 +18,9 @@ export async function moveBindings({ host, lanes, store }: MoveParts, from: Fold
     const next = { ...binding, projectPath: to };
     const [old, own] = [binding, next].map((key) => journalOf({ key, syncFolder: host.folder })) as [string, string];
     await lanes.end(bindingId(next), async () => {
-      // A folder that syncs already stays with what it has.
-      if (await store.read(next)) return;
+      // A folder that syncs already stays with what it has. What lay there before it has no say.
+      const there = await store.read(next);
+      if (there && (await isFolderOf(there))) return;
       const install = (await readJsonOr(old, null).catch(() => null)) as object | null;
       if (install) await writeJson(own, { ...install, projectPath: to });
       await store.write(next);
@@ -27,6 +28,12 @@ export async function moveBindings({ host, lanes, store }: MoveParts, from: Fold
     await lanes.end(bindingId(binding), () => store.remove(binding));
     await rm(old, { force: true });
   }
+}
+
+/** A new project under the name of one in the trash must not take its place in the cloud. */
+export async function noteThrownAway({ lanes, store }: Pick<MoveParts, 'lanes' | 'store'>, folder: Folder) {
+  for (const binding of (await store.all()).filter(({ projectPath }) => projectPath === folder))
+    await lanes.end(bindingId(binding), () => store.write({ ...binding, thrownAway: true }));
 }
 
 /** Finds projects again that were moved while nobody looked: by hand, or before a crash. */

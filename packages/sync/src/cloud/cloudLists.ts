@@ -10,6 +10,7 @@ import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { existsSync } from 'node:fs';
 import { SyncApiError, toldRefusal } from '../api/syncApiError.ts';
 import type { EngineCore } from '../engine/engineCore.ts';
+import { SyncRefused } from '../engine/runner.ts';
 import { signedInSpace } from '../engine/serviceReads.ts';
 import { previewForCard } from '../previews/cardPreview.ts';
 import { observePreview } from '../previews/observePreview.ts';
@@ -138,7 +139,7 @@ export function createCloudLists(core: EngineCore) {
     async remove(compositionId: string): Promise<void> {
       const key = await core.keyOf('');
       const space = key && (spaces.get(compositionId) ?? signedInSpace((await reads.spaces()) ?? [])?.space_id);
-      if (!space) return;
+      if (!space) throw new SyncRefused('signed-out');
       await core.apiFor(key, {}).removeComposition(space, compositionId);
       reads.forgetLimits(key, space);
       for (const binding of await store.list(key.backend, key.account))

@@ -1,6 +1,6 @@
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { followMovedFolders, moveBindings } from '../bindings/moveBindings.ts';
+import { followMovedFolders, moveBindings, noteThrownAway } from '../bindings/moveBindings.ts';
 import { createCloudCalls } from '../cloud/cloudCalls.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { publishCardPreview } from '../previews/publishCardPreview.ts';
@@ -116,7 +116,7 @@ export function createSyncEngine(given: SyncHost) {
     /** Whether the person works on somebody else's project; nothing while that is not known. */
     asEditor: core.editors.asEditorNow,
     followMovedFolders: () => followMovedFolders(core),
-    /** For a folder that is about to move. Gets told where it lies afterwards. */
+    /** For a folder that is about to move. Gets told where it lies afterwards; nowhere when it was thrown away. */
     async leave(project: Folder) {
       core.moving.add(project);
       const operation = core.running.get(project);
@@ -124,7 +124,8 @@ export function createSyncEngine(given: SyncHost) {
       await operation?.done;
       return async (at: Folder | undefined) => {
         core.moving.delete(project);
-        if (at !== undefined && at !== project) await moveBindings(core, project, at);
+        if (at === undefined) await noteThrownAway(core, project);
+        else if (at !== project) await moveBindings(core, project, at);
       };
     },
     /** What of a project travels, also of one that does not sync. */

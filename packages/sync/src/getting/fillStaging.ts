@@ -43,7 +43,11 @@ export async function fillStaging(
   const bytesTotal = wanted.reduce((sum, { size }) => sum + size, 0);
   const progress: TransferProgress = { bytesDone: 0, bytesTotal, filesDone: 0, filesTotal: wanted.length };
   await mkdir(staging, { recursive: true });
-  await refuseWithoutRoom(staging, bytesTotal);
+  const missing = wanted.filter(({ sha256 }) => !existsSync(join(staging, sha256)));
+  await refuseWithoutRoom(
+    staging,
+    missing.reduce((sum, { size }) => sum + size, 0),
+  );
 
   const here = new Map(local?.files.map(({ path, sha256 }) => [sha256, join(local.project, path)]));
   for (const { sha256 } of wanted) {

@@ -77,10 +77,14 @@ async function planFor(run: SyncRun, { document }: CheckedManifest, local: Synce
 /** What this folder has brought to the cloud as a version of its own is not lost when it is replaced here. */
 async function savedStates({ api, binding }: SyncRun): Promise<(path: ProjectPath, local: Blob | null) => boolean> {
   const { compositionId, ownerSpaceId, savedHere } = binding;
-  const read = (id: string) => api.getSnapshot(ownerSpaceId, compositionId, id, { manifest: true });
+  const read = (id: string) =>
+    api.getSnapshot(ownerSpaceId, compositionId, id, { manifest: true }).catch((failure: unknown) => {
+      if (failure instanceof SyncApiError && failure.kind === 'not-found') return undefined; // it is gone, and keeps nothing
+      throw failure;
+    });
   const kept = await Promise.all(savedHere.map(read));
-  const versions = kept.map(
-    ({ manifest }) => new Map((manifest?.document.files ?? []).map(({ path, sha256 }) => [path, sha256])),
+  const versions = kept.flatMap((version) =>
+    version ? [new Map(version.manifest!.document.files.map(({ path, sha256 }) => [path, sha256]))] : [],
   );
   return (path, local) => versions.some((files) => files.get(path) === local?.sha256);
 }
@@ -111,7 +115,8 @@ async function installPlan(run: SyncRun, { local, manifest, plan, snapshot }: Re
   }
   const facts = { snapshotId: snapshot.id, manifest: manifest.document, manifestSha256: manifest.sha256 };
   const advanceBase = snapshot.publicationOutcome === 'published';
-  const fromSelf = snapshot.createdBy !== '' && snapshot.createdBy === parts.host.userId();
+  const { sharedFrom } = run.binding;
+  const fromSelf = !sharedFrom && snapshot.createdBy !== '' && snapshot.createdBy === parts.host.userId();
   const install = { ...facts, projectPath: key.projectPath, staging, removes, writes, advanceBase, fromSelf };
   const { skipped } = await run.stage('install', () => installSnapshotFiles(install, installPartsFor(run, parts)));
   Object.assign(tally, { received: true, skipped: skipped.length });

@@ -1,5 +1,5 @@
 import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
-import { readdir, rename } from 'node:fs/promises';
+import { readdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
@@ -49,6 +49,28 @@ test('a project that is moved still syncs, also when it was moved by hand', asyn
   await engine.followMovedFolders();
   const [now, before] = [await engine.status(at('Boat')), await engine.binding(at('Ship'))];
   expect([now.at, before]).toEqual(['up-to-date', null]);
+});
+
+test('another project in the place of a thrown away one has no copy in the cloud; the same, put back, has', async () => {
+  const { engine } = there;
+  const [boat, trashed] = ['projects/Boat', 'trashed'].map((name) => join(there.data, name)) as [string, string];
+  const gone = await engine.leave(boat);
+  await rename(boat, trashed);
+  await gone(undefined);
+  await there.write('Boat', { 'index.html': 'another film' });
+  expect([await engine.status(boat), await engine.binding(boat)]).toEqual([{ at: 'not-synced' }, null]);
+
+  await rm(boat, { recursive: true });
+  await rename(trashed, boat);
+  expect(await engine.status(boat)).toMatchObject({ at: 'up-to-date' });
+
+  // As on a drive that is not connected.
+  await rename(boat, trashed);
+  const second = await engine.cloud.open(compositionId);
+  await rename(second, `${second} 2`);
+  await rename(trashed, boat);
+  expect(await engine.binding(boat)).toMatchObject({ compositionId });
+  await rm(`${second} 2`, { recursive: true });
 });
 
 test('a copy from the cloud does not sync; one whose download breaks off leaves nothing', async () => {

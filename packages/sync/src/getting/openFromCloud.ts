@@ -8,6 +8,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { SyncApiError } from '../api/syncApiError.ts';
@@ -44,12 +45,11 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
   /** Two presses on one card open it once. */
   const running = new Map<string, { asked: string; open: Promise<Folder>; controller: AbortController }>();
 
-  /** Where a project of the cloud lies already. A binding whose folder is gone is no place. */
+  /** Where a project of the cloud lies already. A folder that is out of reach may lie on a drive that is not connected. */
   async function findHere({ account, backend }: BindingKey, { compositionId, space }: CloudOpenRequest) {
     for (const binding of await store.list(backend, account)) {
       if (binding.compositionId !== compositionId || binding.ownerSpaceId !== space) continue;
-      if (await unlessMissing(stat(binding.projectPath))) return binding;
-      await core.unbind(binding);
+      if (existsSync(binding.projectPath)) return binding;
     }
     return undefined;
   }
@@ -77,7 +77,8 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
         { ...filling, binding: { compositionId, ownerSpaceId: space } },
         { snapshotId: snapshot.id, files, staging },
       );
-      const isOwnWork = snapshot.createdBy !== '' && snapshot.createdBy === host.userId();
+      // Who works on somebody else's project has made its newest version, not all that is in it.
+      const isOwnWork = !sharedFrom && snapshot.createdBy !== '' && snapshot.createdBy === host.userId();
       const { folder: root, mark } = await host.placeForNew();
       const openedAt = new Date().toISOString();
       const { path } = await placeProject({
@@ -149,7 +150,7 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
       await host
         .noteInstalled(path, { sync_attempt_id: randomUUID(), entry })
         .catch((failure: unknown) => noteError(failure, 'noteInstalled'));
-      if (!copy) await check(path);
+      if (!copy) await check(path).catch((failure: unknown) => noteError(failure, 'checkOpened'));
       return path;
     } catch (failure) {
       const [reason, told] = (await core.isStill(key)) ? explain(failure) : explain(new SyncRefused('signed-out'));

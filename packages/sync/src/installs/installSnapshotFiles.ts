@@ -10,6 +10,7 @@ import type { BindingKey, SyncManifest } from '../records.ts';
 import { fileMatches } from '../transfers/partDigests.ts';
 import { applyInstall, type Install } from './applyInstall.ts';
 import { LinkedFolderError } from './linkedFolder.ts';
+import { sameEntry } from './planInstall.ts';
 
 export interface SnapshotInstall extends Install {
   snapshotId: string;
@@ -99,10 +100,10 @@ async function carryOut(install: SnapshotInstall, parts: InstallParts) {
   return { skipped };
 }
 
-/** Contents that have found their place are no longer in the staging folder. */
+/** Contents that have found their place are no longer in the staging folder, and edited files stay as they are. */
 async function isStaged({ projectPath, staging, writes }: SnapshotInstall, { memo, signal }: InstallParts) {
   const now = await memo.ask('entries', projectPath, { paths: writes.map(({ path }) => path) }, signal);
-  const left = writes.filter(({ sha256 }, at) => now[at]!.entry?.sha256 !== sha256);
+  const left = writes.filter(({ before }, at) => sameEntry(now[at]!.entry, before));
   for (const { sha256, size } of new Map(left.map((write) => [write.sha256, write])).values())
     if (!(await fileMatches(join(staging, sha256), sha256, size, signal))) return false;
   return true;

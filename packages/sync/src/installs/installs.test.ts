@@ -170,6 +170,16 @@ test('an install that was cut short is finished, or given up without a loss', as
     2,
   ]);
 
+  // What was edited since the crash needs no content from there any more.
+  rmSync(projectPath, { recursive: true });
+  mkdirSync(staging, { recursive: true });
+  const edited = prepare();
+  edited.onInstalled.mockRejectedValueOnce(new Error('the power fails'));
+  await expect(installSnapshotFiles(edited.install, edited.parts)).rejects.toThrow('power');
+  writeFileSync(join(projectPath, 'index.html'), 'mine');
+  expect([await finishInterruptedInstall(edited.parts), edited.onInstalled.mock.calls.length]).toEqual([true, 2]);
+  expect(filesIn(projectPath)).toEqual({ ...after, 'index.html': 'mine' });
+
   for (const { why, harm } of [
     { why: 'its contents are gone', harm: () => writeFileSync(join(staging, contentHash('c')), 'd') },
     {

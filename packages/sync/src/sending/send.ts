@@ -142,5 +142,5 @@ async function transferFailed(run: SyncRun, { kind, path = '', status }: SyncTra
   }
   if (kind === 'transient') return { next: 'status', status: { at: 'offline', changes: null } };
   console.warn('[sync] storage refused a write:', kind, status);
-  return failed({ reason: 'upload-failed', code: `storage_${status}` });
+  return failed({ reason: 'upload-failed', code: status === undefined ? `storage_${kind}` : `storage_${status}` });
 }
