@@ -89,9 +89,9 @@ function createProjectService(host: ServiceHost, env = process.env) {
   const copySkills = (project: Folder, converted = false) =>
     copySkillsIntoProject({ source: join(paths.resources, 'skills'), project, converted, env: process.env });
   const warm = createWarmProjects({ folder: join(paths.data, 'warm'), prepare: copySkills, log });
-  async function placeForNew() {
+  async function placeForNew(owner?: string) {
     const root = await folder.ready();
-    return (await workspaces.forNewProject()) ?? { folder: root };
+    return (await workspaces.forNewProject(owner)) ?? { folder: root };
   }
   const maker = createProjectMaker({
     recents,

@@ -112,10 +112,16 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
     /** As last seen. */
     knownFolders: () => known.map(({ path }) => path),
 
-    /** Where a new project goes, and what marks it as that workspace's. */
-    async forNewProject(): Promise<{ folder: string; mark: (project: string) => Promise<unknown> } | undefined> {
+    /** Where a new project goes, and what marks it as that workspace's. `owner`: the workspace that has it already. */
+    async forNewProject(
+      owner?: string,
+    ): Promise<{ folder: string; mark: (project: string) => Promise<unknown> } | undefined> {
       const now = gate();
-      const space = now && (await currentSpace(now));
+      if (!now) return undefined;
+      const space =
+        owner === undefined
+          ? await currentSpace(now)
+          : (await now.spaces())?.find(({ space_id }) => space_id === owner);
       const folder = space && (await ensure(now, space));
       return folder ? { folder, mark: (project) => noteWorkspace(project, space.space_id) } : undefined;
     },

@@ -56,6 +56,11 @@ test('projects go to their workspace’s folder, but none that is in use, a shar
   isOn = true;
   const team = 'Videos/Acme - Films--t1';
   expect((await workspaces.forNewProject())!.folder).toBe(at(team));
+  // What comes from the cloud lies with its owner; somebody else's project with none of the person's workspaces.
+  expect([(await workspaces.forNewProject('t1'))!.folder, await workspaces.forNewProject('theirs')]).toEqual([
+    at(team),
+    undefined,
+  ]);
   await project(`${team}/taken`);
   expect(await migrate()).toEqual([{ from: `${root}/Team`, to: at(`${team}/Team`) }]);
 

@@ -79,7 +79,7 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
       );
       // Who works on somebody else's project has made its newest version, not all that is in it.
       const isOwnWork = !sharedFrom && snapshot.createdBy !== '' && snapshot.createdBy === host.userId();
-      const { folder: root, mark } = await host.placeForNew();
+      const { folder: root, mark } = await host.placeForNew(space);
       const openedAt = new Date().toISOString();
       const { path } = await placeProject({
         root,
