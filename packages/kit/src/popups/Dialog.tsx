@@ -37,7 +37,7 @@ export function Dialog({
       {trigger && <BaseDialog.Trigger render={trigger} />}
       <BaseDialog.Portal container={layer}>
         <BaseDialog.Backdrop className="fixed inset-0 z-(--layer-dialog) bg-scrim transition-opacity duration-(--time-quick) data-ending-style:opacity-0 data-ending-style:duration-(--time-leave) data-starting-style:opacity-0" />
-        <BaseDialog.Viewport className="fixed inset-0 z-(--layer-dialog) grid place-items-center overflow-y-auto p-6">
+        <BaseDialog.Viewport className="fixed inset-0 z-(--layer-dialog) grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
           <BaseDialog.Popup
             aria-modal
             data-kit-popup
