@@ -114,7 +114,7 @@ function MoreMenu({ actions, more }: MoreMenuProps) {
     <DropdownMenu
       align="end"
       trigger={
-        <IconButton label="More" size="tool" hint={false}>
+        <IconButton label="More sync actions" size="tool" hint={false}>
           <Icon name="more" />
         </IconButton>
       }

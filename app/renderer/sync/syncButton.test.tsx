@@ -74,7 +74,7 @@ test('what fails is told where it was pressed, and the next press takes it away'
 });
 
 test('a copy is finished also when its form was left, and is told of then', async () => {
-  await press('More');
+  await press('More sync actions');
   await act(async () => void fireEvent.click(screen.getByRole('menuitem', { name: 'Make a copy…' })));
   await press('Make a copy');
   await press('Close');

@@ -1,6 +1,7 @@
 import type { SavedCopy, SeenVersions, Settled, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { existsSync } from 'node:fs';
+import type { Measured } from '../attempts/measureRun.ts';
 import { ensureComposition } from '../engine/remoteState.ts';
 import type { Step, StepResult, SyncRun } from '../engine/syncRun.ts';
 import { type GetParts, installVersion } from '../getting/getLatest.ts';
@@ -19,27 +20,28 @@ interface ChoiceParts extends GetParts, Sending {
 
 interface ChoicesHost extends GetParts {
   /** Runs a step of an operation that ends with the project's status. */
-  statusOf: (project: Folder, step: Step) => Promise<SyncStatus>;
+  statusOf: (project: Folder, step: Step, measured?: Measured) => Promise<SyncStatus>;
 }
 
 /** The ways out once both sides have changed. None of them loses a version that the person has not seen. */
 export function createChoices({ statusOf, ...parts }: ChoicesHost) {
   const copied: ChoiceParts['copied'] = new Map();
   const choose =
-    (work: (mine: SyncRun, seen: SeenVersions, parts: ChoiceParts) => Promise<Chosen>) =>
+    (step: Measured['step'], work: (mine: SyncRun, seen: SeenVersions, parts: ChoiceParts) => Promise<Chosen>) =>
     async (project: Folder, seen: SeenVersions): Promise<Settled> => {
       let hasMoved = false;
       const title = () => parts.host.titleOf(project);
-      const status = await statusOf(project, async (mine) => {
+      const run: Step = async (mine) => {
         const chosen = await work(mine, seen, { ...parts, copied, title, syncFolder: parts.host.folder });
         hasMoved = chosen === moved;
         return chosen === moved ? { next: 'check' } : chosen;
-      });
+      };
+      const status = await statusOf(project, run, { step, entry: 'project' });
       return { at: hasMoved ? 'stopped' : 'done', status };
     };
   return {
-    keepMine: choose(keepMine),
-    takeTheirs: choose(takeTheirs),
+    keepMine: choose('send', keepMine),
+    takeTheirs: choose('get', takeTheirs),
     async saveMineAsCopy(project: Folder, conflicts: string[]): Promise<SavedCopy> {
       let copyPath: Folder | undefined;
       const status = await statusOf(project, async (mine) => {

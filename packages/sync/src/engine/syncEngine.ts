@@ -1,5 +1,6 @@
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Measured } from '../attempts/measureRun.ts';
 import { followMovedFolders, moveBindings, noteThrownAway } from '../bindings/moveBindings.ts';
 import { createCloudCalls } from '../cloud/cloudCalls.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -37,21 +38,25 @@ export function createSyncEngine(given: SyncHost) {
   const { start, stop } = createStartStop(core, statuses);
 
   const ruled = (step: Step) => withRefusalRules(core, step);
-  const statusOf = async (project: Folder, step: Step): Promise<SyncStatus> =>
-    (await perform(project, ruled(step))).status;
+  const statusOf = async (project: Folder, step: Step, measured?: Measured): Promise<SyncStatus> => {
+    const { run, status } = await perform(project, ruled(step), measured);
+    // Nobody waits for a picture.
+    if (run?.tally.published) void publishCardPreview(run, host);
+    return status;
+  };
   const confirmSend = (project: Folder) => statusOf(project, confirmUpload);
   const finishing = createFinishing(core, confirmSend);
 
   const getting = { host, memo: core.memo, captureBound: statuses.captureBound, isAgentAt: host.isAgentAt };
   const { end: endCompare, ...compare } = createCompare({ core, run, statuses });
-  const choices = createChoices({ ...getting, statusOf: (project, step) => statusOf(project, ruled(step)) });
+  const choices = createChoices({ ...getting, statusOf });
 
   const engine: SyncEngine = {
     start,
     stop,
     status: statuses.status,
     check: statuses.check,
-    async sendProject(project, options = {}) {
+    sendProject(project, options = {}) {
       const send: Step = (run) =>
         sendFolder(run, options, {
           captureBound: statuses.captureBound,
@@ -59,10 +64,7 @@ export function createSyncEngine(given: SyncHost) {
           title: () => host.titleOf(project),
           syncFolder: host.folder,
         });
-      const { run, status } = await perform(project, ruled(send), { step: 'send', entry: 'project' });
-      // Nobody waits for a picture.
-      if (run?.tally.published) void publishCardPreview(run, host);
-      return status;
+      return statusOf(project, send, { step: 'send', entry: 'project' });
     },
     confirmSend,
     async cancelSend(project) {
