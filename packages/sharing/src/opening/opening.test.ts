@@ -35,7 +35,9 @@ async function openShare({ serve = (text: string) => text } = {}) {
     sha256,
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/${sha256}`,
   });
-  const files = Object.entries(contents).map(([path, text]) => ({ path, sha256: digestOf(text), size: text.length }));
+  const files = Object.entries({ ...contents, '.git/hooks/post-checkout': 'notes', 'project.json': 'notes' }).map(
+    ([path, text]) => ({ path, sha256: digestOf(text), size: text.length }),
+  );
   const client = {
     openSummary: async () => ({
       project: { kind: 'vantora', project_id: 'p1', title: 'Boat', owner_name: 'Ada' },
@@ -82,6 +84,9 @@ test('a shared version becomes a project of one’s own, with every file', async
   expect([shown, opener.current(), await listed()]).toEqual([[project], null, ['Videos/Vantora/Boat']]);
   for (const [path, text] of Object.entries(contents))
     expect(await readFile(join(project, path), 'utf8'), path).toBe(text);
+  // Nothing that runs on its own comes along.
+  expect((await readdir(project)).toSorted()).toEqual(['index.html', 'media', 'notes.txt', 'project.json']);
+  expect(JSON.parse(await readFile(join(project, 'project.json'), 'utf8'))).toMatchObject({ name: 'Boat' });
 });
 
 test('what arrives damaged, or is called off, leaves nothing behind', async () => {

@@ -5,6 +5,7 @@ import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { SyncRun } from '../engine/syncRun.ts';
 import { fillStaging } from '../getting/fillStaging.ts';
+import { portableFiles } from '../paths/pathPolicy.ts';
 import type { SyncedFile, SyncSnapshot } from '../records.ts';
 
 interface Copying {
@@ -28,7 +29,7 @@ export async function copyVersion(run: SyncRun, { id, keep, local, session }: Co
   if (keep && existsSync(isWhole)) return { folder, snapshot };
   await removeCopy(folder);
   const staging = `${folder}.staging`;
-  const { files } = snapshot.manifest!.document;
+  const files = portableFiles(snapshot.manifest!.document.files);
   try {
     const here = { project: run.binding.projectPath, files: local };
     await fillStaging(run, { snapshotId: id, files, local: here, staging });
