@@ -208,6 +208,8 @@ export function buildReviewHandlers(
         const known = shared.get(id.parse(card?.projectId));
         if (!known?.link) throw new Refusal("This project's link is off. Ask its owner to share it again.");
         if (!known.card.canOpenInStudio) return host.openExternal(known.link.url);
+        if (!(await access.shareFiles()))
+          throw new Refusal('Opening shared projects in Studio is off for this account.');
         const link = { token: known.link.token, versionId: null, handoffId: null };
         await shareOpeningOf(host).open(link, { fromList: true });
       }),

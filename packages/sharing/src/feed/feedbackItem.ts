@@ -2,9 +2,9 @@ import type { ReviewComment } from '@vantora/studio-contracts/sharing/reviewFeed
 import { z } from 'zod';
 
 const text = z.string();
-const textOr = <Other>(other: Other) => z.union([text, z.unknown().transform(() => other)]);
-const numberOr = <Other>(other: Other) => z.union([z.number(), z.unknown().transform(() => other)]);
-const isTrue = z.unknown().transform((value) => value === true);
+const orNull = text.nullable().catch(null);
+const number = z.number();
+const isTrue = z.boolean().catch(false);
 const mostPoints = 5000;
 
 const seconds = z.number().min(0).max(1e6);
@@ -23,36 +23,33 @@ const anchor = z.discriminatedUnion('kind', [
 const origin = z.object({
   version_id: text.min(1),
   title: z.string().trim().min(1).nullable().catch(null),
-  exported_at: textOr(''),
-  coordinate_width: numberOr(0),
-  coordinate_height: numberOr(0),
-  source_fingerprint: textOr(null),
+  exported_at: text.catch(''),
+  coordinate_width: number.catch(0),
+  coordinate_height: number.catch(0),
+  source_fingerprint: orNull,
   snapshot: z.object({ composition_id: text, snapshot_id: text }).nullable().catch(null),
 });
 
 /** A comment as the service sends it. Reviewers' words are anybody's: only what has the right form counts. */
 const item = z.object({
   id: z.string().regex(/^[\w-]{1,128}$/),
-  parent_comment_id: text.nullable().catch(null),
-  body: textOr(''),
+  parent_comment_id: orNull,
+  body: text.catch(''),
   anchor: anchor.nullable().catch(null),
   board_target: z.record(text, z.unknown()).nullable().catch(null),
   origin_version: origin.nullable().catch(null),
   frame: z.object({ url: text }).nullable().catch(null),
-  author_display_name: textOr('Reviewer'),
-  author_role: textOr(null),
-  status: textOr(null),
-  resolution: textOr(null),
+  author_display_name: text.catch('Reviewer'),
+  author_role: orNull,
+  status: orNull,
+  resolution: orNull,
   forwarded: isTrue,
-  revision: numberOr(0),
-  status_revision: numberOr(null),
-  created_at: textOr(''),
-  deleted_at: z.unknown(),
+  revision: number.catch(0),
+  status_revision: number.nullable().catch(null),
+  created_at: text.catch(''),
+  deleted_at: z.unknown().optional(),
   can_resolve: isTrue,
-  decided_by: z
-    .object({ display_name: text, at: textOr(null) })
-    .nullable()
-    .catch(null),
+  decided_by: z.object({ display_name: text, at: orNull }).nullable().catch(null),
   analytics_ref: z
     .string()
     .regex(/^[\da-f]{32}$/)
