@@ -1,8 +1,10 @@
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
+import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { startChild } from '@vantora/system/process/startChild.ts';
 import { randomBytes, randomInt } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -10,6 +12,7 @@ import { build } from 'rolldown';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
 import { createSyncBindingStore } from '../bindings/bindingStore.ts';
+import { journalOf } from '../installs/installSnapshotFiles.ts';
 import { lookInCloud, openComputer } from './engine.testkit.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
@@ -32,8 +35,13 @@ test('a project is synced once however often it is asked for, and its changes fo
   const { engine, write } = here;
   const project = await write('Harbour', { 'index.html': page('one'), 'assets/a.txt': 'one' });
   expect(await engine.status(project)).toEqual({ at: 'not-synced' });
+  const { owner, zentrikApi } = house.access();
+  const key = { backend: zentrikApi, account: owner!, projectPath: project };
+  const leftBefore = journalOf({ key, syncFolder: join(here.data, 'composition-sync') });
+  await writeJson(leftBefore, {});
   const started = { at: 'changes-to-send', changes: { count: 2, added: 2, removed: 0 } };
   expect(await Promise.all([engine.start(project), engine.start(project)])).toEqual([started, started]);
+  expect(existsSync(leftBefore)).toBe(false);
   expect(await engine.sendProject(project)).toMatchObject({ at: 'up-to-date' });
 
   await write('Harbour', { 'index.html': page('two') });

@@ -1,11 +1,13 @@
 import type { CloudOpening } from '@vantora/studio-contracts/sync/cloudProjects.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { rm } from 'node:fs/promises';
 import { accessAs, createCompositionApi } from '../api/compositionApi.ts';
 import { bindingId, createSyncBindingStore } from '../bindings/bindingStore.ts';
 import { createEditorMemory } from '../attempts/editorMemory.ts';
 import { type LanePlace, bindingLanes } from '../bindings/lanes.ts';
 import { createHashMemo } from '../capture/hashMemo.ts';
+import { journalOf } from '../installs/installSnapshotFiles.ts';
 import type { BindingKey, SyncBinding } from '../records.ts';
 import { createServiceReads } from './serviceReads.ts';
 import type { SyncHost } from './syncHost.ts';
@@ -69,6 +71,11 @@ export function createEngineCore(host: SyncHost) {
       }),
     /** False when the binding has moved on since it was read. */
     writeIf: (binding: SyncBinding, at: LanePlace) => lanes.writeIf(bindingId(binding), at, () => store.write(binding)),
+    /** For a folder that did not sync: what an earlier binding has left half done there is not this one's. */
+    async bindAnew(binding: SyncBinding): Promise<void> {
+      await rm(journalOf({ key: binding, syncFolder: host.folder }), { force: true });
+      await store.write(binding);
+    },
     /** Nothing that was begun with the binding is written any more. */
     unbind: (key: BindingKey) => lanes.end(bindingId(key), () => store.remove(key)),
   };

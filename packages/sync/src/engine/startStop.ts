@@ -43,7 +43,7 @@ export function createStartStop(core: EngineCore, { captureBound, check, status,
     if (captured.at === 'too-big') return { at: 'off', reason: 'too-big', tooBig: captured.over };
     if (captured.at === 'problems')
       return { at: 'failed', failure: { reason: 'capture', problems: captured.problems } };
-    const isBound = await lanes.write(bindingId(key), generation, () => store.write(binding));
+    const isBound = await lanes.write(bindingId(key), generation, () => core.bindAnew(binding));
     return isBound ? createInCloud(binding, generation) : undefined;
   }
 

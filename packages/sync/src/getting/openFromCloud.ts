@@ -101,7 +101,7 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
           // The list knows no folder of the cloud's that would not sync.
           if (!copy) {
             const base = { snapshotId: snapshot.id, manifest: manifest.document, manifestSha256: manifest.sha256 };
-            await store.write({
+            await core.bindAnew({
               ...{ ...key, projectPath, version: 1, compositionId, ownerSpaceId: space, boundAt: Date.now() },
               ...{ composition, etag, base, inflight: null, savedHere: [] },
               ...(sharedFrom && { sharedFrom }),
