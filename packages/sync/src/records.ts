@@ -117,8 +117,8 @@ export interface SyncBinding extends BindingKey {
   inflight: SendUnderWay | null;
   /** Names the folder on its drive, wherever it is moved. */
   folderMark?: string;
-  /** It went to the trash. Put back it syncs on; another folder in its place is another project. */
-  thrownAway?: true;
+  /** The folder was thrown away. Put back it syncs on; another one in its place is another project. */
+  isGone?: true;
   /** Conflicts that this folder has saved, newest last. */
   savedHere: string[];
   gettingFromCloud?: true;

@@ -24,7 +24,7 @@ export async function isFolderOf({ folderMark, projectPath }: SyncBinding): Prom
   const now = await folderIdentity(projectPath).catch(() => undefined);
   return now !== undefined && onItsDrive(now) === onItsDrive(folderMark);
 }
-const isGone = async (binding: SyncBinding) => Boolean(binding.thrownAway) && !(await isFolderOf(binding));
+const isGone = async (binding: SyncBinding) => Boolean(binding.isGone) && !(await isFolderOf(binding));
 
 /** What all bindings say together. */
 export interface CheckedBindings {
@@ -153,7 +153,8 @@ export function createSyncBindingStore(folder: Folder) {
         const record = await readRecord(file);
         if (record !== undefined && !checkBinding(record, binding)) await setAside(file);
         const folderMark = await folderIdentity(binding.projectPath).catch(() => undefined);
-        return put(file, { ...binding, ...(folderMark && { folderMark }) }, commitIf);
+        const { isGone: wasGone, ...kept } = binding;
+        return put(file, { ...kept, ...(folderMark ? { folderMark } : wasGone && { isGone: wasGone }) }, commitIf);
       }),
     remove: (key: BindingKey, commitIf = () => true): Promise<boolean> =>
       inTurn(async () => {

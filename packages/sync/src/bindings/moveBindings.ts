@@ -3,6 +3,7 @@ import { findMovedFolder } from '@vantora/system/files/findMovedFolder.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import type { EngineCore } from '../engine/engineCore.ts';
 import { journalOf } from '../installs/installSnapshotFiles.ts';
 import { bindingId, isFolderOf } from './bindingStore.ts';
@@ -30,10 +31,10 @@ export async function moveBindings({ host, lanes, store }: MoveParts, from: Fold
   }
 }
 
-/** A new project under the name of one in the trash must not take its place in the cloud. */
-export async function noteThrownAway({ lanes, store }: Pick<MoveParts, 'lanes' | 'store'>, folder: Folder) {
+/** A new project under the name of one that was thrown away must not take its place in the cloud. */
+export async function noteGone({ lanes, store }: Pick<MoveParts, 'lanes' | 'store'>, folder: Folder) {
   for (const binding of (await store.all()).filter(({ projectPath }) => projectPath === folder))
-    await lanes.end(bindingId(binding), () => store.write({ ...binding, thrownAway: true }));
+    await lanes.end(bindingId(binding), () => store.write({ ...binding, isGone: true }));
 }
 
 /** Finds projects again that were moved while nobody looked: by hand, or before a crash. */
@@ -42,5 +43,7 @@ export async function followMovedFolders(parts: MoveParts): Promise<void> {
     if (!folderMark || existsSync(projectPath)) continue;
     const now = await findMovedFolder(projectPath, folderMark, [parts.host.projectsRoot()]);
     if (now) await moveBindings(parts, projectPath, now);
+    // Not so on a drive that is not connected.
+    else if (existsSync(dirname(projectPath))) await noteGone(parts, projectPath);
   }
 }

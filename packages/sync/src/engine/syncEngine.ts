@@ -1,7 +1,7 @@
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { Measured } from '../attempts/measureRun.ts';
-import { followMovedFolders, moveBindings, noteThrownAway } from '../bindings/moveBindings.ts';
+import { followMovedFolders, moveBindings, noteGone } from '../bindings/moveBindings.ts';
 import { createCloudCalls } from '../cloud/cloudCalls.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { publishCardPreview } from '../previews/publishCardPreview.ts';
@@ -126,7 +126,7 @@ export function createSyncEngine(given: SyncHost) {
       await operation?.done;
       return async (at: Folder | undefined) => {
         core.moving.delete(project);
-        if (at === undefined) await noteThrownAway(core, project);
+        if (at === undefined) await noteGone(core, project);
         else if (at !== project) await moveBindings(core, project, at);
       };
     },

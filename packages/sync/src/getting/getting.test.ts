@@ -1,6 +1,6 @@
 import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
-import { readdir, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
 import { lookInCloud, openComputer } from '../engine/engine.testkit.ts';
@@ -53,16 +53,22 @@ test('a project that is moved still syncs, also when it was moved by hand', asyn
 
 test('another project in the place of a thrown away one has no copy in the cloud; the same, put back, has', async () => {
   const { engine } = there;
-  const [boat, trashed] = ['projects/Boat', 'trashed'].map((name) => join(there.data, name)) as [string, string];
-  const gone = await engine.leave(boat);
-  await rename(boat, trashed);
-  await gone(undefined);
-  await there.write('Boat', { 'index.html': 'another film' });
-  expect([await engine.status(boat), await engine.binding(boat)]).toEqual([{ at: 'not-synced' }, null]);
+  const [boat, trashed] = ['projects/Boat', 'trash/files/Boat'].map((name) => join(there.data, name)) as [
+    string,
+    string,
+  ];
+  await mkdir(dirname(trashed), { recursive: true });
+  for (const byHand of [false, true]) {
+    const gone = byHand ? engine.followMovedFolders : await engine.leave(boat);
+    await rename(boat, trashed);
+    await gone(undefined);
+    await there.write('Boat', { 'index.html': 'another film' });
+    expect([await engine.status(boat), await engine.binding(boat)]).toEqual([{ at: 'not-synced' }, null]);
 
-  await rm(boat, { recursive: true });
-  await rename(trashed, boat);
-  expect(await engine.status(boat)).toMatchObject({ at: 'up-to-date' });
+    await rm(boat, { recursive: true });
+    await rename(trashed, boat);
+    expect(await engine.status(boat)).toMatchObject({ at: 'up-to-date' });
+  }
 
   // As on a drive that is not connected.
   await rename(boat, trashed);
