@@ -28,7 +28,8 @@ export const createCloudAccess =
         },
         async accepted(data) {
           onOrdered();
-          await keptClouds.update(key, { renderId: String((data as { id?: unknown } | undefined)?.id) });
+          const { id, render_id: renderId = id } = (data ?? {}) as Record<string, unknown>;
+          if (typeof renderId === 'string') await keptClouds.update(key, { renderId });
         },
       },
     });

@@ -1,7 +1,6 @@
 import type { assetCreationBridge } from '@vantora/studio-contracts/bridge/areas/assetCreation.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { creationRequest } from '@vantora/making/creationKinds.ts';
-import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import { randomUUID } from 'node:crypto';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
@@ -25,7 +24,7 @@ export function installMaking(host: Host): void {
       const { data: wish } = creationRequest.safeParse(request);
       const asked = {
         ...wishFor(project, sender, 'make media with Zentrik'),
-        credits: wish && wishPrice(wish)?.amount,
+        credits: wish && (await creations.creditsFor(project, wish)),
       };
       return consent.with(asked, async () => creations.generate(project, request, { id, place, via: 'ui' }));
     },

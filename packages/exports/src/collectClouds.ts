@@ -17,6 +17,8 @@ interface CollectorParts {
 
 const route = paidRoutes.cloudRender.path;
 const largestFilm = 50e9;
+/** A request whose sender is gone can still arrive for so long. */
+const onItsWayMs = 10 * 60_000;
 
 /** As whoever has paid for it. */
 async function readRender(payer: Payer, { renderId, sends }: KeptCloud): Promise<JobAnswer> {
@@ -44,6 +46,7 @@ export function createCloudCollector({ keptClouds, payer, start }: CollectorPart
     const answer = await readRender(paying, one);
     if (answer === 'silent') return stays('Zentrik couldn’t be asked for its status');
     if (answer === 'elsewhere') return stays('another payer sent it');
+    if (answer === 'gone' && Date.now() - sends.at(-1)!.at < onItsWayMs) return stays('it may not have arrived yet');
     // It never arrived, or ended without a film: there is nothing to collect, and nothing in the way of another.
     if (answer === 'gone' || answer.data.status === 'failed' || answer.data.status === 'cancelled')
       return keptClouds.forget(key);

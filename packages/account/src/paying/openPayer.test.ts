@@ -21,7 +21,7 @@ const payers = async () =>
   ((await (await fetch(`${house.address}/dev/ledger`)).json()) as { accountId: string }[]).map((one) => one.accountId);
 
 function launch({ isReceived = false, says = true } = {}) {
-  const person = { owner: 'ada', key: undefined as string | undefined, left: 9 };
+  const person = { owner: 'ada', key: undefined as string | undefined, left: 9, free: [] as string[] };
   const questions: PaidQuestion[] = [];
   const forgetPlan = vi.fn();
   const consent = createConsent(() => person.owner);
@@ -38,7 +38,7 @@ function launch({ isReceived = false, says = true } = {}) {
       subscribed: true,
       canPay: person.left > 0,
       spend: new Set(['vision']),
-      free: new Set(),
+      free: new Set(person.free),
       left: person.left,
     }),
     forgetPlan,
@@ -120,4 +120,14 @@ test('beside a stranger’s work the person is asked once for each act, and a ye
   await expect(consent.with(wish, async () => payer.send(request))).rejects.toThrow('not confirmed');
   expect(await launch({ isReceived: true, says: false }).send('c')).toContain('not confirmed');
   expect(await payers()).toEqual(['ada']);
+});
+
+test('where the plan does not give what it was to give, the key pays only for what the person wants', async () => {
+  const { payer, person, send } = launch();
+  Object.assign(person, { key: ownKey, free: ['vision'] });
+  await tell('purses', { plans: { ada: { credits: 0 } } });
+  const request = { route, body: { messages: [{ content: [] }] }, headers: { 'idempotency-key': 'a' } };
+  await expect(payer.send(request)).rejects.toThrow('not confirmed');
+  expect(await payers()).toEqual([]);
+  expect(await send('b')).toBe('key 200');
 });

@@ -167,6 +167,15 @@ export function openPayer({
   return {
     choose,
 
+    async present() {
+      const [key, now] = await Promise.all([ownKey(), access().catch(() => undefined)]);
+      const owner = now && ownerIdOf(now);
+      return [
+        ...(owner ? [{ payer: 'plan' as const, owner }] : []),
+        ...(key ? [{ payer: 'key' as const, keyHash: hashOf(key) }] : []),
+      ];
+    },
+
     async send(request) {
       const before = request.by ? undefined : sent.held(request.route, request.headers['idempotency-key'] ?? '');
       const asked = before
@@ -199,7 +208,10 @@ export function openPayer({
       chosen.noteRefusal?.();
       // Another payer is another charge to the service, so it gets a key of its own: the same for all who send this.
       const keyHash = hashOf(key);
-      return sendByKey(asked, { payer: 'key', keyHash, skip: 'refused' }, hashOf(`${wire} ${keyHash}`));
+      const next: PaidBy & { payer: 'key' } = { payer: 'key', keyHash, skip: 'refused' };
+      // Nobody was asked about what the plan was to give.
+      if (!(await confirmed(next))) throw new NotConfirmed();
+      return sendByKey(asked, next, hashOf(`${wire} ${keyHash}`));
     },
 
     async read({ body, by, first = by?.payer, headers = {}, method = 'GET', path, signal, timeoutMs = readMs }) {

@@ -56,6 +56,8 @@ interface Unpaid {
 export interface Payer {
   /** Who would pay for it now. */
   choose(request: PaidRequest): Promise<{ by: PaidBy } | Unpaid>;
+  /** Whoever is here, whether they could pay now or not. */
+  present(): Promise<PaidBy[]>;
   /** Fails with `PayerChanged` when `by` cannot be kept, and with the request's failure when no answer came. */
   send(request: PaidRequest): Promise<{ response: Response; by: PaidBy } | Unpaid>;
   /**

@@ -16,14 +16,14 @@ test('only the stretch that is played is paid for, once, also after the removal 
     ...['-pix_fmt', 'yuv420p', file],
   ]);
   let rooms = 0;
-  const remove = async (signal: AbortSignal) => {
+  const remove = async (signal: AbortSignal, payer = parts.payer()) => {
     const folder = join(project, `room${++rooms}`);
     await mkdir(folder);
     const span = { start: 2.04, end: 4 };
     return removeByService(
       project,
       { ...{ file, name: 'talk.mp4', span, folder, signal }, onProgress: () => undefined },
-      { ...parts, pollMs: 50 },
+      { ...parts, payer: () => payer, pollMs: 50 },
     );
   };
 
@@ -35,7 +35,9 @@ test('only the stretch that is played is paid for, once, also after the removal 
   stop.abort();
   await stopped;
 
-  const { covers, file: made } = await remove(new AbortController().signal);
+  // The plan has nothing left after it, and a key would pay for another.
+  const choose = async () => ({ by: { payer: 'key', keyHash: 'saved since' } as const });
+  const { covers, file: made } = await remove(new AbortController().signal, { ...parts.payer(), choose });
   expect(covers).toEqual({ start: 2, end: 4 });
   const { audio, seconds, video } = await probe(made);
   expect([Boolean(audio), Math.round(seconds! * 10) / 10, video!.hasAlpha]).toEqual([true, 2, true]);

@@ -1,4 +1,5 @@
-import { hashOf, type Payer } from '@vantora/account/paying/payer.ts';
+import { paidCallRecord } from '@vantora/account/paying/paidCallRecord.ts';
+import { hashOf, type PaidBy, type Payer } from '@vantora/account/paying/payer.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
@@ -63,11 +64,24 @@ export async function removeByService(
   const stretch = ['-ss', span.start.toFixed(6), '-t', (span.frames / rate).toFixed(6)];
   const content = await hashFile(file, (await stat(file)).size);
 
-  async function remove(): Promise<string> {
+  const keyFor = (by: PaidBy) =>
+    `background ${content} ${span.start} ${span.frames} ${by.payer === 'plan' ? by.owner : by.keyHash}`;
+
+  /** Who was asked to pay for it before, also when another would pay now: it is not paid for twice. */
+  async function payerBefore(): Promise<PaidBy | undefined> {
+    for (const by of await paying!.present()) if ((await paidCallRecord(project, keyFor(by))).reason !== '') return by;
+    return undefined;
+  }
+
+  async function choosePayer(): Promise<PaidBy> {
     const chosen = await paying!.choose({ route: removals.route, body: {}, headers: {} });
     if ('need' in chosen) throw new Refusal(chosen.why ?? needWords[chosen.need]);
-    const { by } = chosen;
-    const key = `background ${content} ${span.start} ${span.frames} ${by.payer === 'plan' ? by.owner : by.keyHash}`;
+    return chosen.by;
+  }
+
+  async function remove(): Promise<string> {
+    const by = (await payerBefore()) ?? (await choosePayer());
+    const key = keyFor(by);
     let began: number | undefined;
     const brought = await bringOrder(
       project,
