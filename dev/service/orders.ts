@@ -12,6 +12,7 @@ const order = z.object({
   times: z.number().int().positive().default(1),
   status: z.number().int().default(400),
   body: z.unknown().default({ error: 'refused' }),
+  headers: z.record(z.string(), z.string()).default({}),
   seconds: z.number().default(1),
 });
 
@@ -32,7 +33,7 @@ export function createOrders() {
     const { outgoing } = context.env;
     switch (given?.how) {
       case 'refuse':
-        return Response.json(given.body, { status: given.status });
+        return Response.json(given.body, { status: given.status, headers: given.headers });
       case 'busy':
         return Response.json({ error: 'busy' }, { status: 429, headers: { 'retry-after': String(given.seconds) } });
       case 'drop':

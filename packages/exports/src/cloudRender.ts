@@ -34,7 +34,9 @@ export async function renderInCloud(outputPath: string, film: string, job: Rende
     const env = { VANTORA_CLOUD_URL: access.address, VANTORA_CLOUD_TOKEN: access.token };
     const end = await runTool(job, { args, env, folder: dirname(outputPath) }, parts).finally(access.release);
     const failure = readFailure(end.errors);
-    isOver = failure?.code === 'cloud_failed' || (!failure && signal.aborted && job.stoppedBy !== 'quit');
+    // A tool that had to be killed has not stopped the render there.
+    const isStoppedThere = !failure && signal.aborted && job.isOrdered && end.signal !== 'SIGKILL';
+    isOver = failure?.code === 'cloud_failed' || (isStoppedThere && job.stoppedBy !== 'quit');
     // The person has to know of a render that goes on there.
     if (!failure) signal.throwIfAborted();
     const isFetched =

@@ -20,6 +20,13 @@ export interface Bought extends GatewayAnswer {
   forget?: () => Promise<void>;
 }
 
+const callKeyOf = (caller: Caller, path: string, order: string) =>
+  JSON.stringify(['gateway', caller.order(), path, order]);
+
+/** An order of this idempotency key has left before. */
+export const wasSent = async (caller: Caller, path: string, order: string): Promise<boolean> =>
+  (await paidCallRecord(caller.project, callKeyOf(caller, path, order))).sends.length > 0;
+
 /**
  * Sends what costs. What is asked for twice in one request is one order, whatever broke on the way, also the app: who
  * wants another gives it another idempotency key.
@@ -31,7 +38,9 @@ export async function payOnce(
   pinned?: PaidBy,
 ): Promise<Bought> {
   const given = headers.get('idempotency-key');
-  const callKey = JSON.stringify(['gateway', caller.order(), path, given ?? contentHash(body)]);
+  const callKey = callKeyOf(caller, path, given ?? contentHash(body));
+  // Scripts number their orders: "2" of another request is another thing to the service, too.
+  const wire = given && !caller.renders ? contentHash(callKey).slice(0, 32) : given;
   return withFileLock(join(caller.project, contentHash(callKey)), async () => {
     const { recordOf = () => paidCallRecord(caller.project, callKey) } = caller.renders ?? {};
     const record = await recordOf(jsonOf(body) ?? {});
@@ -45,7 +54,7 @@ export async function payOnce(
       headers: {
         ...pick(headers, ['accept', 'content-type']),
         'x-zentrik-client-source': 'vantora-desktop',
-        'idempotency-key': last?.key ?? given ?? randomUUID(),
+        'idempotency-key': last?.key ?? wire ?? randomUUID(),
       },
       async switched(key, from) {
         if (sends.at(-1)?.key === key) return;

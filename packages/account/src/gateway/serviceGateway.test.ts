@@ -32,7 +32,7 @@ let requests = 0;
 
 /** One launch of the app, and a program that an agent runs. */
 function launch(order = `request ${++requests}`, caller: Partial<Caller> = {}) {
-  const person = { key: undefined as string | undefined, hasPlan: true };
+  const person = { key: undefined as string | undefined, hasPlan: true, canPay: true };
   const lacks = vi.fn();
   const gateway = createServiceGateway(() =>
     openPayer({
@@ -40,7 +40,7 @@ function launch(order = `request ${++requests}`, caller: Partial<Caller> = {}) {
       address: async () => house.address,
       ownKey: async () => person.key,
       keyRejected: () => (person.key = undefined),
-      plan: async () => ({ subscribed: true, canPay: true, spend: all, free: new Set(), left: 9 }),
+      plan: async () => ({ subscribed: true, canPay: person.canPay, spend: all, free: new Set(), left: 9 }),
       forgetPlan: () => undefined,
       confirmed: async () => true,
     }),
@@ -74,6 +74,11 @@ test('a picture is paid once in a request, also when its answer was lost and the
   expect(await ask('/v3/images', picture)).toMatchObject({ status: 409, error: { code: 'zentrik_resend_changed' } });
   expect(await ask('/v3/images', picture, { 'idempotency-key': 'another' })).toMatchObject({ status: 200 });
   expect(await charges()).toMatchObject([{ accountId: 'ada' }, { accountId: `key:${ownKey}` }]);
+  await launch('the quay').ask('/v3/images', picture, { 'idempotency-key': 'another' });
+  expect(await launch('the mole').ask('/v3/images', picture, { 'idempotency-key': 'another' })).toMatchObject({
+    status: 200,
+  });
+  expect(await charges(), 'each request numbers its own orders').toHaveLength(4);
 });
 
 test.each<{
@@ -134,12 +139,14 @@ test('who cannot pay is told so, and the person sees it', async () => {
 });
 
 test('twelve languages are three orders; when the last one fails, the answer names what is made', async () => {
-  const { ask } = launch();
+  const { ask, person } = launch();
   const languages = Array.from({ length: 12 }, (_, at) => `Language ${at}`);
   const wish = { video: 'a', output_languages: languages };
   const { data } = await ask('/v3/video-translations', wish);
   expect(data!.video_translation_ids).toHaveLength(12);
-  expect((await ask('/v3/video-translations', wish)).data).toEqual(data);
+  Object.assign(person, { key: ownKey, canPay: false });
+  expect((await ask('/v3/video-translations', wish)).data, 'the plan is used up by them').toEqual(data);
+  Object.assign(person, { key: undefined, canPay: true });
   expect((await charges()).map(({ usd }) => usd)).toEqual([2.5, 2.5, 1]);
 
   const { error, status } = await ask('/v3/video-translations', {

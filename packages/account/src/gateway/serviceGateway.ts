@@ -5,7 +5,7 @@ import { checkModelCall } from './checkModelCall.ts';
 import { answerMs, type GatewayAnswer, type GatewayRequest, jsonOf, pick } from './gatewayRequest.ts';
 import { gatewayRoute, type GatewayRoute } from './gatewayRoutes.ts';
 import type { Caller } from './grants.ts';
-import { type Bought, payOnce } from './payOnce.ts';
+import { type Bought, payOnce, wasSent } from './payOnce.ts';
 import { inBatches } from './translationBatches.ts';
 
 /** A model may be shown a picture and asked about it. */
@@ -59,7 +59,9 @@ export function createServiceGateway(payerNow: () => Payer | undefined) {
       return bought;
     };
     return caller.allowed(action, async () =>
-      kind === 'translation' ? inBatches(asked, { payer, send }) : send(asked),
+      kind === 'translation'
+        ? inBatches(asked, { payer, send, wasSent: async (key) => wasSent(caller, asked.path, key) })
+        : send(asked),
     );
   }
 

@@ -9,31 +9,39 @@ const mostLanguages = 5;
 const wish = z.looseObject({ output_languages: z.array(z.string()), audio: z.undefined().optional() });
 const made = z.object({ data: z.object({ video_translation_ids: z.array(z.string()) }) });
 
+interface BatchParts {
+  payer: Payer;
+  send: (one: GatewayRequest, by?: PaidBy) => Promise<GatewayAnswer>;
+  /** Whether an order of this idempotency key has left before. */
+  wasSent: (key: string) => Promise<boolean>;
+}
+
 /**
  * Orders a video in many languages as several, where the plan pays for all of them, and answers as if it was one. Each has
  * a key of its own that is the same at the next try.
  */
-export async function inBatches(
-  asked: GatewayRequest,
-  { payer, send }: { payer: Payer; send: (one: GatewayRequest, by?: PaidBy) => Promise<GatewayAnswer> },
-): Promise<GatewayAnswer> {
+export async function inBatches(asked: GatewayRequest, { payer, send, wasSent }: BatchParts): Promise<GatewayAnswer> {
   const { data: given } = wish.safeParse(jsonOf(asked.body));
   if (!given || given.output_languages.length <= mostLanguages) return send(asked);
-  const choice = await payer.choose({ route: asked.path, body: undefined, headers: {} });
-  if (!('by' in choice) || choice.by.payer !== 'plan') return send(asked);
-
-  const { by } = choice;
   const { output_languages: languages, ...others } = given;
   const order = asked.headers.get('idempotency-key') ?? JSON.stringify(others);
+  const keyOf = (owner: string, from: number) => {
+    const batch = languages.slice(from, from + mostLanguages);
+    return contentHash(JSON.stringify([owner, asked.path, order, from, batch])).slice(0, 32);
+  };
+  const plan = (await payer.present()).find((one) => one.payer === 'plan');
+  const choice = await payer.choose({ route: asked.path, body: undefined, headers: {} });
+  const isOnPlan = 'by' in choice && choice.by.payer === 'plan';
+  // The first of them may have taken what was left: they are not paid for again elsewhere.
+  if (!plan || !(isOnPlan || (await wasSent(keyOf(plan.owner, 0))))) return send(asked);
+
+  const by = plan;
   const ids: string[] = [];
   let first: Response | undefined;
   for (let from = 0; from < languages.length; from += mostLanguages) {
     const batch = languages.slice(from, from + mostLanguages);
     const headers = new Headers(asked.headers);
-    headers.set(
-      'idempotency-key',
-      contentHash(JSON.stringify([by.owner, asked.path, order, from, batch])).slice(0, 32),
-    );
+    headers.set('idempotency-key', keyOf(by.owner, from));
     const body = Buffer.from(JSON.stringify({ ...others, output_languages: batch }));
     const { answer } = await send({ ...asked, headers, body }, by);
     const told = jsonOf(new Uint8Array(await answer.clone().arrayBuffer()));

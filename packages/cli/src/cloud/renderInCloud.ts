@@ -138,16 +138,18 @@ function ask(
         timeoutMs: 30_000,
         redirect: 'error',
       });
-      if (answer.status === 429 || answer.status >= 500) throw new Error(`The cloud answered ${answer.status}.`);
-      const { data, error } = (await answer.json()) as { data?: unknown; error?: { code?: string; message?: string } };
-      if (answer.ok) return data;
-      const sentence = error?.code && sentences[error.code];
-      if (sentence) throw failed(sentence);
-      // Somebody else has paid for it, and it may still be made.
-      if (answer.status === 409) throw new RenderFailure('cloud_lost', error?.message ?? 'The cloud is busy with it.');
-      throw failed(
-        error?.message ?? `The cloud refused this export (${answer.status}). Export on this computer instead.`,
-      );
+      const { ok, status } = answer;
+      const told = answer.json() as Promise<{ data?: unknown; error?: { code?: string; message?: string } }>;
+      const { data, error } = await (ok ? told : told.catch(() => ({ data: undefined, error: undefined })));
+      if (ok) return data;
+      const { code = '', message } = error ?? {};
+      if (code !== 'plan_unconfirmed' && (status === 429 || status >= 500))
+        throw new Error(`The cloud answered ${status}.`);
+      const sentence =
+        sentences[code] ?? message ?? `The cloud refused this export (${status}). Export on this computer instead.`;
+      // Who may not ask, or asks how far it is, learns nothing about a render that was ordered before: it may still be made.
+      if (!body || unheard.has(status)) throw new RenderFailure('cloud_lost', sentence);
+      throw failed(sentence);
     },
     lost,
   );
@@ -175,6 +177,9 @@ async function again<Result>(
     }
   }
 }
+
+/** The order itself was not looked at. */
+const unheard = new Set([401, 402, 403, 409, 503]);
 
 const sentences: Record<string, string | undefined> = {
   vantora_sign_in_required: 'Cloud export uses your Zentrik sign-in. Sign in to Zentrik, or export on this computer.',

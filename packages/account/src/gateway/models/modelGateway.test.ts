@@ -104,6 +104,13 @@ test('without credits the person is told, and the agent reads why', async () => 
   expect(told.lacks).toHaveBeenCalledWith('vna_usage');
 });
 
+test('a call that never reached the service says so, with what its network can be asked by', async () => {
+  const headers = { server: 'cloudflare', 'cf-ray': '8a1b' };
+  await tell('orders', { path: '/v1/agent', how: 'refuse', status: 403, headers, body: 'Blocked' });
+  const text = expect.stringContaining('before it reached Zentrik (403, Ray ID 8a1b)');
+  expect(await talk().ask([said('one')])).toMatchObject({ status: 403, text });
+});
+
 test.each([
   { model: 'someone-1', status: 400, says: 'sends someone-1 nowhere' },
   { model: 'claude-sonnet-5-5', status: 401, says: "needs ANTHROPIC_API_KEY in the app's environment" },

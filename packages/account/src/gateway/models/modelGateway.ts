@@ -136,7 +136,8 @@ export function createModelGateway({
       }
       return passOn(response);
     }
-    const { code, message = `Zentrik answered ${response.status}.`, param } = (await readErrorBody(response)) ?? {};
+    const told = await readErrorBody(response);
+    const { code, message = told ? `Zentrik answered ${response.status}.` : strayAnswer(response), param } = told ?? {};
     await response.body?.cancel();
     if (by.payer === 'key' && response.status === 401) return lacking('new_key');
     if (by.payer === 'key' && response.status === 402) return lacking('credits');
@@ -176,6 +177,14 @@ export function createModelGateway({
   }
 
   return { serve, payerChanged: heldCalls.forgetAll };
+}
+
+/** No answer of the service's own: what guards its network may have given it. */
+function strayAnswer({ headers, status }: ServiceAnswer): string {
+  if (headers.get('server') !== 'cloudflare') return `Zentrik answered ${status}.`;
+  const ray = headers.get('cf-ray');
+  console.info(`[llm gateway] cloudflare blocked the call: ${status} ray ${ray ?? 'none'}`);
+  return `The call was stopped on its way, before it reached Zentrik (${status}${ray ? `, Ray ID ${ray}` : ''}). Try another network, or without a VPN.`;
 }
 
 /** The service's words as they come, and nothing that it says of its own connection. */
