@@ -35,7 +35,7 @@ export async function renderInCloud(outputPath: string, film: string, job: Rende
     const end = await runTool(job, { args, env, folder: dirname(outputPath) }, parts).finally(access.release);
     const failure = readFailure(end.errors);
     // A tool that had to be killed has not stopped the render there.
-    const isStoppedThere = !failure && signal.aborted && job.isOrdered && end.signal !== 'SIGKILL';
+    const isStoppedThere = !failure && signal.aborted && job.isOrdered === true && end.signal !== 'SIGKILL';
     isOver = failure?.code === 'cloud_failed' || (isStoppedThere && job.stoppedBy !== 'quit');
     // The person has to know of a render that goes on there.
     if (!failure) signal.throwIfAborted();

@@ -1,5 +1,5 @@
 import type { MadeFile } from '@vantora/studio-contracts/making/creations.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import type { FileFacts } from '@vantora/studio-server/files/fileFacts.ts';
 import { listReadable, readFacts } from '@vantora/studio-server/files/projectFiles.ts';
@@ -30,4 +30,14 @@ export async function relocateFiles<Row extends { files: MadeFile[] }>(
     found.push({ ...row, files });
   }
   return found;
+}
+
+/** Where the file that a paid call has brought lies now; nothing when the person has thrown it away. */
+export async function findSaved(
+  project: Folder,
+  { bytes, path, sha }: Pick<MadeFile, 'bytes' | 'path' | 'sha'>,
+): Promise<ProjectPath | undefined> {
+  const [now] = await relocateFiles(project, [{ files: [{ path, sha, bytes }] }]);
+  const [file] = now!.files;
+  return file!.missing ? undefined : file!.path;
 }

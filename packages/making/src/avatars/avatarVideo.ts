@@ -1,8 +1,10 @@
 import type { Payer } from '@vantora/account/paying/payer.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { MadeFile } from '@vantora/studio-contracts/making/creations.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { followJob, readJob, readJobFile } from '../followJob.ts';
+import { findSaved } from '../relocateFiles.ts';
 import type { Refused } from '../reply.ts';
 import { saveResult } from '../saveResult.ts';
 import { elsewhere, submitByKey } from '../submitByKey.ts';
@@ -67,7 +69,19 @@ export async function makeAvatarVideo(
     },
   });
   if ('answer' in order) return order;
-  if ('saved' in order) return order.saved[0] as unknown as AvatarVideo;
+  if ('saved' in order) {
+    const { seconds, video_id, ...file } = order.saved[0] as unknown as AvatarVideo & MadeFile;
+    const path = await findSaved(project, file);
+    if (path !== undefined) return { video_id, path, seconds };
+    // The person has thrown it away, and it is wanted again.
+    await order.record.clear();
+    return makeAvatarVideo(
+      project,
+      { avatar_group_id: group, engine, ...wish },
+      { callKey, signal, waitMs },
+      { importFile, library, pausesMs, payer, pollMs, serviceAddress },
+    );
+  }
 
   const job = { route, id: order.id, by: order.by };
   const waits = Array.from({ length: Math.ceil(waitMs / pollMs) }, () => pollMs);
@@ -83,7 +97,7 @@ export async function makeAvatarVideo(
     await order.record.clear();
     return { answer: 'Zentrik could not make this video. Change the script or the avatar, then try again.' };
   }
-  const { path } = await saveResult(
+  const file = await saveResult(
     {
       name: `Zentrik avatar ${order.id.slice(-8)}`,
       ending: '.mp4',
@@ -96,7 +110,7 @@ export async function makeAvatarVideo(
     },
     { serviceAddress, signal, pausesMs, importFile: (...file) => importFile(project, ...file) },
   );
-  const made = { video_id: order.id, path, seconds: typeof duration === 'number' ? duration : null };
-  await order.record.keepSaved([made]);
+  const made = { video_id: order.id, path: file.path, seconds: typeof duration === 'number' ? duration : null };
+  await order.record.keepSaved([{ ...file, ...made }]);
   return made;
 }

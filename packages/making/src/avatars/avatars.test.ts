@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { hear } from '../../../../dev/speech/hear.ts';
@@ -43,4 +44,8 @@ test('a presenter is found by name or shown by picture, and speaks a script that
   expect((await hear(join(project, made.path))).map(({ word }) => word)).toEqual([1, 2, 3]);
   expect(await speak(60_000)).toEqual(made);
   expect(await spent()).toEqual(['/v3/videos']);
+  await rm(join(project, made.path));
+  isThere = true;
+  expect(await speak(60_000), 'thrown away, and wanted again').toMatchObject({ path: expect.any(String) });
+  expect(await spent()).toHaveLength(2);
 });

@@ -1,12 +1,11 @@
 import type { Payer } from '@vantora/account/paying/payer.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { MadeFile } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
-import { insideProject } from '@vantora/system/files/insideProject.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { stat } from 'node:fs/promises';
 import { z } from 'zod';
 import { followJob, readJob } from '../followJob.ts';
 import type { Data } from '../postJson.ts';
+import { findSaved } from '../relocateFiles.ts';
 import type { Refused } from '../reply.ts';
 import { saveResult } from '../saveResult.ts';
 import { submitByKey } from '../submitByKey.ts';
@@ -107,8 +106,9 @@ export async function makeSpeech(
   });
   if ('answer' in order) return order;
   if ('saved' in order) {
-    const speech = order.saved[0] as unknown as Speech;
-    if (await unlessMissing(stat(await insideProject(project, speech.path)))) return speech;
+    const { seconds, words, ...file } = order.saved[0] as unknown as Speech & MadeFile;
+    const path = await findSaved(project, file);
+    if (path !== undefined) return { path, seconds, words };
     // The person has thrown it away, and wants it again.
     await order.record.clear();
     return makeSpeech(project, wish, { callKey, signal }, { importFile, keepWords, pausesMs, payer, serviceAddress });
@@ -126,7 +126,7 @@ export async function makeSpeech(
     await order.record.clear();
     return { answer: notMade };
   }
-  const { path } = await saveResult(
+  const file = await saveResult(
     {
       name: `Zentrik voice ${order.id.slice(-8)}`,
       ending: '.mp3',
@@ -139,8 +139,8 @@ export async function makeSpeech(
     { serviceAddress, signal, pausesMs, importFile: (...file) => importFile(project, ...file) },
   );
   const seconds = second.safeParse(answer.data.duration).data ?? null;
-  const speech = { path, seconds, words: wordsOfSpeech(answer.data) };
-  await keepWords(project, path, speech.words);
-  await order.record.keepSaved([{ ...speech }]);
+  const speech = { path: file.path, seconds, words: wordsOfSpeech(answer.data) };
+  await keepWords(project, file.path, speech.words);
+  await order.record.keepSaved([{ ...file, ...speech }]);
   return speech;
 }

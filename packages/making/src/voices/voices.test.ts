@@ -1,5 +1,5 @@
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
-import { readdir } from 'node:fs/promises';
+import { readdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { hear } from '../../../../dev/speech/hear.ts';
@@ -32,6 +32,8 @@ test('a voice speaks a text once, however often it is asked for, also when the a
   expect((await hear(join(project, made.path))).map(({ word }) => word)).toEqual([1, 2, 3]);
   expect(parts.keepWords).toHaveBeenCalledWith(project, made.path, made.words);
   expect(await ask()).toEqual(made);
+  await rename(join(project, made.path), join(project, 'assets/greeting.mp3'));
+  expect(await ask(), 'under another name').toEqual({ ...made, path: 'assets/greeting.mp3' });
   expect(await making.spent()).toEqual(['/v3/voices/speech']);
 
   // One that the service has lost is made anew by the next try.
