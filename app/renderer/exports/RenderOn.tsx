@@ -3,13 +3,13 @@ import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
+import { useWhoPays } from '../account/whoPays.ts';
 import { sendToProjectChat } from '../composer/send/sendRequest.ts';
 import { systemWords } from '../frame/platform.ts';
 import { failureSentence, noteError } from '../frame/reports.ts';
 import { useAgentWorks } from './useAgentWorks.ts';
 import type { CloudChoice } from './useCloudChoice.ts';
 
-const cloudHint = 'Renders in the cloud, so you can keep working or close your laptop. Included in your plan.';
 const fitRequest =
   'This project is too big to render in the cloud. Move its biggest media files to my Zentrik assets and let the film play them by link. Keep the files on this computer too, and change nothing else in the film.';
 
@@ -50,10 +50,22 @@ export function RenderOn({ project, cloud, hint }: { project: Folder; cloud: Clo
         ]}
       />
       <p data-render-on-hint className="text-ink-3">
-        {block ?? (where === 'cloud' ? cloudHint : hint)}
+        {block ?? (where === 'cloud' ? <CloudHint /> : hint)}
       </p>
       {tooBig && <FitCard project={project} />}
     </div>
+  );
+}
+
+function CloudHint() {
+  const paying = useWhoPays('cloudRender');
+  const payer = paying === undefined ? 'plan' : 'payer' in paying && paying.payer;
+  return (
+    <>
+      Renders in the cloud, so you can keep working or close your laptop.{' '}
+      {payer === 'key' && 'Paid with your Zentrik API key.'}
+      {payer === 'plan' && 'Included in your plan.'}
+    </>
   );
 }
 

@@ -33,11 +33,8 @@ export async function relocateFiles<Row extends { files: MadeFile[] }>(
 }
 
 /** Where the file that a paid call has brought lies now; nothing when the person has thrown it away. */
-export async function findSaved(
-  project: Folder,
-  { bytes, path, sha }: Pick<MadeFile, 'bytes' | 'path' | 'sha'>,
-): Promise<ProjectPath | undefined> {
-  const [now] = await relocateFiles(project, [{ files: [{ path, sha, bytes }] }]);
+export async function findSaved(project: Folder, saved: MadeFile): Promise<ProjectPath | undefined> {
+  const [now] = await relocateFiles(project, [{ files: [saved] }]);
   const [file] = now!.files;
   return file!.missing ? undefined : file!.path;
 }

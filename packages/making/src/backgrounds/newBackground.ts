@@ -84,7 +84,9 @@ export async function makeBackground(project: Folder, work: BackgroundWork, part
   const words = wish.prompt.trim();
   if (!words) throw new Refusal('Say what shall be behind them.');
   const content = await hashFile(file, (await stat(file)).size);
-  const of = [content, span, wish.kind, words, nearestShape(wish, wish.kind)];
+  // Once the clip shows its cut-out, its span is put together from two, and a hair off.
+  const stretch = [span.start.toFixed(2), span.end.toFixed(2)];
+  const of = [content, stretch, wish.kind, words, nearestShape(wish, wish.kind)];
   const base = `new background ${createHash('sha256').update(JSON.stringify(of)).digest('hex')}`;
   const keys = new Set<string>();
 
