@@ -28,6 +28,9 @@ const outside = [
 const alias = {
   '@tensorflow/tfjs/dist/index.js': '@tensorflow/tfjs-core',
   '@tensorflow/tfjs-backend-webgl/dist/index.js': '@tensorflow/tfjs-core',
+  // The server of tools could check answers with these, and asks for none.
+  ajv: 'node:util',
+  'ajv-formats': 'node:util',
 };
 
 /** What the programs put into pages, as paths below `packages`. */

@@ -157,12 +157,17 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
         ...(received ? ['--received'] : []),
       ];
       const { program, args, env } = vantoraCli(host, dryRun);
+      const command = 'cloud render --dry-run';
       try {
-        return JSON.parse(
-          (await runFile(program, args, { env, timeoutMs: 60_000, maxOutput: 4 << 20 })).stdout,
-        ) as CloudUpload;
+        const { stdout } = await runFile(program, args, { env, timeoutMs: 60_000, maxOutput: 4 << 20 });
+        const upload = JSON.parse(stdout) as CloudUpload;
+        const [missing] = upload.missing;
+        const hidden = missing?.split(/[\\/]/).some((name) => /^\.[^.]/.test(name)) === true;
+        if (missing !== undefined)
+          noteError(new Error('a page names a file the project lacks'), 'cloudDryRun', { command, hidden });
+        return upload;
       } catch (failure) {
-        noteError(failure, 'cloudDryRun', { command: 'cloud render --dry-run' });
+        noteError(failure, 'cloudDryRun', { command });
         throw failure;
       }
     },

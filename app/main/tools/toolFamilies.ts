@@ -3,6 +3,7 @@ import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
 import { buildFindTools } from '@vantora/tools/families/findTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
 import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
+import { buildLibraryTools } from '@vantora/tools/families/libraryTools.ts';
 import { buildMakingTools } from '@vantora/tools/families/makingTools.ts';
 import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
@@ -36,7 +37,8 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildFootageTools(parts),
   buildPictureTools(parts),
   buildMakingTools(parts),
-  ...buildFindTools(parts),
+  buildFindTools(parts),
+  buildLibraryTools(parts),
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
 ];

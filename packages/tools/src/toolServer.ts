@@ -1,4 +1,4 @@
-import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { WebStandardStreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js';
 import {
   CallToolRequestSchema,
@@ -44,9 +44,13 @@ export interface ToolServerParts {
 export async function answerToolRequest(request: Request, parts: ToolServerParts): Promise<Response> {
   const { call, instructions, name, tools, underscores = false, onClient } = parts;
   const named = (text: string) => (underscores ? withUnderscores(text, tools) : text);
-  const { server } = new McpServer(
+  const server = new Server(
     { name, version: '1' },
-    { instructions: named(instructions), capabilities: { tools: {}, ...(parts.resources && { resources: {} }) } },
+    {
+      instructions: named(instructions),
+      capabilities: { tools: {}, ...(parts.resources && { resources: {} }) },
+      jsonSchemaValidator,
+    },
   );
   if (parts.resources) serveResources(server, parts.resources);
   server.setRequestHandler(ListToolsRequestSchema, () => ({
@@ -85,9 +89,16 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
   }
 }
 
+/** For answers to questions of the server, which asks none; its own would be made anew with each request. */
+const jsonSchemaValidator = {
+  getValidator() {
+    throw new Error('Nothing is asked of clients.');
+  },
+};
+
 const mimeType = 'application/json';
 
-function serveResources(server: McpServer['server'], resources: readonly Resource[]) {
+function serveResources(server: Server, resources: readonly Resource[]) {
   const isTemplate = ({ uri }: Resource) => uri.includes('{id}');
   const told = ({ name, description }: Resource) => ({ name, description, mimeType });
   server.setRequestHandler(ListResourcesRequestSchema, () => ({

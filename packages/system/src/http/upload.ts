@@ -1,7 +1,4 @@
 import { createReadStream } from 'node:fs';
-import { request } from 'undici';
-
-import { dispatcher } from './dispatcher.ts';
 
 const sliceBytes = 256 * 1024;
 const stallMs = 60_000;
@@ -25,6 +22,8 @@ export async function upload(
   content: Uint8Array | FileToSend,
   { headers = {}, signal, onProgress }: UploadOptions = {},
 ): Promise<number> {
+  // As in `request`: many starts send nothing.
+  const [{ request }, { dispatcher }] = await Promise.all([import('undici'), import('./dispatcher.ts')]);
   const stalled = new AbortController();
   const clock = setTimeout(() => stalled.abort(new Error('upload stalled')), stallMs);
   const size = content instanceof Uint8Array ? content.length : content.size;

@@ -4,9 +4,8 @@ import type { ImportAnswer } from '@vantora/studio-contracts/media/importRecords
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ToolCall } from '../tool.ts';
 
-export interface LibraryParts {
+interface LibraryParts {
   library: Pick<MediaLibrary, 'pathOf' | 'read'>;
-  /** Into the turn of an agent. */
   bringIn: (request: ImportRequest) => Promise<ImportAnswer>;
 }
 
