@@ -6,8 +6,6 @@ export const ahead = {
   'account: who is signed in, and who pays': ['packages/system/src/flags/viewAsUser.ts'],
   'sync, sharing and review': [
     'app/renderer/account/sameAccount.ts',
-    'packages/projects/src/pictures/reviewThumbnail.ts',
-    'packages/projects/src/pictures/sharedThumbnails.ts',
     'packages/system/src/http/dohRetry.ts',
     'packages/system/src/http/peerOf.ts',
   ],

@@ -2,6 +2,7 @@ import { recordMeta } from '@vantora/exports/exportMeta.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { GrantAnswer, ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ShareState } from '@vantora/studio-contracts/bridge/areas/share.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
@@ -57,6 +58,16 @@ test('a film goes to its review page after a yes, and not before', async () => {
     }),
   );
   expect(await service('/dev/reviews')).toMatchObject([{ title: 'First boat', versions: [{ status: 'ready' }] }]);
+});
+
+test('on Home the picture of its page stands in for a poster', async () => {
+  const picture = async () => {
+    const list = await app.call<RecentProject[]>('projects.list');
+    return list.find(({ path }) => path === film)?.sharedThumbnail?.key;
+  };
+  await until(async () => expect(await picture()).toBeTruthy());
+  const answer = await app.run<number>(`fetch('/posters/reviews/${await picture()}').then((given) => given.status)`);
+  expect(answer).toBe(200);
 });
 
 test('people are invited, sent away and invited again', async () => {

@@ -89,6 +89,10 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../sharing/installSharing.ts')).installSharing,
   },
   {
+    name: 'reviewPictures',
+    load: async () => (await import('../sharing/installReviewPictures.ts')).installReviewPictures,
+  },
+  {
     name: 'reviewRequests',
     load: async () => (await import('../sharing/installReviewRequests.ts')).installReviewRequests,
   },

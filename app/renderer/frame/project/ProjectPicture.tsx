@@ -1,10 +1,14 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState } from 'react';
 
-type Poster = Pick<RecentProject, 'posterPath' | 'posterMtime'>;
+type Poster = Pick<RecentProject, 'posterPath' | 'posterMtime' | 'sharedThumbnail'>;
 
-/** Nothing without a poster. The time keeps a new poster from coming out of the browser's store of old ones. */
-export function posterAddress({ posterPath, posterMtime }: Poster): string | undefined {
+/**
+ * Nothing without a poster; the picture of a project's review page stands in for one. The time keeps a new poster from
+ * coming out of the browser's store of old ones.
+ */
+export function posterAddress({ posterPath, posterMtime, sharedThumbnail }: Poster): string | undefined {
+  if (!posterPath && sharedThumbnail) return `/posters/reviews/${sharedThumbnail.key}`;
   return posterPath && (posterMtime ? `${posterPath}?v=${posterMtime}` : posterPath);
 }
 

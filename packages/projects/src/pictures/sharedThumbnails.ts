@@ -10,6 +10,8 @@ export interface Reviews {
   /** Changes with a project's review; null for a project without one. */
   stampOf: (project: string) => Promise<string | null>;
   reviewOf: (project: string) => Promise<ReviewProject | undefined>;
+  /** The origin of a service on this computer; see `thumbnailSource`. */
+  service?: () => string | undefined;
 }
 
 interface Entry {
@@ -42,7 +44,7 @@ export function createSharedThumbnails(reviews: Reviews, onChange: () => void, f
         ? undefined
         : await reviews.reviewOf(project).catch((failure: unknown) => noteError(failure, 'reviewThumbnail'));
     if (current() !== mine || !wanted.includes(project)) return false;
-    const source = review ? thumbnailSource(review) : undefined;
+    const source = review ? thumbnailSource(review, reviews.service?.()) : undefined;
     mine.set(project, { stamp, source, askAgainAt: source?.expiresAt ?? Date.now() + retryMs });
     return source?.key !== before?.source?.key;
   }
