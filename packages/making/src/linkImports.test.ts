@@ -1,7 +1,8 @@
+import { hearReports, type ReportFields } from '@vantora/system/reports/record.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createLinkImports } from './linkImports.ts';
 import { openMaking } from './making.testkit.ts';
 
@@ -44,6 +45,24 @@ test('a link becomes a file; a call that ran out of time goes on with the same i
 test('a connection that is lost for a moment ends nothing', async () => {
   await order({ path: '/v1/vantora/media-imports/', how: 'drop', times: 2 });
   expect(await launch().bringIn(project, 'https://example.com/a', patient())).toMatchObject({ seconds: 2 });
+});
+
+test('how an import ended is told once, and not which link it was', async () => {
+  const began = Date.now();
+  const told: ReportFields[] = [];
+  const name = 'desktop_reference_video_link_finished';
+  const stop = hearReports((one) => {
+    if (one.kind === 'event' && one.name === name && one.at >= began) told.push(one.fields);
+  });
+  onTestFinished(() => {
+    stop();
+  });
+  await launch().bringIn(project, 'https://www.youtube.com/watch?v=harbour', patient());
+  await launch().bringIn(project, 'https://example.com/missing', patient());
+  expect(told).toEqual([
+    { outcome: 'imported', platform: 'youtube', stage: 'download', seconds: expect.any(Number) },
+    { outcome: 'refused', platform: 'other', stage: 'poll', seconds: expect.any(Number) },
+  ]);
 });
 
 test('a post with two videos brings both; one that is gone says so, and is asked for anew the next time', async () => {

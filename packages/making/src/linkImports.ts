@@ -10,6 +10,7 @@ import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Response } from 'undici';
 import { z } from 'zod';
+import { countLinkImport } from './countLinkImport.ts';
 import { type Data, readAnswer } from './postJson.ts';
 import type { ServiceError } from './refusalWords.ts';
 import { saveResult } from './saveResult.ts';
@@ -169,48 +170,51 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
 
   return {
     /** Settles with the files, or with a sentence on what to do. `signal`: the time that the caller has. */
-    async bringIn(project: Folder, link: string, signal: AbortSignal): Promise<LinkAnswer> {
-      const who = await access().catch(() => 'offline' as const);
-      if (who === 'offline') return { answer: unavailable };
-      if (!who) return { answer: signIn };
-      const named = createHash('sha256').update(JSON.stringify([who.snipfoldApi, who.owner, link]));
-      const path = `${folder}/${named.digest('hex')}.json`;
-      let job: string | undefined;
-      try {
-        const taken = await take(project, path, link, signal);
-        if ('answer' in taken) return taken;
-        ({ job } = taken);
-        for (;;) {
-          const asked = await call('GET', `${route}/${job}`, undefined, { signal }).catch((failure: unknown) => {
-            if (signal.aborted || !(failure instanceof Offline)) throw failure;
-          });
-          if (!asked) {
+    bringIn: (project: Folder, link: string, signal: AbortSignal): Promise<LinkAnswer> =>
+      countLinkImport(link, async (enter) => {
+        const who = await access().catch(() => 'offline' as const);
+        if (who === 'offline') return { answer: unavailable };
+        if (!who) return { answer: signIn };
+        const named = createHash('sha256').update(JSON.stringify([who.snipfoldApi, who.owner, link]));
+        const path = `${folder}/${named.digest('hex')}.json`;
+        let job: string | undefined;
+        try {
+          const taken = await take(project, path, link, signal);
+          if ('answer' in taken) return taken;
+          ({ job } = taken);
+          enter('poll');
+          for (;;) {
+            const asked = await call('GET', `${route}/${job}`, undefined, { signal }).catch((failure: unknown) => {
+              if (signal.aborted || !(failure instanceof Offline)) throw failure;
+            });
+            if (!asked) {
+              await wait(pollMs, undefined, { signal });
+              continue;
+            }
+            const { owner, response } = asked;
+            // To another account it is unknown. The receipt stays for the one that began it.
+            if (owner !== who.owner) return { answer: signIn, job_id: job };
+            const { data = {}, error } = await readAnswer(response);
+            const isOver = response.status === 404 || data.status === 'failed' || data.status === 'completed';
+            if (data.status === 'completed') enter('download');
+            const done = data.status === 'completed' && (await download(project, job, data, signal));
+            if (isOver) await removeInside(project, path);
+            if (done) return done;
+            if (response.status === 404)
+              return { answer: 'That import isn’t known any more. Import the link again.', job_id: job };
+            if (data.status === 'failed') {
+              const { code, message } = (data.failure ?? {}) as Data;
+              return { answer: ended[String(code)] ?? (typeof message === 'string' ? message : 'The import failed.') };
+            }
+            if (!response.ok && response.status < 500) return { answer: refusal(response.status, error), job_id: job };
             await wait(pollMs, undefined, { signal });
-            continue;
           }
-          const { owner, response } = asked;
-          // To another account it is unknown. The receipt stays for the one that began it.
-          if (owner !== who.owner) return { answer: signIn, job_id: job };
-          const { data = {}, error } = await readAnswer(response);
-          const isOver = response.status === 404 || data.status === 'failed' || data.status === 'completed';
-          const done = data.status === 'completed' && (await download(project, job, data, signal));
-          if (isOver) await removeInside(project, path);
-          if (done) return done;
-          if (response.status === 404)
-            return { answer: 'That import isn’t known any more. Import the link again.', job_id: job };
-          if (data.status === 'failed') {
-            const { code, message } = (data.failure ?? {}) as Data;
-            return { answer: ended[String(code)] ?? (typeof message === 'string' ? message : 'The import failed.') };
-          }
-          if (!response.ok && response.status < 500) return { answer: refusal(response.status, error), job_id: job };
-          await wait(pollMs, undefined, { signal });
+        } catch (failure) {
+          if (signal.aborted) return { answer: still, status: 'pending', ...(job && { job_id: job }) };
+          if (isRefusal(failure)) return { answer: failure.message, ...(job && { job_id: job }) };
+          throw failure;
         }
-      } catch (failure) {
-        if (signal.aborted) return { answer: still, status: 'pending', ...(job && { job_id: job }) };
-        if (isRefusal(failure)) return { answer: failure.message, ...(job && { job_id: job }) };
-        throw failure;
-      }
-    },
+      }),
   };
 }
 
