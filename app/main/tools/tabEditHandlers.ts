@@ -4,18 +4,20 @@ import type { tabEditsBridge } from '@vantora/studio-contracts/bridge/areas/tabE
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
-import { predictTabEdits } from '@vantora/words/edits/tabEdits.ts';
-import { filmTexts } from '@vantora/words/edits/wordEdits.ts';
 import { agentsOf } from '../agents/agentService.ts';
 import type { Host } from '../host.ts';
-import { wordEditsOf } from '../words/wordEditService.ts';
 
 const longestMs = 30_000;
 
 /** The next cuts that the person is likely to make, asked of the small model of an agent that is there. */
 export const buildTabEditHandlers = (host: Host): Handlers<typeof tabEditsBridge> => ({
-  'tabEdits:predict': ({ signal }, project, request) =>
-    predictTabEdits(request, {
+  async 'tabEdits:predict'({ signal }, project, request) {
+    const [{ predictTabEdits }, { filmTexts }, { wordEditsOf }] = await Promise.all([
+      import('@vantora/words/edits/tabEdits.ts'),
+      import('@vantora/words/edits/wordEdits.ts'),
+      import('../words/wordEditService.ts'),
+    ]);
+    return predictTabEdits(request, {
       work: wordEditsOf(host).ask,
       wordsOf: (recording) => wordEditsOf(host).wordsOf(project, recording),
       film: async () => filmTexts(project, (await readInside(project, FILM_PAGE)).toString('utf8'), {}),
@@ -27,5 +29,6 @@ export const buildTabEditHandlers = (host: Host): Handlers<typeof tabEditsBridge
           await agent.close();
         }
       },
-    }),
+    });
+  },
 });

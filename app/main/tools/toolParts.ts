@@ -18,8 +18,6 @@ import { footageOf } from '../footage/footageService.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
-import { backgroundsOf } from '../making/backgroundService.ts';
-import { creationsOf } from '../making/creationService.ts';
 import { agentPays } from '../making/paidWishes.ts';
 import { createSoundSearch } from '../making/soundSearch.ts';
 import { voicesOf } from '../making/voiceService.ts';
@@ -27,12 +25,12 @@ import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
-import { wordEditsOf } from '../words/wordEditService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
 import { createLateCreations } from '@vantora/tools/making/lateCreations.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 import { createVideoCutOuts } from '@vantora/tools/pictures/videoCutOuts.ts';
+import { later } from './later.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
 
 /** What several families of tools work with. */
@@ -70,8 +68,16 @@ export function createToolParts(host: Host) {
   const voices = voicesOf(host);
   const isSignedIn = async () => (await host.joints.ask('account')?.signedIn()) ?? false;
   const pictures = picturesOf(host);
-  const videoCutOuts = createVideoCutOuts(backgroundsOf(host));
-  const creations = creationsOf(host);
+  const videoCutOuts = createVideoCutOuts({
+    removals: later(
+      async () => (await import('../making/backgroundService.ts')).backgroundsOf(host).removals,
+      ['remove'],
+    ),
+  });
+  const creations = later(
+    async () => (await import('../making/creationService.ts')).creationsOf(host),
+    ['creditsFor', 'generate', 'list', 'settled'],
+  );
   const late = createLateCreations({ creations, notices });
   for (const part of [checks, notices, videoCutOuts, late])
     cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
@@ -93,7 +99,10 @@ export function createToolParts(host: Host) {
     /** For tools whose work outlasts the run that began it. */
     notices,
     suggestions: createScriptSuggestions(host.emit),
-    wordEdits: wordEditsOf(host),
+    wordEdits: later(
+      async () => (await import('../words/wordEditService.ts')).wordEditsOf(host),
+      ['ask', 'edit', 'fix', 'follow', 'nameSpeaker', 'wordsOf'],
+    ),
     footage: footageOf(host),
     pictures,
     voices,

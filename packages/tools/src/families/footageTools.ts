@@ -1,8 +1,5 @@
-import { blendCuts } from '@vantora/footage/seams/blendCuts.ts';
-import { findCameraSeats } from '@vantora/footage/faces/cameraSeats.ts';
 import type { LookAt } from '@vantora/footage/faces/face.ts';
 import type { People } from '@vantora/footage/faces/people.ts';
-import { fitTake } from '@vantora/footage/takes/fitTake.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import type { ImportAnswer } from '@vantora/studio-contracts/media/importRecords.ts';
@@ -51,6 +48,7 @@ export function buildFootageTools({ bringIn, footage, runs: { table }, wordEdits
           };
           const before = String(await readInside(project, FILM_PAGE));
           try {
+            const { blendCuts } = await import('@vantora/footage/seams/blendCuts.ts');
             const { blended, hard, html } = await blendCuts(project, before, {
               ...{ fps: toRational(fps), keepHard, signal, ...footage },
               wordsOf: (recording) => wordEdits.wordsOf(project, recording),
@@ -85,6 +83,7 @@ export function buildFootageTools({ bringIn, footage, runs: { table }, wordEdits
           const { lookAt } = footage;
           const place = async (made: string, name: string) =>
             (await bringIn({ project, signal, files: [{ file: made, name }] })).files[0]!.relPath;
+          const { fitTake } = await import('@vantora/footage/takes/fitTake.ts');
           return fitTake(project, take, request, { lookAt, place, signal });
         },
       }),
@@ -98,6 +97,7 @@ export function buildFootageTools({ bringIn, footage, runs: { table }, wordEdits
             const path = await insideProject(project, name);
             return { name, file: path, duration: (await probe(path, signal)).seconds ?? 0 };
           });
+          const { findCameraSeats } = await import('@vantora/footage/faces/cameraSeats.ts');
           return findCameraSeats(await Promise.all(read), (path, at) => footage.lookAt(path, at, signal));
         },
       }),

@@ -1,4 +1,3 @@
-import { commitPicture } from '@vantora/pictures/commitPicture.ts';
 import type { OpenedPicture } from '@vantora/pictures/engine/operations.ts';
 import { clippedSides } from '@vantora/pictures/engine/overlay.ts';
 import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
@@ -110,6 +109,7 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
     };
     const png = verb === 'removeObject' && (await engine.request('fill', { ...picture, mask, ...hole }, signal));
     signal.throwIfAborted();
+    const { commitPicture } = await import('@vantora/pictures/commitPicture.ts');
     const made = await commitPicture(
       { engine, writes: turnWrites },
       project,

@@ -2,7 +2,6 @@ import type { SuggestedCut } from '@vantora/studio-contracts/bridge/areas/script
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts';
-import { createAgentEdits } from '@vantora/words/edits/agentEdits.ts';
 import type { nameSpeaker, NamedSpeaker } from '@vantora/words/edits/speakerHints.ts';
 import type { WordEdits } from '@vantora/words/edits/wordEdits.ts';
 import { z } from 'zod';
@@ -35,11 +34,14 @@ const stretches = (most: number) =>
 
 /** Editing a film by its words, as the person does in the Script. */
 export function buildScriptTools({ wordEdits, suggestions }: ScriptToolParts): ToolFamily {
-  const agentEdits = createAgentEdits({
-    edits: wordEdits,
-    wordsOf: wordEdits.wordsOf,
-    write: (project, files) => writeInTurn(project, files, 'the words were edited'),
-  });
+  async function agentEdits() {
+    const { createAgentEdits } = await import('@vantora/words/edits/agentEdits.ts');
+    return createAgentEdits({
+      edits: wordEdits,
+      wordsOf: wordEdits.wordsOf,
+      write: (project, files) => writeInTurn(project, files, 'the words were edited'),
+    });
+  }
   return {
     isOffered: async ({ project }) =>
       (await listReadablePaths(project)).some((path) => path.endsWith('.transcript.json')),
@@ -57,7 +59,7 @@ export function buildScriptTools({ wordEdits, suggestions }: ScriptToolParts): T
             ),
           stretches: stretches(200),
         },
-        use: ({ kind, stretches: named }, { project }) => agentEdits.edit(project, kind, named),
+        use: async ({ kind, stretches: named }, { project }) => (await agentEdits()).edit(project, kind, named),
       }),
       tool({
         name: 'script.suggestEdits',
@@ -65,8 +67,8 @@ export function buildScriptTools({ wordEdits, suggestions }: ScriptToolParts): T
           "Suggests cuts for the person to decide: each stretch shows in the open project's Script as dashed words with your reason, and the person keeps or cuts it there. Nothing is cut and the film does not change. Name each stretch as script.editWords does (its recording, first word's start, last word's end, exact words); a stretch the transcript no longer has refuses the whole call, and so does a project not open in a window. Use script.editWords only when the person asked you to cut directly.",
         looksOnly: false,
         input: { stretches: stretches(50) },
-        use: ({ stretches: named }, { project }) =>
-          agentEdits.suggest(project, named, (cuts) => suggestions.suggest(project, cuts)),
+        use: async ({ stretches: named }, { project }) =>
+          (await agentEdits()).suggest(project, named, (cuts) => suggestions.suggest(project, cuts)),
       }),
       tool({
         name: 'script.nameSpeaker',

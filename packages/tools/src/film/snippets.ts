@@ -7,7 +7,6 @@ import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/htm
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { parse as parseCss, type Rule } from 'postcss';
-import { definitionFinder } from './definitions.ts';
 
 type SnippetKind = 'markup' | 'style' | 'animation' | 'definition';
 
@@ -51,10 +50,11 @@ export async function snippetsOf(
   const isLong = endLine - startLine > longestMarkup;
   add(file, html, { start: startOffset, end: isLong && startTag ? startTag.endOffset : endOffset }, 'markup');
 
-  for (const { text, start, path, kind, pieces, definitionsOf } of page.code) {
+  for (const one of page.code) {
+    const { text, start, path, kind, pieces } = one;
     const whole = path === file ? html : text;
     const ranges: Range[] = pieces.filter(({ selector }) => isAnyOf(family, selector));
-    const needed = definitionsOf ? ranges.flatMap(definitionsOf) : [];
+    const needed = 'definitionsOf' in one ? ranges.flatMap(one.definitionsOf) : [];
     for (const range of [...ranges, ...needed])
       add(
         path,
@@ -85,12 +85,13 @@ async function parsePage(file: ProjectPath, read: ReadText) {
   const html = await read(file);
   if (html === null) return undefined;
   const source = openSource(html);
-  const code = (await codeOf(file, html, source.page, read)).map((one) => {
+  const code = (await codeOf(file, html, source.page, read)).map(async (one) => {
     const pieces = one.kind === 'style' ? rulesIn(one.text) : tweensIn(one.text);
-    const hasTweens = one.kind === 'animation' && pieces.length > 0;
-    return { ...one, pieces, definitionsOf: hasTweens ? definitionFinder(one.text) : undefined };
+    if (one.kind !== 'animation' || pieces.length === 0) return { ...one, pieces };
+    const { definitionFinder } = await import('./definitions.ts');
+    return { ...one, pieces, definitionsOf: definitionFinder(one.text) };
   });
-  return { html, source, code };
+  return { html, source, code: await Promise.all(code) };
 }
 
 interface Code {
