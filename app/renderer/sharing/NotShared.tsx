@@ -15,6 +15,7 @@ export function NotShared() {
   const isBusy = useBusy();
   const isChecking = useShare(({ running }) => running === 'checking');
   const issue = useShare((state) => state.issue);
+  const failure = useShare((state) => state.failure);
   if (isChecking) return <StillWorking words="Checking share status…" />;
   if (issue?.reason === REMOVED) {
     return (
@@ -23,6 +24,7 @@ export function NotShared() {
           This review project was removed. Share again creates a new link and discussion; the old discussion stays
           removed.
         </Note>
+        {failure && <Note tone="failed">{failure}</Note>}
         <Button kind="go" size="home" disabled={isBusy} onClick={() => void shareAgain(share)}>
           Share again with anyone who has the link
         </Button>

@@ -9,9 +9,11 @@ interface QuestionProps {
 export function RemoveLink({ onClose, reviewProject }: QuestionProps) {
   const { project, share } = useSharing();
   async function remove() {
+    const account = share.signal();
     await share.lock.mutate(() => desktop.review.removeProject(reviewProject, project.path));
+    if (account.aborted) return;
     share.set({ status: null, copied: null, copyWarning: null });
-    void share.press();
+    if (share.now().isOpen) void share.press();
   }
   return (
     <PanelQuestion label="Remove share link" no="Cancel" yes="Remove" onYes={remove} onClose={onClose}>
@@ -24,8 +26,9 @@ export function RemoveLink({ onClose, reviewProject }: QuestionProps) {
 export function TurnOffLink({ onClose }: Pick<QuestionProps, 'onClose'>) {
   const { project, share } = useSharing();
   async function turnOff() {
+    const account = share.signal();
     const status = await share.lock.mutate(() => desktop.review.linkOff(project.path));
-    share.set({ status, copied: null, copyWarning: null });
+    if (!account.aborted) share.set({ status, copied: null, copyWarning: null });
   }
   return (
     <PanelQuestion label="Turn off link" no="Keep it on" yes="Turn off link" onYes={turnOff} onClose={onClose}>

@@ -1,7 +1,9 @@
-import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
+import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useAccount } from '../account/accountStore.ts';
+import { onOtherAccount, sameAccount } from '../account/sameAccount.ts';
 import { currentProject, onProjectSwitch } from '../frame/project/projectSession.ts';
+import { findCombineEnd, noteCombineJobs } from './combine/combineEnd.ts';
 import { changeSync, syncOf } from './syncStore.ts';
 
 /** Milliseconds without another change, after which the project is compared with what the cloud has. */
@@ -19,17 +21,14 @@ export function followSync(): () => void {
     desktop.sync.onStatus(({ projectPath, status }) => changeSync(projectPath, { status })),
     // The film is on the screen first.
     onProjectSwitch(() => look(500, true)),
+    onOtherAccount(() => look(0, true)),
     useAccount.subscribe(({ account }, { account: before }) => {
       if (account?.state !== before?.state) look(0, true);
     }),
     desktop.watcher.onChange(({ projectPath }) => {
       if (projectPath === currentProject()?.path && isAtRest(projectPath)) look(EDITS_SETTLE, false);
     }),
-    desktop.agent.onJobEvent(({ job }) => {
-      const { combining } = syncOf(job.projectPath);
-      if (combining?.at !== 'working' || combining.jobId !== job.id || isLive(job)) return;
-      changeSync(job.projectPath, { combining: jobState(job) === 'done' ? { ...combining, at: 'waiting' } : null });
-    }),
+    desktop.agent.onJobEvent(({ job }) => noteCombineJobs(job.projectPath, [job])),
   ];
   return () => {
     clearTimeout(waiting);
@@ -39,9 +38,12 @@ export function followSync(): () => void {
 
 /** `isNew`: whether somebody has sent something is looked up, too. */
 async function read(project: Folder, isNew: boolean) {
+  const isSame = sameAccount();
+  const keep = (status: SyncStatus) => isSame() && changeSync(project, { status });
   try {
-    changeSync(project, { status: await desktop.sync.status(project) });
-    if (isNew && isAtRest(project)) changeSync(project, { status: await desktop.sync.check(project) });
+    if (isNew) await findCombineEnd(project);
+    keep(await desktop.sync.status(project));
+    if (isNew && isSame() && isAtRest(project)) keep(await desktop.sync.check(project));
   } catch (failure) {
     console.warn('[sync] not read:', failure);
   }

@@ -2,6 +2,7 @@ import type { ConflictChoice } from '@vantora/studio-contracts/sync/projectSync.
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useStore } from 'zustand';
+import { sameAccount } from '../account/sameAccount.ts';
 import { storedByPath } from '../composer/draft/storedByPath.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
 
@@ -28,7 +29,11 @@ interface SyncState {
 }
 
 const syncs = storedByPath<SyncState>('vna-sync', {
-  read: ({ choice = null, combining = null }) => ({ failure: null, acting: false, choice, combining }),
+  read: ({ choice = null, combining = null }) => ({
+    ...{ failure: null, acting: false, choice },
+    // A request that had not reached the agent went with the page.
+    combining: combining?.at === 'working' && !combining.jobId ? null : combining,
+  }),
   write: ({ choice, combining }) => (choice || combining ? { choice, combining } : undefined),
 });
 
@@ -41,7 +46,14 @@ export function useSync<Part>(project: Folder, pick: (sync: SyncState) => Part):
 }
 
 export const changeSync = (project: Folder, change: Partial<SyncState>): void =>
-  syncs.storeOf(project).setState(change);
+  syncs.storeOf(project).setState((now) => {
+    const isOver = now.combining?.at === 'waiting' && change.status && hasNothingToSend(change.status);
+    return isOver ? { combining: null, ...change } : change;
+  });
+
+/** No combined version waits any more, whichever way it was sent or given up. */
+const hasNothingToSend = ({ at }: SyncStatus) =>
+  at === 'up-to-date' || at === 'update-available' || at === 'not-synced';
 
 /** No action may begin: another one is under way, or an agent puts both versions together. */
 export const isHeld = ({ acting, combining }: SyncState): boolean => acting || combining?.at === 'working';
@@ -56,10 +68,11 @@ export async function actOnSync<Answer extends SyncStatus>(
 ): Promise<Answer | undefined> {
   if (isHeld(syncOf(project))) return undefined;
   const store = syncs.storeOf(project);
+  const isSame = sameAccount();
   store.setState({ acting: true, failure: null });
   try {
     const status = await act();
-    store.setState({ status });
+    if (isSame()) changeSync(project, { status });
     return status;
   } finally {
     store.setState({ acting: false });

@@ -24,8 +24,8 @@ export function versionMode({ status, sync, updater }: Stands): VersionMode {
   if (status.takedown) return { at: 'none', leads: false };
   if (updater.step) return { at: 'run', leads: false };
   if (sync?.view.at === 'both') return { at: 'conflict', leads: true };
-  if (sync?.choice) return { at: 'choice', leads: true };
   if (updater.failed) return { at: 'run', leads: true };
+  if (sync?.choice) return { at: 'choice', leads: true };
   if (page?.at === 'exporting' || page?.at === 'held') return { at: 'card', page, leads: false };
   if (page?.at === 'failed') return { at: 'card', page, leads: page.action !== 'none' };
   const isSynced = sync && sync.view.at !== 'not-synced' && sync.view.at !== 'other';

@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { useStore } from 'zustand';
-import { track } from '../../frame/reports.ts';
+import { failureSentence, track } from '../../frame/reports.ts';
 import { editOffer, roleRecords, roles } from '../accessWords.ts';
 import { RoleMenu } from '../RoleMenu.tsx';
 import { useShare, useSharing, useUpdater } from '../SharingContext.ts';
@@ -32,8 +32,14 @@ export function InviteForm({ onClose, people, status }: InviteFormProps) {
     if (queued.emails.length === 0) return;
     if (offer !== 'hidden') track(`share_role_set:${roleRecords[role]}:invite`);
     if (updatesFirst) {
-      const outcome = await updater.update((signal) => people.inviteEach(() => !signal.aborted));
+      let refused: string | undefined;
+      const outcome = await updater.update(async (signal) => {
+        const invited = share.lock.mutate(() => people.inviteEach(() => !signal.aborted));
+        // The page itself is up to date.
+        await invited.catch((failure: unknown) => (refused = failureSentence(failure)));
+      });
       if (outcome === 'done') await people.run();
+      if (refused) people.fail(refused, true);
     } else await people.invite();
     if (share.now().pendingEmails.length === 0) onClose();
   }

@@ -54,7 +54,7 @@ export function createPeople(share: Share, reviewProjectId: string) {
     store,
     run,
     inviteEach,
-    fail: (sentence: string) => store.setState({ failure: { sentence, invites: false } }),
+    fail: (sentence: string, invites = false) => store.setState({ failure: { sentence, invites } }),
     invite: () => run(inviteEach, true),
     follow() {
       shown = new AbortController();

@@ -55,10 +55,22 @@ export function PublicLinkPanel({ anchor, isOpen, link, onClose, onCopied, proje
     if (isCopied) track('share_link_copied:copy');
   }
 
+  /** What the last press did is no longer told, nor does the panel close over the next one. */
+  function forgetReceipt() {
+    setReceipt(null);
+    onCopied(false);
+  }
+
   async function publish() {
     if (!(await signInFor('share your film'))) return;
+    forgetReceipt();
     const kind = shared ? 'updated' : 'copied';
     if (await link.publish()) await copy(kind);
+  }
+
+  function unshare() {
+    forgetReceipt();
+    return link.unshare();
   }
 
   const title = status?.publishing
@@ -106,7 +118,7 @@ export function PublicLinkPanel({ anchor, isOpen, link, onClose, onCopied, proje
                 {failure ? 'Try again' : shared ? 'Update link' : 'Create link'}
               </Button>
             )}
-            {shared && <LinkActions url={shared.url} onUnshare={link.unshare} />}
+            {shared && <LinkActions url={shared.url} onUnshare={unshare} />}
           </>
         )}
       </div>

@@ -4,6 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { changeSync } from '../syncStore.ts';
 import { meNow, senderOf, senderWords } from '../versionSender.ts';
+import { findCombineEnd } from './combineEnd.ts';
 import { combineInstruction, type CombineSession } from './combineInstruction.ts';
 
 type Session = CombineSession & { session: string };
@@ -27,6 +28,7 @@ export async function combineVersions(project: Folder, conflicts: string[], sess
       shown: `Combine ${senderWords(senderOf(whole.theirs.snapshot, meNow())).version} with mine`,
     });
     note(saved.conflicts, jobId);
+    await findCombineEnd(project).catch(console.warn);
     return { at: 'asked', jobId };
   } catch (failure) {
     changeSync(project, { combining: null });

@@ -22,7 +22,7 @@ interface ChoiceBarProps {
   choice: Choice;
   copies: CompareCopies;
   /** Leaves the copies to the agent. */
-  handOver: () => void;
+  handOver: (isAway: boolean) => void;
 }
 
 /** The three ways stand under what they keep. */

@@ -3,6 +3,7 @@ import type { Settled, SyncStatus } from '@vantora/studio-contracts/sync/syncSta
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { changeSync, syncByPath, syncOf } from '../syncStore.ts';
 import { createChoice, type Choice } from './choice.ts';
+import type { ReadyCopies } from './useCompareCopies.ts';
 
 const project = '/films/ferry';
 const version = (id: string) => ({
@@ -80,10 +81,24 @@ test.each<{ why: string; prepare: () => void; stage: string; said?: string }>([
   expect([steps, choice.store.getState()]).toMatchObject([[], { stage: { at: stage }, failure: said ?? null }]);
 });
 
+test('a combine that nobody was asked for gives the copies back to the page, which does not stay at work', async () => {
+  const kept: boolean[] = [];
+  const copies = { session: 'one', theirs: { folder: '/copy', snapshot: version('s2') } } as unknown as ReadyCopies;
+  Object.assign(desktop.sync, { handOffCompare: async () => undefined, send: async () => synced });
+  choice = createChoice({ ...shown, conflicts: [] }, () => void steps.push('closed'));
+  await choice.combine(copies, (isAway) => void kept.push(isAway));
+  expect([kept, steps, syncOf(project)]).toMatchObject([[true, false], ['closed'], { combining: null, choice: null }]);
+});
+
 test('a version that comes during the choice is told of, and what fails after the page has gone waits in the panel', async () => {
   taken = { at: 'stopped', status: both('s3') };
   await choice.saveMine();
   expect(choice.store.getState().stage).toMatchObject({ at: 'copied', newer: { latest: { id: 's3' } } });
+
+  taken = { at: 'done', status: { at: 'failed', failure: { reason: 'upload-expired' } } };
+  changeSync(project, { choice: null });
+  await choice.takeTheirs();
+  expect(syncOf(project).choice).toBeNull();
 
   taken = new Error('The disk is full.');
   choice.stop();

@@ -95,15 +95,17 @@ export function createChoice(shown: Compared, close: () => void) {
     /** The badge in the header tells how far it is. */
     keepMine: () =>
       checked('Sending yours…', async (seen) => {
-        note({ keep: 'mine' });
         leave();
-        return (await desktop.sync.keepMine(project, seen)).status;
+        const kept = await desktop.sync.keepMine(project, seen);
+        if (hasArrived(kept)) note({ keep: 'mine' });
+        return kept.status;
       }),
 
     takeTheirs: () =>
       checked(`Getting ${senderWords(store.getState().sender).version}…`, async (seen) => {
-        note({ keep: 'theirs' });
-        return settle(await desktop.sync.takeLatest(project, seen));
+        const taken = await desktop.sync.takeLatest(project, seen);
+        if (hasArrived(taken)) note({ keep: 'theirs' });
+        return settle(taken);
       }),
 
     saveMine: () =>
@@ -119,22 +121,23 @@ export function createChoice(shown: Compared, close: () => void) {
         return taken.at === 'stopped' ? settle(taken) : taken.status;
       }),
 
-    /** `handOver`: the copies outlast the page, for the agent to read. */
-    combine: (copies: ReadyCopies, handOver: () => void) =>
+    /** `handOver`: whether the copies outlast the page, for the agent to read. */
+    combine: (copies: ReadyCopies, handOver: (isAway: boolean) => void) =>
       checked('Handing both versions to Zibbo…', async () => {
-        handOver();
+        handOver(true);
         await desktop.sync.handOffCompare(project, copies.session);
-        let jobId: string | undefined;
+        let combined: Awaited<ReturnType<typeof combineVersions>> | undefined;
         try {
-          const combined = await combineVersions(project, conflicts, copies);
-          if (combined.at === 'stopped') return combined.status;
-          ({ jobId } = combined);
-          note({ keep: 'combine' });
+          combined = await combineVersions(project, conflicts, copies);
         } finally {
-          if (jobId) await desktop.sync.handOffCompare(project, copies.session, jobId);
+          if (combined?.at === 'asked') await desktop.sync.handOffCompare(project, copies.session, combined.jobId);
+          // The page still shows them, and the person may try again.
+          else if (isHere) handOver(false);
           else await desktop.sync.releaseCompare(project, copies.session);
         }
         leave();
+        if (combined.at === 'stopped') return combined.status;
+        note({ keep: 'combine' });
         return desktop.sync.status(project);
       }),
 
@@ -146,6 +149,10 @@ export function createChoice(shown: Compared, close: () => void) {
 }
 
 export type Choice = ReturnType<typeof createChoice>;
+
+/** What the person chose is what the project and the cloud have; they may have gone on editing. */
+const hasArrived = ({ at, status }: Settled): boolean =>
+  at === 'done' && (status.at === 'up-to-date' || status.at === 'changes-to-send');
 
 /** There is still something to choose: a newer version, or one that the service keeps beside it. */
 const isOpen = (status: SyncStatus): boolean =>

@@ -25,7 +25,7 @@ const nothingToCompare = 'There is no other version to compare. Check Sync again
 export function useCompareCopies(
   { conflicts, latest, project }: Compared,
   projectId: string,
-): { copies: CompareCopies; handOver: () => void } {
+): { copies: CompareCopies; handOver: (isAway: boolean) => void } {
   const [session] = useState(() => crypto.randomUUID());
   const ids = [...new Set([...(latest ? [latest.id] : []), ...conflicts])];
   const wanted = ids.join();
@@ -62,8 +62,8 @@ export function useCompareCopies(
     };
   }, [project, projectId, session, wanted]);
 
-  const handOver = useCallback(() => {
-    isKept.current = true;
+  const handOver = useCallback((isAway: boolean) => {
+    isKept.current = isAway;
   }, []);
   return { copies, handOver };
 }
