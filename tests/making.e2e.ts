@@ -89,5 +89,6 @@ test('without the services nothing of it is there', async () => {
   await openFilm(page, 'Ferry');
   await page.getByRole('region', { name: 'Media' }).getByRole('button', { name: 'Import' }).waitFor();
   expect(await page.evaluate('desktop.assetCreation.kinds()')).toEqual([]);
-  expect(await page.locator('[data-make-media], [data-making-slots], [data-creation-tiles]').count()).toBe(0);
+  expect(await page.getByText('generate on a new track').count()).toBe(0);
+  expect(await page.locator('[data-make-media], [data-creation-tiles]').count()).toBe(0);
 });

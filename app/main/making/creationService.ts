@@ -3,6 +3,7 @@ import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { transcriptsOf } from '../words/transcriptService.ts';
 
 /** Pictures, clips and music that the maker's service makes for projects. */
 export const creationsOf = oncePerApp((host: Host) => {
@@ -21,6 +22,7 @@ export const creationsOf = oncePerApp((host: Host) => {
       });
       return files[0]!.relPath;
     },
+    keepWords: (project, path, words) => transcriptsOf(host).known.keep(project, path, words),
     keepAwake: () => host.shell.desktop.keepAwake('Making media'),
     changed: () => host.emit('assetCreation:changed', undefined),
     signal: stop.signal,

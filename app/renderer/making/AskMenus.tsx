@@ -1,7 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { CheckboxMenuItem } from '@vantora/kit/popups/CheckboxMenuItem.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -20,8 +22,11 @@ import {
 } from './asks.ts';
 import { ChoicePrice, MakeBalance } from './MakePrice.tsx';
 
+/** A voice is chosen, not set. */
+type SetAsk = Exclude<CreationRequest, { kind: 'voice' }>;
+
 /** A control of the bar's foot that opens a menu. */
-const MenuButton = ({ children, ...rest }: ComponentProps<'button'>) => (
+export const MenuButton = ({ children, ...rest }: ComponentProps<'button'>) => (
   <button
     type="button"
     {...rest}
@@ -36,9 +41,11 @@ interface KindMenuProps {
   kind: CreationKind;
   kinds: readonly CreationKind[];
   onPick: (kind: CreationKind) => void;
+  /** It shall be something that only an agent can make. */
+  onAsk?: (() => void) | undefined;
 }
 
-export function KindMenu({ kind, kinds, onPick }: KindMenuProps) {
+export function KindMenu({ kind, kinds, onAsk, onPick }: KindMenuProps) {
   const { icon, label } = kindWords[kind];
   return (
     <DropdownMenu
@@ -56,6 +63,14 @@ export function KindMenu({ kind, kinds, onPick }: KindMenuProps) {
         onChange={onPick}
         options={kinds.map((value) => ({ value, label: kindWords[value].label }))}
       />
+      {onAsk && (
+        <>
+          <MenuSeparator />
+          <MenuItem icon={<Icon name="terminal" />} onClick={onAsk}>
+            Ask Zibbo instead
+          </MenuItem>
+        </>
+      )}
     </DropdownMenu>
   );
 }
@@ -97,7 +112,7 @@ const counts = [1, 2, 3, 4].map((value) => ({ value, label: `${value} ${value ==
 const stills = Array.from({ length: 15 }, (_, at) => at + 1);
 
 interface SettingsMenuProps {
-  ask: CreationRequest;
+  ask: SetAsk;
   onChange: (ask: CreationRequest) => void;
   /** How long a picture stands in the film; absent where none is placed. */
   still?: { seconds: Seconds; most: Seconds; onChange: (seconds: Seconds) => void } | undefined;
@@ -227,14 +242,14 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
 }
 
 /** Some shapes are made only small. */
-function withShape<Ask extends Exclude<CreationRequest, { kind: 'music' }>>(ask: Ask, ratio: string): CreationRequest {
+function withShape<Ask extends Exclude<SetAsk, { kind: 'music' }>>(ask: Ask, ratio: string): CreationRequest {
   const shaped = { ...ask, aspect_ratio: ratio };
   if (shaped.kind !== 'video' || !tesselCombination(shaped)) return shaped;
   return { ...shaped, resolution: videoModels[shaped.model ?? defaultVideoModel].defaultResolution };
 }
 
 /** What is set, in a few signs. */
-function Summary({ ask, still }: { ask: CreationRequest; still: Seconds | undefined }) {
+function Summary({ ask, still }: { ask: SetAsk; still: Seconds | undefined }) {
   const shape = ask.kind !== 'music' && shapesFor(ask).find(({ value }) => value === ask.aspect_ratio);
   const parts: ReactNode[] = [];
   if (shape) parts.push(shape.value);

@@ -6,10 +6,11 @@ import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { RefObject } from 'react';
 import { useWhoPays } from '../account/whoPays.ts';
 import { openKeyAsk } from '../frame/keyAsk.ts';
+import { routeOf } from './asks.ts';
 
 /** What the press beside it will cost. */
 export function MakePrice({ ask }: { ask: CreationRequest }) {
-  const paying = useWhoPays(ask.kind);
+  const paying = useWhoPays(routeOf(ask.kind));
   const price = wishPrice(ask);
   if (!price?.amount) return null;
   return (
@@ -32,7 +33,7 @@ export function ChoicePrice({ ask }: { ask: CreationRequest }) {
 
 /** What is left to pay it with. */
 export function MakeBalance({ ask }: { ask: CreationRequest }) {
-  const paying = useWhoPays(ask.kind);
+  const paying = useWhoPays(routeOf(ask.kind));
   if (!paying || 'need' in paying) return null;
   const isPlan = paying.payer === 'plan';
   if (!isPlan && paying.usd === null) return null;
@@ -58,7 +59,7 @@ const needs: Record<PayNeed, { words: string; action: string }> = {
 
 /** Nobody would pay for it yet. */
 export function MakeNeed({ ask, words: field }: { ask: CreationRequest; words: RefObject<HTMLElement | null> }) {
-  const paying = useWhoPays(ask.kind);
+  const paying = useWhoPays(routeOf(ask.kind));
   if (!paying || 'payer' in paying) return null;
   const { action, words } = needs[paying.need];
   return (

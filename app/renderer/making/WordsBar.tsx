@@ -11,7 +11,9 @@ import { PictureMenu } from '../media/PictureMenu.tsx';
 import { KindMenu, SettingsMenu } from './AskMenus.tsx';
 import { useCreationKinds } from './creationHistory.ts';
 import { MakeNeed, MakePrice } from './MakePrice.tsx';
+import { routeOf } from './asks.ts';
 import { addPicked, PickedPictures } from './PickedPictures.tsx';
+import { VoicePicker } from './VoicePicker.tsx';
 import type { NotStarted } from './startCreation.ts';
 import { askOf, wordsDraft } from './wordsDraft.ts';
 
@@ -23,11 +25,13 @@ interface WordsBarProps {
   room?: Seconds | undefined;
   /** `id`: the request's, a UUID; the same again for what did not come back. */
   onMake: (ask: CreationRequest, id: string) => Promise<NotStarted | null>;
+  /** Gives the words to the agent. */
+  onAsk?: ((words: string) => void) | undefined;
   onClose: () => void;
 }
 
 /** A wish in words, and all that belongs to it: what it becomes, how, and the press that has it made. */
-export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProps) {
+export function WordsBar({ label, onAsk, onClose, onMake, project, room }: WordsBarProps) {
   const draft = wordsDraft(project.path);
   const now = useStore(draft.store);
   const kinds = useCreationKinds();
@@ -37,9 +41,10 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
   const last = useRef<{ wish: string; id: string }>(null);
   useEffect(() => track('generate_media:shown:words_bar'), []);
   const ask = askOf(now);
-  const pictured = now.kind === 'music' ? undefined : now.asks[now.kind];
-  const paying = useWhoPays(ask.kind);
-  const ready = ask.prompt !== '' && !busy && !(paying && 'need' in paying);
+  const pictured = now.kind === 'image' || now.kind === 'video' ? now.asks[now.kind] : undefined;
+  const paying = useWhoPays(routeOf(ask.kind));
+  const isWhole = ask.prompt !== '' && !(ask.kind === 'voice' && ask.voice_id === undefined);
+  const ready = isWhole && !busy && !(paying && 'need' in paying);
 
   async function make() {
     if (!ready) return;
@@ -91,16 +96,20 @@ export function WordsBar({ label, onClose, onMake, project, room }: WordsBarProp
         </p>
       )}
       <div className="flex items-center gap-0.5 pr-2 pb-2 pl-1.5">
-        <KindMenu kind={now.kind} kinds={kinds} onPick={draft.pick} />
-        <SettingsMenu
-          ask={now.asks[now.kind]}
-          onChange={draft.choose}
-          still={
-            room === undefined
-              ? undefined
-              : { seconds: Math.min(now.still, room), most: room, onChange: draft.setStill }
-          }
-        />
+        <KindMenu kind={now.kind} kinds={kinds} onPick={draft.pick} onAsk={onAsk && (() => onAsk(now.prompt))} />
+        {now.kind === 'voice' ? (
+          <VoicePicker ask={now.asks.voice} onChange={draft.choose} />
+        ) : (
+          <SettingsMenu
+            ask={now.asks[now.kind]}
+            onChange={draft.choose}
+            still={
+              room === undefined
+                ? undefined
+                : { seconds: Math.min(now.still, room), most: room, onChange: draft.setStill }
+            }
+          />
+        )}
         {pictured && (
           <PictureMenu
             size="tool"

@@ -1,3 +1,4 @@
+import type { PaidRoute } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type {
   CreationKind,
@@ -21,7 +22,11 @@ export const kindWords: Record<CreationKind, { label: string; noun: string; icon
   image: { label: 'Picture', noun: 'picture', icon: 'image' },
   video: { label: 'Video', noun: 'video', icon: 'film' },
   music: { label: 'Music', noun: 'music', icon: 'music' },
+  voice: { label: 'Voice', noun: 'voice', icon: 'microphone' },
 };
+
+/** The service that it is bought from. */
+export const routeOf = (kind: CreationKind): PaidRoute => (kind === 'voice' ? 'speech' : kind);
 
 interface Shape {
   value: string;
@@ -43,7 +48,7 @@ const clipShapes: Shape[] = [
 
 /** What its model can make. */
 export function shapesFor(ask: CreationRequest): readonly Shape[] {
-  if (ask.kind === 'music') return [];
+  if (ask.kind === 'music' || ask.kind === 'voice') return [];
   if (ask.kind === 'image') return pictureShapes;
   const { aspects }: VideoModel = videoModels[ask.model ?? defaultVideoModel];
   return clipShapes.filter(({ value }) => aspects.includes(value));
@@ -69,9 +74,11 @@ export const firstAsks: Asks = {
     resolution: '1080p',
   },
   music: { kind: 'music', prompt: '', duration_seconds: 30, instrumental: true },
+  voice: { kind: 'voice', prompt: '' },
 };
 
 const hints: [CreationKind, RegExp][] = [
+  ['voice', /^\s*["“«]|\b(?:voice-?over|narrat(?:e|ion|or)|speak(?:er|ing)?|a voice)\b/i],
   [
     'music',
     /\b(?:music|song|soundtrack|score|melody|tune|beat|drums?|piano|guitars?|strings|harmonium|violins?|bass|choir|synths?)\b/i,
@@ -87,8 +94,12 @@ const hints: [CreationKind, RegExp][] = [
 export const guessKind = (words: string): CreationKind => hints.find(([, hint]) => hint.test(words))?.[0] ?? 'image';
 
 /** How long the finished clip would be; a picture stands as long as one wishes. */
-export const lengthOf = (ask: CreationRequest): Seconds | undefined =>
-  ask.kind === 'video' ? ask.duration : ask.kind === 'music' ? ask.duration_seconds : undefined;
+export function lengthOf(ask: CreationRequest): Seconds | undefined {
+  if (ask.kind === 'voice') return Math.max(1, Math.ceil((ask.prompt.match(/\S+/g)?.length ?? 0) / wordsEachSecond));
+  return ask.kind === 'video' ? ask.duration : ask.kind === 'music' ? ask.duration_seconds : undefined;
+}
+
+const wordsEachSecond = 2.5;
 
 export function withVocals({ lyrics: _, ...ask }: MusicRequest, vocals: boolean): MusicRequest {
   return { ...ask, instrumental: !vocals };

@@ -42,7 +42,8 @@ function createDraft() {
         prompt: prompt || before,
       })),
     setStill: (still: Seconds) => store.setState({ still }),
-    clear: () => store.setState(empty),
+    /** Who speaks is asked once. */
+    clear: () => store.setState(({ asks: { voice } }) => ({ ...empty, asks: { ...empty.asks, voice } })),
   };
 }
 
@@ -51,8 +52,8 @@ const within = (seconds: Seconds, least: Seconds, most: Seconds) =>
   Math.max(least, Math.min(most, Math.round(seconds)));
 
 /** How long what is asked for would be in the film. `room`: until the next clip. */
-export function lengthIn({ asks, kind, still }: WordsDraft, room: Seconds): Seconds {
-  return Math.min(room, lengthOf(asks[kind]) ?? still);
+export function lengthIn({ asks, kind, prompt, still }: WordsDraft, room: Seconds): Seconds {
+  return Math.min(room, lengthOf(kind === 'voice' ? { ...asks.voice, prompt } : asks[kind]) ?? still);
 }
 
 /** Sets it as near to `seconds` as its kind can be. */
@@ -62,7 +63,7 @@ export function setLength(project: Folder, seconds: Seconds, room: Seconds): voi
   if (kind === 'image') setStill(Math.min(room, within(seconds, 1, mostStill)));
   else if (kind === 'video')
     choose({ ...asks.video, duration: within(seconds, lengthsFor(asks.video)[0]!, lengthsFor(asks.video).at(-1)!) });
-  else choose({ ...asks.music, duration_seconds: within(seconds, 5, musicLengths.at(-1)!) });
+  else if (kind === 'music') choose({ ...asks.music, duration_seconds: within(seconds, 5, musicLengths.at(-1)!) });
 }
 
 export const askOf = ({ asks, kind, prompt }: WordsDraft): CreationRequest => ({

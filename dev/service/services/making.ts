@@ -156,7 +156,7 @@ const kinds: Kind[] = [
   {
     route: '/v3/voices/speech',
     ending: 'mp3',
-    usd: (wish) => 0.0002 * wish.prompt.length,
+    usd: (wish) => costOf({ ...wish, kind: 'voice', voice_mode: 'instant' }),
     make: speakWords,
     told: ([audio_url]) => ({ audio_url }),
   },

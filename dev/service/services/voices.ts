@@ -1,5 +1,9 @@
 import type { Context } from 'hono';
 import { randomUUID } from 'node:crypto';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { speak } from '../../speech/speak.ts';
 import type { House } from '../house.ts';
 
 interface Clone {
@@ -37,7 +41,22 @@ export function install(house: House): void {
     house.buyer(context);
     const from = Number(context.req.query('token') ?? 0);
     const next = from + pageSize < library.length ? String(from + pageSize) : undefined;
-    return context.json({ data: library.slice(from, from + pageSize), has_more: next !== undefined, next_token: next });
+    const data = library.slice(from, from + pageSize).map((voice) => ({
+      ...voice,
+      preview_audio_url: new URL(`/voice-samples/${voice.voice_id}.wav`, context.req.url).href,
+    }));
+    return context.json({ data, has_more: next !== undefined, next_token: next });
+  });
+  app.get('/voice-samples/:name', async (context) => {
+    const folder = await mkdtemp(join(tmpdir(), 'vantora-voice-'));
+    try {
+      await speak(join(folder, 'sample.wav'), '1-3');
+      return context.body(new Uint8Array(await readFile(join(folder, 'sample.wav'))), 200, {
+        'content-type': 'audio/wav',
+      });
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
   });
   app.get('/v3/models/audio/voices', (context) => {
     const buyer = house.buyer(context);

@@ -67,12 +67,21 @@ export const keptRequest = z.discriminatedUnion('kind', [
     instrumental: z.boolean().optional(),
     lyrics: z.string().max(3000).optional(),
   }),
+  z.object({
+    kind: z.literal('voice'),
+    prompt: text,
+    model: word,
+    voice_id: z.string().min(1).max(200).optional(),
+    voice_name: z.string().max(300).optional(),
+    voice_mode: word,
+  }),
 ]) satisfies z.ZodType<CreationRequest>;
 
 /** What pages and agents may ask for. */
 export const creationRequest = keptRequest.superRefine((wish, context) => {
   const refuse = (field: string, message: string) => context.addIssue({ code: 'custom', path: [field], message });
-  if (wish.kind === 'music') return;
+  if (wish.kind === 'voice' && wish.voice_id === undefined) refuse('voice_id', 'Choose a voice first.');
+  if (wish.kind === 'music' || wish.kind === 'voice') return;
   if (wish.model !== undefined && !(wish.model in (wish.kind === 'image' ? imagePrices : videoModels)))
     return refuse('model', `Zentrik has no model named ${wish.model}.`);
   if (wish.kind === 'image' || wish.finish_2k !== undefined) return;
@@ -116,6 +125,15 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
     ending: '.mp3',
     endings: ['.mp3', '.wav', '.m4a', '.ogg', '.flac'],
     body: async ({ kind: _, prompt, ...wish }) => ({ model: 'lyria-3-pro', ...wish, prompt }),
+    links: ({ audio_url: link }) => [link],
+  },
+  voice: {
+    route: paidRoutes.speech.path,
+    timeoutMs: makeMs,
+    ending: '.mp3',
+    endings: ['.mp3', '.wav', '.m4a', '.ogg'],
+    // People write what somebody says between quotes.
+    body: async ({ prompt, voice_id }) => ({ text: prompt.replace(/^["“«](.+)["”»]$/s, '$1'), voice_id }),
     links: ({ audio_url: link }) => [link],
   },
 };

@@ -27,13 +27,13 @@ async function newProject() {
 }
 
 /** One launch of the app, with the person signed in as `owner`. `kill` leaves everything as it is at that moment. */
-function launch(owner = 'ada') {
+function launch(owner = 'ada', more: Partial<Parameters<typeof createCreations>[0]> = {}) {
   const stop = new AbortController();
   onTestFinished(() => stop.abort());
   const token = house.tokenOf(owner);
   const { address } = house;
   const access: Access = { token, owner, named: null, zentrik: address, zentrikApi: address, snipfoldApi: address };
-  const features = new Set(['image', 'video', 'sound']);
+  const features = new Set(['image', 'video', 'sound', 'speech']);
   const payer = openPayer({
     access: async () => access,
     address: async () => address,
@@ -54,6 +54,7 @@ function launch(owner = 'ada') {
     signal: stop.signal,
     pollMs: 20,
     pausesMs: [20, 20, 20],
+    ...more,
   });
   return { ...creations, kill: () => stop.abort() };
 }
@@ -135,6 +136,18 @@ test('what another account has paid for waits for that account', async () => {
   );
   const back = launch('ada');
   await until(async () => expect(await back.list(project)).toMatchObject([{ state: 'done' }]));
+});
+
+test('a voice is chosen before it speaks, and what it says is known', async () => {
+  const project = await newProject();
+  const heard: string[] = [];
+  const keepWords = async (_project: string, _path: string, words: { text: string }[]) =>
+    heard.push(...words.map(({ text }) => text));
+  const { generate, list } = launch('ada', { keepWords });
+  const line = { kind: 'voice', prompt: '“The boat leaves.”' } as const;
+  await expect(generate(project, line, ui())).rejects.toThrow('Choose a voice first');
+  await generate(project, { ...line, voice_id: 'voice01' }, ui());
+  expect([heard, (await list(project))[0]!.files.length]).toEqual([['The', 'boat', 'leaves.'], 1]);
 });
 
 test('a refusal is told, costs nothing, and the next try is a new order', async () => {

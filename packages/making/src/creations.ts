@@ -17,7 +17,9 @@ import { isSeveral, makeOfSeveral } from './clips/makeOfSeveral.ts';
 import { creationKinds, creationRequest } from './creationKinds.ts';
 import { dropPlace, forgetFailed, keepCreation, readCreations, takePlace } from './creationStore.ts';
 import { type Brought, bringOrder } from './orders.ts';
+import type { Data } from './postJson.ts';
 import { relocateFiles } from './relocateFiles.ts';
+import { type SpeechParts, wordsOfSpeech } from './voices/speech.ts';
 
 export interface CreationParts {
   /** Nothing while nobody could pay. */
@@ -29,6 +31,8 @@ export interface CreationParts {
     name: string,
     how: { signal: AbortSignal; via: CreationRow['via'] },
   ) => Promise<ProjectPath>;
+  /** What is spoken in a file, as its transcript. */
+  keepWords?: SpeechParts['keepWords'];
   /** Some project's list is another one now. */
   changed: () => void;
   /** The computer does not fall asleep until the answer is called. */
@@ -49,7 +53,7 @@ const trouble = 'Something went wrong while this was being made. Try again; you 
 
 /** Media that the maker's service makes for projects. What is paid for comes into its project, also after a restart. */
 export function createCreations(parts: CreationParts) {
-  const { changed, importFile, keepAwake, pausesMs, payer, pollMs = 5000, serviceAddress, signal } = parts;
+  const { changed, importFile, keepAwake, keepWords, pausesMs, payer, pollMs = 5000, serviceAddress, signal } = parts;
   /** By project and id. */
   const followed = new Map<string, Promise<void>>();
 
@@ -83,6 +87,9 @@ export function createCreations(parts: CreationParts) {
         {
           ...{ key, from: creationKinds[input.kind], name: (job: string, index: number) => nameOf(input, job, index) },
           ...(input.kind === 'video' ? withRecipe(project, key, input, body) : { body }),
+          ...(input.kind === 'voice' && {
+            made: async ([file]: MadeFile[], job: Data) => keepWords?.(project, file!.path, wordsOfSpeech(job)),
+          }),
           ...(!isWanted() && { body: undefined }),
         },
         paying,
@@ -201,6 +208,6 @@ const withRecipe = (project: Folder, key: string, request: VideoRequest, body: (
     await noteOrder(project, key, request, asked);
     return asked;
   },
-  made: async ([file]: MadeFile[], job: { video_id: string; seed: unknown }) =>
-    keepClipRecipe(project, key, file!, { request, ...job }),
+  made: async ([file]: MadeFile[], { id, seed }: { id: string; seed?: unknown }) =>
+    keepClipRecipe(project, key, file!, { request, video_id: id, seed }),
 });

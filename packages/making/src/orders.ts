@@ -36,7 +36,7 @@ export interface Order {
   /** Its files are no files of the project: whoever asks again gets them from the service once more, for nothing. */
   fetchedAnew?: true;
   /** Hears of the files before the order counts as done. */
-  made?: (files: MadeFile[], job: { video_id: string; seed: unknown }) => Promise<void>;
+  made?: (files: MadeFile[], job: Data & { id: string }) => Promise<unknown>;
 }
 
 export type Brought =
@@ -130,8 +130,7 @@ export async function bringOrder(
       );
       files.push({ ...file, job: order.id, ...(typeof seconds === 'number' && { seconds }) });
     }
-    const told = { video_id: order.id, seed: data.seed };
-    await made?.(files, told).catch((failure: unknown) => noteError(failure, 'madeFile'));
+    await made?.(files, { ...data, id: order.id }).catch((failure: unknown) => noteError(failure, 'madeFile'));
     if (!fetchedAnew) await order.record.keepSaved(files.map((file) => ({ ...file })));
     return { state: 'done', files };
   }

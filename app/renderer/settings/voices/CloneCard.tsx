@@ -9,7 +9,7 @@ import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useState } from 'react';
 import { RecordingLengthBar } from './RecordingLengthBar.tsx';
 import { ScriptToRead } from './ScriptToRead.tsx';
-import { usePlayer } from './usePlayer.ts';
+import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
 import { enoughSeconds, useVoiceSample, type VoiceSample } from './useVoiceSample.ts';
 
 const longestName = 64;
@@ -115,7 +115,7 @@ interface ReviewProps extends Pick<CloneCardProps, 'onMade'> {
 function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, setName }: ReviewProps) {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const { play, playing } = usePlayer();
+  const { play, playing } = useSamplePlayer();
   const [isBroken, setBroken] = useState(false);
   const isShort = sample.seconds < enoughSeconds;
   const trimmed = name.trim();

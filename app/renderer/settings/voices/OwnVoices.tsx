@@ -7,7 +7,7 @@ import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useEffect, useState } from 'react';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { usePlayer } from './usePlayer.ts';
+import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
 
 type Answer = Awaited<ReturnType<typeof desktop.voices.list>>;
 
@@ -18,7 +18,7 @@ const pauseMs = 4_000;
 export function OwnVoices() {
   const [answer, setAnswer] = useState<Answer>();
   const [turn, setTurn] = useState(0);
-  const { play, playing } = usePlayer();
+  const { play, playing } = useSamplePlayer();
   const isMaking = answer?.at === 'ready' && answer.value.some(({ status }) => status === 'PENDING');
   useEffect(() => {
     let isHere = true;

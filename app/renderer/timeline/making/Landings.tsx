@@ -15,7 +15,7 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { slotBox } from './slotBox.ts';
 
-const clipKinds: Record<CreationKind, ClipKind> = { image: 'picture', video: 'video', music: 'sound' };
+const clipKinds: Record<CreationKind, ClipKind> = { image: 'picture', video: 'video', music: 'sound', voice: 'sound' };
 
 interface LandingsProps {
   layout: TrackLayout;
@@ -41,7 +41,7 @@ export function Landings({ layout, onReword }: LandingsProps) {
       const put = async () => {
         const [file] = files;
         if ((await desktop.assetCreation.takePlace(film.path, id)) && file && !file.missing)
-          await film.edits.placeMade(file.path, place, input.prompt);
+          await film.edits.placeMade(file.path, input.kind === 'voice' ? untimed(place) : place, input.prompt);
       };
       put().catch((failure: unknown) => noteError(failure, 'placeMade'));
     }
@@ -61,6 +61,9 @@ export function Landings({ layout, onReword }: LandingsProps) {
     );
   });
 }
+
+/** Nobody knows how long a voice takes; it is heard to its end. */
+const untimed = ({ seconds: _, ...place }: DropPlace): DropPlace => place;
 
 interface LostProps {
   job: CreationRow;

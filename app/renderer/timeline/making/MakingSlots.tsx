@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { useCreationKinds } from '../../making/creationHistory.ts';
 import { makeInSlot } from '../../making/landings.ts';
 import { lengthIn, setLength, wordsDraft } from '../../making/wordsDraft.ts';
@@ -15,16 +16,25 @@ import { placeOf, type Slot, slotAt } from './slotAt.ts';
 import { SlotHover } from './SlotHover.tsx';
 import { SlotLengthHandle } from './SlotLengthHandle.tsx';
 import { slotBox } from './slotBox.ts';
+import { SlotPrompt } from './SlotPrompt.tsx';
 import { useSlotPointer } from './useSlotPointer.ts';
 
-/** Empty places of the timeline, where media can be made from words. Nothing of it is there without the maker's services. */
+/** Empty places of the timeline: media are made there from words, or the agent is asked for something. */
 export function MakingSlots({ layout }: { layout: TrackLayout }) {
-  const isOffered = useCreationKinds().length > 0;
+  const film = useFilm();
+  const canMake = useCreationKinds().length > 0;
+  const canAsk = useAgentChoice((choice) => engineInUse(choice, film.path) !== undefined);
   const inScene = useFilmState(({ scene }) => scene !== null);
-  return isOffered && !inScene ? <Slots layout={layout} /> : null;
+  return (canMake || canAsk) && !inScene ? <Slots layout={layout} canMake={canMake} canAsk={canAsk} /> : null;
 }
 
-function Slots({ layout }: { layout: TrackLayout }) {
+interface SlotsProps {
+  layout: TrackLayout;
+  canMake: boolean;
+  canAsk: boolean;
+}
+
+function Slots({ canAsk, canMake, layout }: SlotsProps) {
   const film = useFilm();
   const [slot, setSlot] = useState<Slot | null>(null);
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
@@ -44,7 +54,7 @@ function Slots({ layout }: { layout: TrackLayout }) {
 
   return (
     <div ref={layer} data-making-slots className="pointer-events-none absolute inset-y-0 right-0 left-(--headers) z-2">
-      {!isQuiet && <SlotHover slot={hovered} layout={layout} />}
+      {!isQuiet && <SlotHover slot={hovered} layout={layout} canMake={canMake} />}
       <Landings
         layout={layout}
         onReword={({ insertRow, seconds = 0, start, track }) => {
@@ -54,15 +64,17 @@ function Slots({ layout }: { layout: TrackLayout }) {
           setSlot(gap ?? slotAt(rows, rows.length, start, duration));
         }}
       />
-      {slot && <OpenSlot slot={slot} layout={layout} onClose={() => setSlot(null)} />}
+      {slot && <OpenSlot slot={slot} layout={layout} canMake={canMake} canAsk={canAsk} onClose={() => setSlot(null)} />}
     </div>
   );
 }
 
-function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; onClose: () => void }) {
+function OpenSlot({ canAsk, canMake, layout, onClose, slot }: SlotsProps & { slot: Slot; onClose: () => void }) {
   const film = useFilm();
   const { room } = slot;
   const seconds = useStore(wordsDraft(film.path).store, (draft) => lengthIn(draft, room));
+  /** The agent is asked, with what was begun to be said. */
+  const [asked, setAsked] = useState(canMake ? undefined : '');
   // The bar stays where it has opened while the length changes.
   const [anchor, setAnchor] = useState<DOMRect>();
   const measure = useCallback((ghost: HTMLElement | null) => {
@@ -76,12 +88,16 @@ function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; 
         className="timeline-slot-ghost absolute grid place-items-center rounded-clip border-[1.5px] border-dashed border-accent-line bg-accent-soft text-micro font-strong text-accent-ink"
         style={slotBox(layout, slot, seconds)}
       >
-        <span className="figures overflow-hidden whitespace-nowrap">{Number(seconds.toFixed(1))} s</span>
-        <SlotLengthHandle
-          start={slot.start}
-          seconds={seconds}
-          onLength={(wanted) => setLength(film.path, wanted, room)}
-        />
+        {asked === undefined && (
+          <>
+            <span className="figures overflow-hidden whitespace-nowrap">{Number(seconds.toFixed(1))} s</span>
+            <SlotLengthHandle
+              start={slot.start}
+              seconds={seconds}
+              onLength={(wanted) => setLength(film.path, wanted, room)}
+            />
+          </>
+        )}
       </div>
       {anchor && (
         <WordsPopover
@@ -97,9 +113,14 @@ function OpenSlot({ layout, onClose, slot }: { slot: Slot; layout: TrackLayout; 
             label: `Add on ${slot.label}`,
             room,
             onMake: (ask, id) => makeInSlot(film.path, ask, { ...placeOf(slot, ask.kind, layout.rows), seconds, id }),
+            ...(canAsk && { onAsk: setAsked }),
             onClose,
           }}
-        />
+        >
+          {asked !== undefined && (
+            <SlotPrompt slot={slot} row={placeOf(slot, 'video', layout.rows).track} words={asked} onClose={onClose} />
+          )}
+        </WordsPopover>
       )}
     </>
   );

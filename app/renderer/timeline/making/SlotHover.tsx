@@ -9,7 +9,8 @@ import { slotBox } from './slotBox.ts';
 const SHOWN: Seconds = 3;
 
 /** Where a press would make something. */
-export function SlotHover({ layout, slot }: { slot: Slot | null; layout: TrackLayout }) {
+export function SlotHover({ canMake, layout, slot }: { slot: Slot | null; layout: TrackLayout; canMake: boolean }) {
+  const act = canMake ? 'Generate here' : 'Ask for something here';
   if (slot?.row == null) {
     return (
       <>
@@ -19,11 +20,11 @@ export function SlotHover({ layout, slot }: { slot: Slot | null; layout: TrackLa
             style={{ top: layout.geometry.height }}
           >
             <Icon name="plus" size={11} />
-            Click empty space to generate on a new track
+            {canMake ? 'Click empty space to generate on a new track' : 'Click empty space to ask for something there'}
           </p>
         )}
         {slot && (
-          <Place slot={slot} layout={layout} seconds={SHOWN} name="new-track">
+          <Place slot={slot} layout={layout} seconds={SHOWN} name="new-track" act={act}>
             {filmTime(slot.start)} · track {layout.rows.length + 1}
           </Place>
         )}
@@ -31,7 +32,7 @@ export function SlotHover({ layout, slot }: { slot: Slot | null; layout: TrackLa
     );
   }
   return (
-    <Place slot={slot} layout={layout} seconds={slot.room} name="gap">
+    <Place slot={slot} layout={layout} seconds={slot.room} name="gap" act={act}>
       {filmTime(slot.start)} · {slot.label}
     </Place>
   );
@@ -42,10 +43,11 @@ interface PlaceProps {
   layout: TrackLayout;
   seconds: Seconds;
   name: 'gap' | 'new-track';
+  act: string;
   children: React.ReactNode;
 }
 
-const Place = ({ children, layout, name, seconds, slot }: PlaceProps) => (
+const Place = ({ act, children, layout, name, seconds, slot }: PlaceProps) => (
   <div
     aria-hidden
     data-gap-hover={name === 'gap' ? '' : undefined}
@@ -60,7 +62,7 @@ const Place = ({ children, layout, name, seconds, slot }: PlaceProps) => (
         <Icon name="plus" size={10} />
       </span>
       <span className={name === 'gap' ? 'hidden truncate @min-[110px]:inline' : ''}>
-        <b className="font-strong text-ink">Generate here</b> <span className="figures">{children}</span>
+        <b className="font-strong text-ink">{act}</b> <span className="figures">{children}</span>
       </span>
     </span>
   </div>

@@ -34,6 +34,6 @@ export function placeOf({ row, start }: Slot, kind: CreationKind, rows: readonly
   if (row !== null) return { start, track: row };
   // A new row of pictures opens in front of the others, below the titles.
   const first = rows.findIndex((one) => !isWords(one));
-  const insertRow = kind === 'music' || first === -1 ? rows.length : first;
+  const insertRow = kind === 'music' || kind === 'voice' || first === -1 ? rows.length : first;
   return { start, track: insertRow, insertRow };
 }

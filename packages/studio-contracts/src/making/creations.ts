@@ -58,8 +58,17 @@ export interface MusicRequest extends Asked {
   lyrics?: string | undefined;
 }
 
+/** `prompt` is what is spoken. */
+export interface VoiceRequest extends Asked {
+  kind: 'voice';
+  voice_id?: string | undefined;
+  /** As people know the voice, and how it is billed. */
+  voice_name?: string | undefined;
+  voice_mode?: string | undefined;
+}
+
 /** What a service shall make for the project; fields are named as the service has them. */
-export type CreationRequest = ImageRequest | VideoRequest | MusicRequest;
+export type CreationRequest = ImageRequest | VideoRequest | MusicRequest | VoiceRequest;
 export type CreationKind = CreationRequest['kind'];
 
 export interface MadeFile {

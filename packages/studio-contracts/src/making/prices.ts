@@ -11,7 +11,7 @@ import {
   voicePerCharacter,
 } from './prices.data.ts';
 import { isChained, planClip } from './clipChain.ts';
-import type { CreationRequest, VideoRequest } from './creations.ts';
+import type { CreationRequest, VideoRequest, VoiceRequest } from './creations.ts';
 import { defaultAspect, defaultVideoModel, type VideoModelId, videoModels } from './videoModels.data.ts';
 import type { VideoWish } from './videoOptions.ts';
 
@@ -142,7 +142,7 @@ const priceOf: Record<VideoModelId, (wish: PricedVideo, mode: PriceMode) => Pric
   },
 };
 
-export function voicePrice({ prompt, voice_mode: mode }: { prompt: string; voice_mode?: string }): PriceLine {
+export function voicePrice({ prompt, voice_mode: mode }: Pick<VoiceRequest, 'prompt' | 'voice_mode'>): PriceLine {
   const unknown = (label: string, detail: string): PriceLine => ({ amount: null, exact: null, label, detail });
   if (mode === 'professional')
     return unknown(
@@ -194,6 +194,8 @@ export function wishPrice(wish: CreationRequest): PriceLine | null {
       return imagePrice({ ...wish, model: wish.model ?? defaultImageModel });
     case 'video':
       return isChained(wish) ? longPrice(wish) : wish.finish_2k === undefined ? videoPrice(wish) : null;
+    case 'voice':
+      return voicePrice(wish);
     case 'music':
       return line(musicPerTrack, 'track', 'The same for every length.');
   }

@@ -31,7 +31,7 @@ interface MakingParts {
   late: Pick<LateCreations, 'expect' | 'isKnown'>;
 }
 
-const nouns = { image: 'picture', video: 'clip', music: 'music' };
+const nouns = { image: 'picture', video: 'clip', music: 'music', voice: 'voice' };
 
 const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
 const again = 'Called again with the same input it goes on with the same order and is not paid twice.';

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 
 /** One sound at a time; the button that plays it stops it too. */
-export function usePlayer() {
+export function useSamplePlayer() {
   const audio = useRef<HTMLAudioElement>(undefined);
   const [playing, setPlaying] = useState<string>();
   useEffect(() => () => audio.current?.pause(), []);

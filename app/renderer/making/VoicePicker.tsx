@@ -1,0 +1,147 @@
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import type { VoiceRequest } from '@vantora/studio-contracts/making/creations.ts';
+import { useEffect, useState } from 'react';
+import { navigateTo } from '../frame/navigation/navigateTo.ts';
+import { failureSentence } from '../frame/reports.ts';
+import { MenuButton } from './AskMenus.tsx';
+import { useSamplePlayer } from './useSamplePlayer.ts';
+
+interface VoicePickerProps {
+  ask: VoiceRequest;
+  onChange: (ask: VoiceRequest) => void;
+}
+
+/** Who speaks: the person's own voices first. */
+export function VoicePicker({ ask, onChange }: VoicePickerProps) {
+  const [open, setOpen] = useState(false);
+  const { voice_name: name = 'Choose a voice' } = ask;
+  return (
+    <Popover
+      open={open}
+      onOpenChange={setOpen}
+      side="top"
+      align="start"
+      aria-label="Voices"
+      className="flex max-h-[320px] w-[264px] flex-col p-1.5!"
+      trigger={
+        <MenuButton aria-label={`Voice: ${name}`}>
+          <span className="truncate">{name}</span>
+        </MenuButton>
+      }
+    >
+      <Voices
+        chosen={ask.voice_id}
+        onPick={({ mode, name: called, voice_id }) => {
+          // The catalogue's voices are billed by the character, as instant clones are.
+          const voice_mode = mode === 'professional' ? mode : 'instant';
+          onChange({ ...ask, voice_id, voice_name: called, voice_mode });
+          setOpen(false);
+        }}
+      />
+    </Popover>
+  );
+}
+
+interface Known {
+  voices: readonly Voice[];
+  /** Of the catalogue: the page after the last one. */
+  next: string | null;
+  error?: string;
+}
+
+function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice: Voice) => void }) {
+  const [known, setKnown] = useState<Known>();
+  const [words, setWords] = useState('');
+  const [wanted, setWanted] = useState<{ type?: string; token?: string }>({});
+  const { play, playing } = useSamplePlayer();
+  useEffect(() => {
+    let late = false;
+    desktop.voices.list(wanted).then(
+      (answer) => {
+        if (late) return;
+        if (answer.at === 'refused')
+          return setKnown((before) => ({ voices: [], next: null, ...before, error: answer.message }));
+        setKnown((before) => ({
+          voices: [...(before?.voices ?? []), ...answer.value],
+          next: answer.next?.library ?? null,
+        }));
+      },
+      (failure: unknown) => late || setKnown({ voices: [], next: null, error: failureSentence(failure) }),
+    );
+    return () => {
+      late = true;
+    };
+  }, [wanted]);
+
+  if (!known) return <p className="animate-late px-2 py-3 text-ink-2">Reading the voices…</p>;
+  const parts = words.toLowerCase().split(/\s+/).filter(Boolean);
+  const fits = ({ language, name, status = 'ACTIVE' }: Voice) =>
+    status === 'ACTIVE' && parts.every((part) => `${name} ${String(language ?? '')}`.toLowerCase().includes(part));
+  const found = known.voices.filter(fits);
+  const groups = [
+    { title: 'Yours', voices: found.filter(({ type }) => type === 'private') },
+    { title: 'From Zentrik', voices: found.filter(({ type }) => type !== 'private') },
+  ].filter(({ voices }) => voices.length > 0);
+  return (
+    <>
+      <SearchField value={words} onSearch={setWords} placeholder="Search voices" aria-label="Search voices" />
+      <div className="mt-1 min-h-0 flex-1 overflow-y-auto">
+        {groups.map(({ title, voices }) => (
+          <section key={title} aria-label={title}>
+            <h3 className="px-2 pt-2 pb-1 text-ink-2">{title}</h3>
+            {voices.map((voice) => (
+              <div key={voice.voice_id} className="flex items-center rounded-control hover:bg-hover">
+                <IconButton
+                  size="tool"
+                  label={playing === voice.voice_id ? `Stop ${voice.name}` : `Play ${voice.name}`}
+                  blocked={voice.preview_audio_url ? undefined : 'It has no sample to play.'}
+                  onClick={() => play(voice.voice_id, voice.preview_audio_url)}
+                >
+                  <PlayPauseIcon playing={playing === voice.voice_id} />
+                </IconButton>
+                <button
+                  type="button"
+                  data-voice={voice.voice_id}
+                  aria-pressed={voice.voice_id === chosen}
+                  onClick={() => onPick(voice)}
+                  className="flex h-control min-w-0 flex-1 items-center gap-2 pr-2 pl-1 text-left"
+                >
+                  <span className="min-w-0 flex-1 truncate">{voice.name}</span>
+                  {voice.voice_id === chosen && <Icon name="check" size={14} />}
+                </button>
+              </div>
+            ))}
+          </section>
+        ))}
+        {groups.length === 0 && !known.error && <p className="px-2 py-3 text-ink-2">No voice of that name here.</p>}
+        {known.error && (
+          <p role="alert" className="px-2 py-2 text-failed">
+            {known.error}
+          </p>
+        )}
+        {known.next !== null && (
+          <button
+            type="button"
+            onClick={() => setWanted({ type: 'library', token: known.next! })}
+            className="h-control w-full rounded-control px-2 text-left text-ink-2 hover:bg-hover hover:text-ink"
+          >
+            Show more voices
+          </button>
+        )}
+      </div>
+      <button
+        type="button"
+        onClick={() => void navigateTo({ kind: 'settings', section: 'voices' })}
+        className="mt-1 flex h-control flex-none items-center gap-2 rounded-control border-t border-line px-2 hover:bg-hover"
+      >
+        <Icon name="microphone" size={14} />
+        Record a voice
+      </button>
+    </>
+  );
+}
