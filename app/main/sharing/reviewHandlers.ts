@@ -9,7 +9,13 @@ import { readReviewRecord } from '@vantora/sharing/records/reviewRecord.ts';
 import type { reviewBridge } from '@vantora/studio-contracts/bridge/areas/review.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { type GrantOperation, NOT_REMOVED, type ReviewGrant } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import {
+  type GrantOperation,
+  NOT_REMOVED,
+  NOT_UPLOADED,
+  NOT_WIDENED,
+  type ReviewGrant,
+} from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
@@ -69,10 +75,11 @@ export function buildReviewHandlers(
     if (!(await askInWindow(host, event, uploadQuestion({ film: ready, destination, isFresh })))) return false;
     // What was agreed to is this film, not one that has taken its place meanwhile.
     const now = (await sourceOf(project)).ready;
-    return now?.file === ready.file && now.exportedAt === ready.exportedAt;
+    if (now?.file === ready.file && now.exportedAt === ready.exportedAt) return true;
+    throw new Refusal('The video was exported anew while you were asked. Nothing was uploaded: try again.');
   }
   async function confirmUpload(event: CallEvent, project: Folder): Promise<void> {
-    if (!(await mayUpload(event, project))) throw new Refusal('Nothing was uploaded.');
+    if (!(await mayUpload(event, project))) throw new Refusal(NOT_UPLOADED);
   }
 
   async function localProjects(): Promise<Record<string, Folder>> {
@@ -223,7 +230,7 @@ export function buildReviewHandlers(
       detail: 'Nobody has to sign in. You can change this at any time.',
       yes: 'Open to Anyone',
     });
-    if (!isMeant) throw new Refusal('Nothing was changed: only the same people as before can open the link.');
+    if (!isMeant) throw new Refusal(NOT_WIDENED);
   }
 }
 

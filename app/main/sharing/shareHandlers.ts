@@ -1,3 +1,4 @@
+import { NOT_SHARED } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { answersShown, readAnswers } from '@vantora/sharing/records/reviewAnswers.ts';
 import { createPublicPages } from '@vantora/sharing/publicPage/publicPage.ts';
 import { createShareCall } from '@vantora/sharing/publicPage/shareCall.ts';
@@ -67,7 +68,7 @@ export function buildShareHandlers(host: Host, sharing: Sharing): Handlers<typeo
         detail: `All files of this project go to a public page on ${site}. Whoever has the link can watch the film and get a copy of the project.`,
         yes: 'Share',
       });
-      if (!isMeant) throw new Refusal('Nothing was shared.');
+      if (!isMeant) throw new Refusal(NOT_SHARED);
       return inWords("Couldn't share this project. Try again.", () => publish(project));
     },
     async 'share:unshare'(_event, path) {

@@ -1,4 +1,8 @@
-import type { ReviewDestination, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import {
+  isDeclined,
+  type ReviewDestination,
+  type ReviewStatus,
+} from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
 import { accountNow } from '../account/accountStore.ts';
@@ -70,7 +74,7 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
       if (signal.aborted) return undefined;
       const sentence = failureSentence(failure, '');
       if (onFailure) await onFailure(sentence);
-      else set({ failure: sentence || 'Something went wrong. Try again.' });
+      else if (!isDeclined(sentence)) set({ failure: sentence || 'Something went wrong. Try again.' });
       if (kind !== 'checking') await readAgain(signal);
       return undefined;
     } finally {

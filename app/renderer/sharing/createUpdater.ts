@@ -1,4 +1,9 @@
-import type { ReviewStatus, UploadStep } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import {
+  isDeclined,
+  NOT_UPLOADED,
+  type ReviewStatus,
+  type UploadStep,
+} from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { ProjectSync } from '@vantora/studio-contracts/sync/projectSync.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
@@ -72,7 +77,7 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
 
   const begin = (step: Step) => store.setState({ step, stepSince: Date.now() });
   function fail(sentence: string, step = shownStep[store.getState().step ?? 'sending']): 'stopped' {
-    store.setState({ failed: { step, sentence } });
+    if (!isDeclined(sentence)) store.setState({ failed: { step, sentence } });
     return 'stopped';
   }
 
@@ -180,6 +185,9 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
         onFailure: (sentence) => (refused = sentence || notAdded),
       });
       if (!status) return refused;
+      const { exporting, failure, last } = status.version ?? {};
+      // The page as it was: the person did not want the upload.
+      if (!exporting && !failure && !last?.current) return NOT_UPLOADED;
       return await settled(status, end.come);
     } finally {
       end.stop();

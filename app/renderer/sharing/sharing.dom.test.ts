@@ -90,6 +90,21 @@ test('a render that fails stops there, with its reason; a sign-out ends one that
   expect(bridge.house.steps).toEqual([]);
 });
 
+test('a question that was answered with no is no failure', async () => {
+  bridge.house.last = video();
+  bridge.review.share = async () => {
+    throw new Error('Nothing was uploaded.');
+  };
+  await share.press();
+  expect(await updater.firstShare(link)).toBe('stopped');
+  expect([updater.store.getState().failed, share.now().failure]).toEqual([null, null]);
+
+  const online = (bridge.house.page = page({ version: behind }));
+  bridge.review.addVersion = async () => online;
+  await share.press();
+  expect([await updater.update(), updater.store.getState().failed]).toEqual(['stopped', null]);
+});
+
 test('what was asked for one account does not show for the next', async () => {
   let answer: (status: ReturnType<typeof page>) => void = () => undefined;
   bridge.review.status = () => new Promise((settle) => (answer = settle));

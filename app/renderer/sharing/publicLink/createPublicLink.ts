@@ -1,4 +1,5 @@
 import type { ShareState } from '@vantora/studio-contracts/bridge/areas/share.ts';
+import { isDeclined } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
 import { onOtherAccount, sameAccount } from '../../account/sameAccount.ts';
@@ -32,7 +33,8 @@ export function createPublicLink(project: Folder) {
       if (isSame()) set({ status });
       return isSame();
     } catch (failure) {
-      if (isSame()) set({ failure: failureSentence(failure) });
+      const sentence = failureSentence(failure);
+      if (isSame() && !isDeclined(sentence)) set({ failure: sentence });
       return false;
     } finally {
       set({ isChanging: false });

@@ -148,6 +148,12 @@ export type SharedList = { at: 'off' } | { at: 'listed'; projects: SharedCard[];
 
 /** With which removals end when the person said no to the app's own question. */
 export const NOT_REMOVED = 'Nothing was removed.';
+export const NOT_UPLOADED = 'Nothing was uploaded.';
+export const NOT_SHARED = 'Nothing was shared.';
+export const NOT_WIDENED = 'Nothing was changed: only the same people as before can open the link.';
+/** The person was asked first and said no, which is no failure. */
+export const isDeclined = (sentence: string): boolean =>
+  [NOT_REMOVED, NOT_UPLOADED, NOT_SHARED, NOT_WIDENED].includes(sentence);
 
 /** Told while a version goes up, and once its picture can be read. */
 export interface ReviewProgress {
