@@ -185,9 +185,6 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
         onFailure: (sentence) => (refused = sentence || notAdded),
       });
       if (!status) return refused;
-      const { exporting, failure, last } = status.version ?? {};
-      // The page as it was: the person did not want the upload.
-      if (!exporting && !failure && !last?.current) return NOT_UPLOADED;
       return await settled(status, end.come);
     } finally {
       end.stop();
@@ -211,7 +208,9 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
     const read = await desktop.review.status(project);
     if (!account.aborted) share.set({ status: read });
     const { version } = read ?? {};
-    return version?.last?.current && !version.failure && !version.exporting ? null : (version?.failure ?? notAdded);
+    if (version?.last?.current && !version.failure && !version.exporting) return null;
+    // Where no upload has begun, the person did not want it.
+    return version?.failure ?? (status.version?.exporting ? notAdded : NOT_UPLOADED);
   }
 
   return {

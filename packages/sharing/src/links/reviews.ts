@@ -29,7 +29,7 @@ import {
   updateModeration,
   withModeration,
 } from '../versions/moderationRecord.ts';
-import type { Versions } from '../versions/versions.ts';
+import type { NewVersion, Versions } from '../versions/versions.ts';
 import { readVersions } from '../versions/versionRecord.ts';
 import { versionState } from '../versions/versionState.ts';
 import { withOpenedProject } from './openedProject.ts';
@@ -84,16 +84,11 @@ export function createReviews(parts: ReviewParts) {
     });
   }
 
-  async function addFilm(project: Folder, projectId?: string, onUploaded?: () => Promise<void>) {
-    const title = await parts.nameOf(project);
-    const moderated = withModeration(client, project);
-    return versions.add(project, {
-      title,
-      client: moderated,
-      ...(projectId && { projectId }),
-      ...(onUploaded && { onUploaded }),
-    });
-  }
+  /** Under way as soon as it is called: a state that is read after that tells it. */
+  const upload = (project: Folder, wanted: Omit<NewVersion, 'client'>) =>
+    versions.add(project, { ...wanted, client: withModeration(client, project) });
+  const addFilm = async (project: Folder, projectId: string, onUploaded: () => Promise<void>) =>
+    upload(project, { title: await parts.nameOf(project), projectId, onUploaded });
 
   const moving = {
     client,
@@ -132,7 +127,9 @@ export function createReviews(parts: ReviewParts) {
     });
     if (!isNew) parts.onNamed(project, title);
     else if (!storyboardOnly && review.sharing_state !== 'taken_down') {
-      void addFilm(project).catch((failure: unknown) => console.warn('[review] first version not started:', failure));
+      void upload(project, { title }).catch((failure: unknown) =>
+        console.warn('[review] first version not started:', failure),
+      );
     }
     return withVersion(project, review);
   }
@@ -182,8 +179,8 @@ export function createReviews(parts: ReviewParts) {
       const record = await readReviewRecord(project);
       if (record?.removed) throw removedProject();
       if (!record?.projectId) throw new ReviewFailed(404, 'not_shared');
-      const review = await read(project, record);
-      void addFilm(project);
+      const [review, title] = await Promise.all([read(project, record), parts.nameOf(project)]);
+      void upload(project, { title });
       return withVersion(project, review);
     },
     async requestReview(project: Folder): Promise<ReviewStatus> {
