@@ -64,3 +64,43 @@ test('an invitation whose answer is lost is sent again as the same one, and thos
     { email: 'mia@example.com', revision: 1 },
   ]);
 });
+
+test('what a reviewer draws on the page stands beside the film, and goes into the next request or away', async () => {
+  const page = app.page();
+  const [{ token }] = await reviews();
+  const guest = await page
+    .context()
+    .browser()!
+    .newContext({ viewport: { width: 1280, height: 800 } });
+  const reviewer = await guest.newPage();
+  reviewer.setDefaultTimeout(90_000);
+  await reviewer.goto(`${house.address}/r/${token}`);
+  await reviewer.getByLabel('Your name').fill('Jon Aas');
+  await reviewer.keyboard.press('Enter');
+  const picture = (await reviewer.locator('[data-picture] video').boundingBox())!;
+  const at = (x: number, y: number) => [picture.x + picture.width * x, picture.y + picture.height * y] as const;
+  for (const words of ['Bigger, please', 'And slower']) {
+    await reviewer.mouse.click(...at(0.5, 0.4));
+    await reviewer.getByRole('button', { name: 'Draw on the picture' }).click();
+    await reviewer.mouse.move(...at(0.3, 0.3));
+    await reviewer.mouse.down();
+    await reviewer.mouse.move(...at(0.6, 0.5), { steps: 5 });
+    await reviewer.mouse.up();
+    await reviewer.getByRole('textbox', { name: /^Say something at/ }).fill(words);
+    await reviewer.keyboard.press('Enter');
+    await reviewer.getByRole('listitem').filter({ hasText: words }).waitFor();
+  }
+
+  await page.keyboard.press('Escape');
+  await page.getByRole('tab', { name: /Comments\s*2 waiting/ }).click();
+  const note = (words: string) => page.getByRole('listitem').filter({ hasText: words });
+  await note('Bigger').getByRole('button', { name: 'Add to edits' }).click();
+  await note('Bigger').getByText('In your edits').waitFor();
+  await note('slower').getByRole('button', { name: 'Reply' }).click();
+  await page.keyboard.type('Yes');
+  await page.keyboard.press('Enter');
+  await reviewer.getByRole('listitem').filter({ hasText: 'Ada Holm Yes' }).waitFor();
+  await note('slower').getByRole('button', { name: 'Dismiss' }).click();
+  await reviewer.getByRole('listitem').filter({ hasText: 'And slower' }).getByText('Done').waitFor();
+  await guest.close();
+});

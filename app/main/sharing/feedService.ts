@@ -37,7 +37,13 @@ export const feedsOf = oncePerApp((host: Host) => {
     onChange: (feed) => emit('reviewFeed:changed', feed),
   });
   host.cleanup.add(feeds.stopAll);
-  joints.hear('account', feeds.stopAll);
+  const payer = () => joints.ask('account')?.payer();
+  let last = payer();
+  joints.hear('account', () => {
+    // The account also tells that it was renewed, or is out of reach.
+    if (payer() !== last) feeds.stopAll();
+    last = payer();
+  });
   joints.hear('historyChanged', feeds.written);
 
   return {

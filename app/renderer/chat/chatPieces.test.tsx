@@ -7,6 +7,8 @@ import { fakeDesktop } from '../composer/desktop.testkit.ts';
 import { plainWords } from '../composer/references/promptReference.ts';
 import { bindChatHost } from '../frame/hosts/hosts.ts';
 import { createPlayer } from '../player/player.ts';
+import type { Film } from '../studio/film.ts';
+import { FilmContext } from '../studio/FilmContext.ts';
 import { pageOpenListener } from './files/pageMessages.ts';
 import { mergedIdeaPrompt, nextVideoIdeas } from './ideas/nextVideoIdeas.ts';
 import { previewRange } from '../player/rangePreview.ts';
@@ -137,11 +139,12 @@ test('a shared project has a tab of comments, with those counted that wait', asy
     review: { enabled: async () => true },
     reviewFeed: { read: async () => feed, onChanged: () => () => {} },
   });
-  bindChatHost({ reviews: { Thread: ({ thread }) => thread.root.body } });
   render(
-    <ChatPanelTabs project="/film" fold={null}>
-      <ReviewerNotesToggle project="/film" />
-    </ChatPanelTabs>,
+    <FilmContext value={{} as Film}>
+      <ChatPanelTabs project="/film" fold={null}>
+        <ReviewerNotesToggle project="/film" />
+      </ChatPanelTabs>
+    </FilmContext>,
   );
   const tab = await screen.findByRole('tab', { name: /Comments\s*10 waiting/ });
   expect(tab.textContent).toContain('9+');

@@ -9,11 +9,12 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { useComments } from '../../composer/comments/commentThreads.ts';
 import { copyText } from '../../frame/copyText.ts';
-import { chatHost } from '../../frame/hosts/hosts.ts';
 import { usePress } from '../usePress.ts';
 import { isSettled, OwnComment } from './OwnComments.tsx';
 import { ReviewerNotesSwitch } from './ReviewerNotes.tsx';
-import { isResolved, threadsOf } from './reviewFeed.ts';
+import { useDecisions } from './reviewActions.ts';
+import { isResolved, type ReviewThread, threadsOf } from './reviewFeed.ts';
+import { ReviewNote } from './ReviewNote.tsx';
 
 const lists = [
   { value: 'open', label: 'Open' },
@@ -24,7 +25,11 @@ const lists = [
 export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; project: Folder }) {
   const [list, setList] = useState<'open' | 'resolved'>('open');
   const own = useComments(({ threads }) => threads).filter((thread) => isSettled(thread) === (list === 'resolved'));
-  const threads = threadsOf(feed).filter((thread) => isResolved(thread) === (list === 'resolved'));
+  // What was just dismissed stays for a moment where it was.
+  const lingering = useDecisions((decisions) => decisions.lingering);
+  const isShown = (thread: ReviewThread) =>
+    (isResolved(thread) && !(thread.root.id in lingering)) === (list === 'resolved');
+  const threads = threadsOf(feed).filter(isShown);
   const isUnread = feed?.state === 'loading' && !feed.syncedAt;
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 pt-1 text-tool">
@@ -38,7 +43,7 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
         <ol className="-mx-4 flex min-h-0 flex-col gap-1.5 overflow-y-auto px-4 py-1">
           {threads.map((thread) => (
             <li key={thread.root.id}>
-              <chatHost.reviews.Thread
+              <ReviewNote
                 project={project}
                 thread={thread}
                 offline={feed!.state !== 'ready'}

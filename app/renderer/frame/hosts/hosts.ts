@@ -9,7 +9,6 @@ import type {
 } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
-import type { ReviewComment } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { StillMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Folder, Point, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentType } from 'react';
@@ -84,13 +83,6 @@ export interface DictationProps {
   disabled: boolean;
   /** Puts what was said at the caret. */
   insert: (words: string) => void;
-}
-
-export interface ReviewThread {
-  root: ReviewComment;
-  replies: ReviewComment[];
-  /** It was made on another video than the latest. */
-  older: boolean;
 }
 
 interface GuideVisit {
@@ -205,10 +197,6 @@ export interface ChatHost {
   openBilling: (need: string) => void;
   /** Whether what is written in a project's box is meant for its people. */
   team: { subscribe: Subscribe; isTarget: (project: Folder) => boolean };
-  /** Bound where projects can be shared for review; without it there are only the person's own comments. */
-  reviews: {
-    Thread: ComponentType<{ project: Folder; thread: ReviewThread; offline: boolean; canReply: boolean }>;
-  };
 
   // The guide and lessons
   guide: Guide;

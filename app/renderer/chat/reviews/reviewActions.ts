@@ -1,0 +1,102 @@
+import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
+import type { ReviewComment, ThreadResult } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { timeOf } from '../../composer/comments/commentRows.ts';
+import { draftOf } from '../../composer/draft/draftStore.ts';
+import { track } from '../../frame/reports.ts';
+
+const lingerMs = 5000;
+
+interface Decisions {
+  /** Just dismissed, and for a moment to be taken back; or taken back. */
+  lingering: Record<string, { as: 'dismissed' | 'undone'; statusRevision: number | null }>;
+  /** Why the last decision or reply came to nothing. */
+  failed: Record<string, string>;
+}
+
+export const useDecisions = create<Decisions>(() => ({ lingering: {}, failed: {} }));
+
+const without = <Value>(all: Record<string, Value>, id: string) =>
+  Object.fromEntries(Object.entries(all).filter(([key]) => key !== id));
+const settle = (id: string) => useDecisions.setState(({ lingering }) => ({ lingering: without(lingering, id) }));
+
+const failureWords: Record<Exclude<ThreadResult, { ok: true }>['reason'], string> = {
+  denied: 'This account can’t decide on these notes.',
+  gone: 'This note is gone.',
+  offline: 'The review page can’t be reached. Try again.',
+  'signed-out': 'Sign in, then try again.',
+  forwarded: 'This note was handed on, so nothing can be decided here.',
+  conflict: 'Somebody else has decided on this note meanwhile.',
+  failed: 'That didn’t work. Try again.',
+};
+
+/** Answers whether it came to something; why not stands with the note. */
+async function told(id: string, asking: Promise<ThreadResult>): Promise<ThreadResult> {
+  useDecisions.setState(({ failed }) => ({ failed: without(failed, id) }));
+  const result = await asking.catch((): ThreadResult => ({ ok: false, reason: 'failed' }));
+  if (!result.ok) useDecisions.setState(({ failed }) => ({ failed: { ...failed, [id]: failureWords[result.reason] } }));
+  return result;
+}
+
+const note = (action: string, { analyticsRef = '' }: ReviewComment) =>
+  track(`desktop_review_decided:${action}:card:${analyticsRef}:reviews_tab`);
+
+/** Puts a reviewer's note among the lines of the next request. */
+export function addToEdits(project: Folder, comment: ReviewComment): void {
+  const { author, body, framePath, id: commentId, revision, statusRevision } = comment;
+  const moment = comment.anchor ? timeOf(comment.anchor) : undefined;
+  const row: EditRow = {
+    id: crypto.randomUUID(),
+    label: `${author}’s note`,
+    instruction: body,
+    target: null,
+    ...(moment !== undefined && { moment }),
+    review: {
+      ...{ commentId, revision },
+      ...(statusRevision !== null && { statusRevision }),
+      ...(framePath && { framePath }),
+    },
+  };
+  note('add_to_edits', comment);
+  settle(commentId);
+  draftOf(project).setState(({ rows }) => ({
+    rows: rows.some(({ review }) => review?.commentId === commentId) ? rows : [...rows, row],
+  }));
+}
+
+export function takeOut(project: Folder, { id }: ReviewComment): void {
+  track('desktop_review_unstaged:take_out');
+  draftOf(project).setState(({ rows }) => ({ rows: rows.filter(({ review }) => review?.commentId !== id) }));
+}
+
+/** Gone at once, with a few seconds to take it back. */
+export async function dismiss(project: Folder, comment: ReviewComment): Promise<void> {
+  const { id, statusRevision } = comment;
+  note('dismiss', comment);
+  const linger = (revision: number | null) =>
+    useDecisions.setState(({ lingering }) => ({
+      lingering: { ...lingering, [id]: { as: 'dismissed', statusRevision: revision } },
+    }));
+  linger(null);
+  const result = await told(id, desktop.reviewFeed.decide(project, id, 'dismiss', statusRevision ?? 0));
+  if (useDecisions.getState().lingering[id]?.as !== 'dismissed') return;
+  if (!result.ok) return settle(id);
+  linger(result.statusRevision);
+  setTimeout(() => useDecisions.getState().lingering[id]?.as === 'dismissed' && settle(id), lingerMs);
+}
+
+/** `statusRevision`: of the decision that is taken back. */
+export async function reopen(project: Folder, comment: ReviewComment, statusRevision: number | null): Promise<void> {
+  const { id } = comment;
+  const isUndo = useDecisions.getState().lingering[id] !== undefined;
+  note(isUndo ? 'undo_dismiss' : 'reopen', comment);
+  if (isUndo) {
+    useDecisions.setState(({ lingering }) => ({ lingering: { ...lingering, [id]: { as: 'undone', statusRevision } } }));
+  }
+  await told(id, desktop.reviewFeed.decide(project, id, 'reopen', statusRevision ?? 0));
+  settle(id);
+}
+
+export const reply = async (project: Folder, { id }: ReviewComment, words: string, operation: string) =>
+  (await told(id, desktop.reviewFeed.reply(project, id, words, operation))).ok;
