@@ -90,6 +90,8 @@ test('people are invited, sent away and invited again', async () => {
 
 test('a link that cannot move to another workspace stays where it is, and then moves', async () => {
   await app.call('watcher.start', film);
+  // With its first picture for Home the film's clips have got their ids.
+  await exportNow(film, 'two');
   const before = await app.call<ReviewStatus>('review.status', film);
   const opens = async ({ url }: ReviewStatus) =>
     (await fetch(url!.replace('/r/', '/v1/vantora/reviews/') + '/page')).status;
