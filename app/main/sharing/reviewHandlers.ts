@@ -15,6 +15,7 @@ import {
   NOT_UPLOADED,
   NOT_WIDENED,
   type ReviewGrant,
+  type SharedCard,
 } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
@@ -24,6 +25,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import { askInWindow } from '../shell/askInWindow.ts';
 import { shareOpeningOf } from './shareOpening.ts';
 import type { Sharing } from './sharingService.ts';
+import { syncOf } from '../sync/syncService.ts';
 import { confirmRemoval } from '../sync/confirmRemoval.ts';
 import { uploadQuestion } from './uploadQuestion.ts';
 
@@ -207,7 +209,12 @@ export function buildReviewHandlers(
       return listed(async () => {
         const read = readShared(await client.sharedWithMe(), sharing.service());
         shared = read.links;
-        return read.list;
+        const here = await (await syncOf(host).engine())?.cloud.sharedHere();
+        const withPlace = (card: SharedCard): SharedCard => {
+          const projectPath = here?.get(card.projectId);
+          return projectPath === undefined ? card : { ...card, projectPath };
+        };
+        return { ...read.list, projects: read.list.projects.map(withPlace) };
       });
     },
     'review:openShared': (_event, card) =>

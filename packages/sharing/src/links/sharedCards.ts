@@ -28,7 +28,7 @@ interface Shared {
 export function readShared(
   answer: unknown,
   service: string | undefined,
-): { list: SharedList; links: Map<string, Shared> } {
+): { list: SharedList & { at: 'listed' }; links: Map<string, Shared> } {
   const { has_more, items } = list.parse(answer);
   const shared = items.flatMap((one): Shared[] => {
     const read = item.safeParse(one);

@@ -164,8 +164,6 @@ export function createSyncBindingStore(folder: Folder) {
       }),
     list: async (backend: string, account: string): Promise<SyncBinding[]> =>
       (await all()).filter((binding) => binding.backend === backend && binding.account === account),
-    sharedFolders: async (): Promise<Folder[]> =>
-      (await all()).filter(({ sharedFrom }) => sharedFrom).map(({ projectPath }) => projectPath),
   };
 }
 

@@ -65,6 +65,13 @@ export function createCloudCalls(core: EngineCore, statuses: Statuses) {
       const { at } = await statuses.status(own.projectPath);
       return { at: 'linked' as const, unsent: at === 'changes-to-send' || at === 'both-changed' };
     },
+    /** By review project: where the person works on what others share. */
+    async sharedHere(): Promise<ReadonlyMap<string, Folder>> {
+      const key = await core.keyOf('');
+      const own = key ? await core.store.list(key.backend, key.account) : [];
+      const shared = own.filter(({ projectPath, sharedFrom }) => sharedFrom && existsSync(projectPath));
+      return new Map(shared.map(({ projectPath, sharedFrom }) => [sharedFrom!.reviewProjectId, projectPath]));
+    },
     openShared: (project: SharedProject) => open(project),
   };
 }
