@@ -41,7 +41,7 @@ export const feedsOf = oncePerApp((host: Host) => {
   let last = payer();
   joints.hear('account', () => {
     // The account also tells that it was renewed, or is out of reach.
-    if (payer() !== last) feeds.stopAll();
+    if (payer() !== last) void feeds.accountChanged().catch((failure: unknown) => noteError(failure, 'reviewFeed'));
     last = payer();
   });
   joints.hear('historyChanged', feeds.written);

@@ -6,10 +6,12 @@ import { withOpenedProject } from '@vantora/sharing/links/openedProject.ts';
 import { readShared } from '@vantora/sharing/links/sharedCards.ts';
 import { isWebPage } from '@vantora/sharing/links/webPage.ts';
 import { readReviewRecord } from '@vantora/sharing/records/reviewRecord.ts';
+import type { ReadyExport } from '@vantora/sharing/versions/exportSource.ts';
 import type { reviewBridge } from '@vantora/studio-contracts/bridge/areas/review.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import {
+  type AccessMode,
   type GrantOperation,
   NOT_REMOVED,
   NOT_UPLOADED,
@@ -68,20 +70,29 @@ export function buildReviewHandlers(
   const grants = <Result>(path: Folder, reviewProject: unknown, work: (projectId: string) => Promise<Result>) =>
     guarded(path, (project) => withOpenedProject(project, id.parse(reviewProject), work));
 
-  /** Without a film there is nothing to agree to, and the upload says what is missing. */
-  async function mayUpload(event: CallEvent, project: Folder): Promise<boolean> {
+  /** Answers the film that the person lets go: null where there is none, nothing after a no. */
+  async function agreedFilm(
+    event: CallEvent,
+    project: Folder,
+    mode?: AccessMode,
+  ): Promise<ReadyExport | null | undefined> {
     const { ready } = await sourceOf(project);
-    if (!ready) return true;
-    const destination = "this project's review page on Zentrik";
+    if (!ready) return null;
+    const forAll = mode === 'public' ? ', where anyone with the link can watch it' : '';
+    const destination = `this project's review page on Zentrik${forAll}`;
     const isFresh = ready.exportedAt > startedAt;
-    if (!(await askInWindow(host, event, uploadQuestion({ film: ready, destination, isFresh })))) return false;
+    if (!(await askInWindow(host, event, uploadQuestion({ film: ready, destination, isFresh })))) return undefined;
     // What was agreed to is this film, not one that has taken its place meanwhile.
     const now = (await sourceOf(project)).ready;
-    if (now?.file === ready.file && now.exportedAt === ready.exportedAt) return true;
+    if (now?.file === ready.file && now.exportedAt === ready.exportedAt) return ready;
     throw new Refusal('The video was exported anew while you were asked. Nothing was uploaded: try again.');
   }
-  async function confirmUpload(event: CallEvent, project: Folder): Promise<void> {
-    if (!(await mayUpload(event, project))) throw new Refusal(NOT_UPLOADED);
+  async function confirmUpload(event: CallEvent, project: Folder, mode?: AccessMode): Promise<ReadyExport | null> {
+    const film = await agreedFilm(event, project, mode);
+    if (film === undefined) throw new Refusal(NOT_UPLOADED);
+    // The page may show the storyboard already.
+    if (film === null && mode === 'public') await confirmPublic(event, project);
+    return film;
   }
 
   async function localProjects(): Promise<Record<string, Folder>> {
@@ -110,22 +121,25 @@ export function buildReviewHandlers(
       guarded(path, async (project) => {
         const [space, mode] = [id.nullish().parse(workspaceId) ?? null, accessMode.optional().parse(audience)];
         const now = await reviews.status(project).catch(() => null);
-        if (space || !now) await confirmUpload(event, project);
+        let film: ReadyExport | null = null;
+        if (space || !now) film = await confirmUpload(event, project, mode);
         else if (!now.url && (mode ?? now.access) === 'public') await confirmPublic(event, project);
-        const status = await reviews.share(project, space, mode);
+        const status = await reviews.share(project, { spaceId: space, audience: mode, film });
         void onChanged(project);
         return status;
       }),
     'review:shareHere': (event, path, audience) =>
       guarded(path, async (project) => {
-        await confirmUpload(event, project);
-        const status = await reviews.shareHere(project, accessMode.optional().parse(audience));
+        const mode = accessMode.optional().parse(audience);
+        const film = await confirmUpload(event, project, mode);
+        const status = await reviews.shareHere(project, { audience: mode, film });
         void onChanged(project);
         return status;
       }),
     'review:addVersion': (event, path) =>
       guarded(path, async (project) => {
-        if (await mayUpload(event, project)) return reviews.addVersion(project);
+        const film = await agreedFilm(event, project);
+        if (film !== undefined) return reviews.addVersion(project, film);
         const status = await reviews.status(project);
         if (!status) throw new ReviewFailed(404, 'not_shared');
         return status;

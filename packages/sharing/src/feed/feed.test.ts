@@ -1,14 +1,16 @@
 import type { ReviewAnchor, ReviewComment } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { ReviewFailed } from '../client/reviewFailed.ts';
 import { createOriginCheck } from '../versions/uploadOrigins.ts';
 import { mergeCommentTargets } from './commentTargets.ts';
 import { commentOf, readFeedbackItem } from './feedbackItem.ts';
 import { readFrame } from './frames.ts';
 import { readFeedback } from './readFeedback.ts';
+import { createReviewFeeds } from './reviewFeeds.ts';
 import { createThreads } from './threads.ts';
 
 const page = (next_cursor: string | null, change_cursor: string | null = null) => ({
@@ -136,4 +138,24 @@ test('a film is put only where it is meant to go', () => {
   expect(createOriginCheck('', { local: true })('http://127.0.0.1:1/a')).toBe(true);
   for (const wrong of ['https://films.test/', 'http://films.test', 'https://*.test'])
     expect(() => createOriginCheck(wrong, { local: true })).toThrow('exact HTTPS origin');
+});
+
+test('comments leave the screen with the account that may see them', async () => {
+  let signedIn = true;
+  const onChange = vi.fn();
+  const feeds = createReviewFeeds({
+    client: { project: () => new Promise(() => undefined), feedback: () => new Promise(() => undefined) },
+    projectFor: async () => (signedIn ? 'p' : null),
+    fingerprintOf: async () => '',
+    service: () => undefined,
+    ...{ isWatched: () => true, isShown: () => true, onChange },
+  });
+  expect(await feeds.read('/film' as Folder)).toMatchObject({ state: 'loading' });
+  signedIn = false;
+  await feeds.accountChanged();
+  expect(onChange).toHaveBeenLastCalledWith(expect.objectContaining({ state: 'none', comments: [] }));
+  signedIn = true;
+  await feeds.accountChanged();
+  expect(feeds.known('/film' as Folder)).toMatchObject({ state: 'loading' });
+  feeds.stopAll();
 });

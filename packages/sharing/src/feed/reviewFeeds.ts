@@ -38,6 +38,8 @@ interface Feed {
 /** What reviewers say of the projects that are on the screen. */
 export function createReviewFeeds(parts: FeedParts) {
   const feeds = new Map<string, Feed>();
+  /** Projects that pages follow. */
+  const followed = new Map<string, Folder>();
 
   function start(project: Folder, projectId: string): Feed {
     const key = pathKey(project);
@@ -112,25 +114,37 @@ export function createReviewFeeds(parts: FeedParts) {
     return projectId === null ? undefined : start(project, projectId);
   }
 
+  /** The project has been shared, or is so no longer. */
+  async function projectChanged(project: Folder): Promise<void> {
+    if (!parts.isWatched(project)) return;
+    const feed = await feedOf(project);
+    if (!feed) parts.onChange({ ...noFeed, project });
+  }
+
+  function stopAll() {
+    for (const { poller } of feeds.values()) poller.stop();
+    feeds.clear();
+  }
+
   return {
     /** From then on its changes are told. */
-    read: async (project: Folder): Promise<ReviewFeed> => (await feedOf(project))?.shown ?? { ...noFeed, project },
+    async read(project: Folder): Promise<ReviewFeed> {
+      followed.set(pathKey(project), project);
+      return (await feedOf(project))?.shown ?? { ...noFeed, project };
+    },
     async refresh(project: Folder): Promise<void> {
       await (await feedOf(project))?.poller.refresh();
     },
-    /** The project has been shared, or is so no longer. */
-    async projectChanged(project: Folder): Promise<void> {
-      if (!parts.isWatched(project)) return;
-      const feed = await feedOf(project);
-      if (!feed) parts.onChange({ ...noFeed, project });
-    },
+    projectChanged,
     /** The film has changed: what reviewers saw may look otherwise now. */
     written: (project: Folder) => feeds.get(pathKey(project))?.changed(),
     known: (project: Folder): ReviewFeed | undefined => feeds.get(pathKey(project))?.shown,
-    /** Another account may see other comments. */
-    stopAll() {
-      for (const { poller } of feeds.values()) poller.stop();
-      feeds.clear();
+    stopAll,
+    /** Another account may see other comments, and nobody signed in sees none. */
+    async accountChanged(): Promise<void> {
+      stopAll();
+      for (const [key, project] of followed) if (!parts.isWatched(project)) followed.delete(key);
+      await Promise.all([...followed.values()].map(projectChanged));
     },
   };
 }

@@ -8,6 +8,7 @@ import type {
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { ReviewClient } from '../client/reviewClient.ts';
 import { ReviewFailed, isReviewFailure } from '../client/reviewFailed.ts';
@@ -21,7 +22,7 @@ import {
   removedProject,
 } from '../records/reviewRecord.ts';
 import { withShareLock } from '../records/shareLock.ts';
-import type { ReadSource } from '../versions/exportSource.ts';
+import type { ReadSource, ReadyExport } from '../versions/exportSource.ts';
 import { createFilesState } from '../versions/filesState.ts';
 import {
   readModeration,
@@ -36,7 +37,8 @@ import { withOpenedProject } from './openedProject.ts';
 import { statusOf } from './reviewStatus.ts';
 import { shareProject } from './shareProject.ts';
 import { updateShareSettings } from './shareSettings.ts';
-import { endOldLink, forgetMove, moveLink, planMove, readMove } from './spaceMove.ts';
+import { SpaceMoveFailed } from '../client/failureWords.ts';
+import { closeOldLink, endOldLink, forgetMove, moveLink, planMove, readMove } from './spaceMove.ts';
 
 interface ReviewParts {
   client: ReviewClient;
@@ -48,6 +50,13 @@ interface ReviewParts {
   /** The name on the page is another one than the project's. */
   onNamed: (project: Folder, name: string) => void;
   pictureOf: (project: Folder, review: ReviewProject) => string | undefined;
+}
+
+interface WantedShare {
+  spaceId: string | null;
+  audience: AccessMode | undefined;
+  /** The export that the person lets go there; null without one. */
+  film: ReadyExport | null;
 }
 
 /** A project's review page: its link, who may open it, and the film on it. Failures are `ReviewFailed`. */
@@ -87,17 +96,18 @@ export function createReviews(parts: ReviewParts) {
   /** Under way as soon as it is called: a state that is read after that tells it. */
   const upload = (project: Folder, wanted: Omit<NewVersion, 'client'>) =>
     versions.add(project, { ...wanted, client: withModeration(client, project) });
-  const addFilm = async (project: Folder, projectId: string, onUploaded: () => Promise<void>) =>
-    upload(project, { title: await parts.nameOf(project), projectId, onUploaded });
+  const addFilm = async (project: Folder, wanted: Omit<NewVersion, 'client' | 'title'>) =>
+    upload(project, { ...wanted, title: await parts.nameOf(project) });
 
-  const moving = {
+  const movingWith = (film: ReadyExport | null) => ({
     client,
     async whyNot(project: Folder) {
       if (versions.isRunning(project)) return 'version_running' as const;
       return (await sourceOf(project)).state === 'ready' ? null : ('export_first' as const);
     },
-    upload: addFilm,
-  };
+    upload: (project: Folder, projectId: string, onUploaded: () => Promise<void>) =>
+      addFilm(project, { film, projectId, onUploaded }),
+  });
 
   /** What was interrupted goes on, as far as the person has agreed to it: the same film, to the same page. */
   async function goOn(project: Folder): Promise<void> {
@@ -107,13 +117,18 @@ export function createReviews(parts: ReviewParts) {
     if (!move?.projectId || move.opened || move.failed || versions.isRunning(project)) return;
     const [{ pending }, { ready }] = await Promise.all([readVersions(project), sourceOf(project)]);
     const isSameFilm = ready && pending?.projectId === move.projectId;
-    if (isSameFilm && pending.body.source_fingerprint === ready.fingerprint) await moveLink(project, move, moving);
+    if (isSameFilm && pending.body.source_fingerprint === ready.fingerprint)
+      await moveLink(project, move, movingWith(ready));
   }
 
-  async function share(project: Folder, spaceId: string | null, audience: AccessMode | undefined) {
+  async function share(project: Folder, { audience, film, spaceId }: WantedShare) {
     await goingOn.get(pathKey(project));
     const [record, title] = await Promise.all([readReviewRecord(project), parts.nameOf(project)]);
     if (record?.opened && spaceId && spaceId !== record.spaceId) {
+      // Nobody would remember the link before the last one.
+      await endOldLink(project, client);
+      if ((await readMove(project))?.opened) throw new SpaceMoveFailed('old_link_on', {});
+      const moving = movingWith(film);
       const move = await planMove(project, { spaceId, audience, title }, moving);
       return withVersion(project, await moveLink(project, move, moving));
     }
@@ -127,7 +142,7 @@ export function createReviews(parts: ReviewParts) {
     });
     if (!isNew) parts.onNamed(project, title);
     else if (!storyboardOnly && review.sharing_state !== 'taken_down') {
-      void upload(project, { title }).catch((failure: unknown) =>
+      void upload(project, { title, film }).catch((failure: unknown) =>
         console.warn('[review] first version not started:', failure),
       );
     }
@@ -159,7 +174,7 @@ export function createReviews(parts: ReviewParts) {
     },
     share,
     /** For a page that this account cannot manage, or that is gone, the project gets one of its own. */
-    async shareHere(project: Folder, audience: AccessMode | undefined): Promise<ReviewStatus> {
+    async shareHere(project: Folder, wanted: Omit<WantedShare, 'spaceId'>): Promise<ReviewStatus> {
       const record = await readReviewRecord(project).catch(() => undefined);
       const isOurs =
         record?.projectId &&
@@ -171,16 +186,19 @@ export function createReviews(parts: ReviewParts) {
             throw failure;
           },
         ));
-      if (!isOurs) await forget(project);
-      return share(project, null, audience);
+      if (!isOurs) {
+        await closeOldLink(project, client);
+        await forget(project);
+      }
+      return share(project, { ...wanted, spaceId: null });
     },
     /** The latest export goes up while the answer is already there. */
-    async addVersion(project: Folder): Promise<ReviewStatus> {
+    async addVersion(project: Folder, film: ReadyExport | null): Promise<ReviewStatus> {
       const record = await readReviewRecord(project);
       if (record?.removed) throw removedProject();
       if (!record?.projectId) throw new ReviewFailed(404, 'not_shared');
       const [review, title] = await Promise.all([read(project, record), parts.nameOf(project)]);
-      void upload(project, { title });
+      void upload(project, { title, film }).catch((failure: unknown) => noteError(failure, 'reviewVersion'));
       return withVersion(project, review);
     },
     async requestReview(project: Folder): Promise<ReviewStatus> {
@@ -196,13 +214,17 @@ export function createReviews(parts: ReviewParts) {
     async setAccess(project: Folder, change: { access: AccessMode } | { role: ReviewRole }): Promise<ReviewStatus> {
       return withOpenedProject(project, undefined, async (projectId) => {
         await updateShareSettings(client, projectId, change);
-        if ('access' in change && change.access === 'private') track('desktop_share_link_off', { how: 'stop_sharing' });
+        if ('access' in change && change.access === 'private') {
+          await closeOldLink(project, client);
+          track('desktop_share_link_off', { how: 'stop_sharing' });
+        }
         return withVersion(project, await client.project(projectId));
       });
     },
     async linkOff(project: Folder): Promise<ReviewStatus> {
       return withOpenedProject(project, undefined, async (projectId) => {
         await client.linkOff(projectId);
+        await closeOldLink(project, client);
         track('desktop_share_link_off', { how: 'switch' });
         return withVersion(project, await client.project(projectId));
       });
@@ -215,13 +237,17 @@ export function createReviews(parts: ReviewParts) {
     },
     /** Removes it for everyone. `projects` are the folders that may belong to it. */
     async remove(projectId: string, projects: Folder[]): Promise<void> {
+      const records = projects.map(async (project) => {
+        const record = await readReviewRecord(project).catch(() => undefined);
+        return record?.projectId === projectId ? [project] : [];
+      });
+      const shown = (await Promise.all(records)).flat();
+      for (const project of shown)
+        if (!(await closeOldLink(project, client))) throw new ReviewFailed(503, 'old_link_on');
       await client.removeProject(projectId).catch((failure: unknown) => {
         if (!isReviewFailure(failure, 'review_project_removed')) throw failure;
       });
-      for (const project of projects) {
-        const record = await readReviewRecord(project).catch(() => undefined);
-        if (record?.projectId === projectId) await forget(project);
-      }
+      for (const project of shown) await forget(project);
     },
     /** Those that cannot be read are left out. */
     async linkStates(projectIds: string[]): Promise<Record<string, LinkState>> {

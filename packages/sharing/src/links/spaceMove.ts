@@ -126,14 +126,22 @@ export async function moveLink(project: Folder, planned: SpaceMove, parts: MoveP
   return client.project(move.projectId);
 }
 
-/** The last step of a move, tried again until the old link is off. */
+/** The last step of a move, tried again until the old link is off. People watch there until the new page has the film. */
 export async function endOldLink(project: Folder, client: Pick<ReviewClient, 'linkOff' | 'project'>): Promise<void> {
   const move = await readMove(project);
   if (!move?.opened || !move.projectId || !(await client.project(move.projectId)).latest_ready_version_id) return;
+  await closeOldLink(project, client);
+}
+
+/** Answers whether nobody comes by the link any more that the project has moved away from. */
+export async function closeOldLink(project: Folder, client: Pick<ReviewClient, 'linkOff'>): Promise<boolean> {
+  const move = await readMove(project);
+  if (!move?.opened) return true;
   const isOff = await client.linkOff(move.from).then(
     () => true,
     (failure: unknown) => failure instanceof ReviewFailed && [404, 410].includes(failure.status),
   );
   if (isOff) await forgetMove(project);
   else if (!move.stuck) await file.write(project, { ...move, stuck: true });
+  return isOff;
 }

@@ -32,9 +32,9 @@ export async function orderExport({ answers, client, pending, project }: Order):
     await changeVersions(project, { pending: asked });
     const body = { ...next.body, ...(reviewSent && { from_review: reviewSent }) };
     const made = await client.createExport(next.projectId, body).catch(async (failure: unknown) => {
-      // An answer is one, also a refusal. Without any the service may have the order, and a retry repeats it.
-      const isAnswered = failure instanceof ReviewFailed && failure.status > 0;
-      if (isAnswered) await changeVersions(project, { pending: { ...asked, unanswered: false } });
+      // What was refused is not there. After anything else the service may have the order, and a retry repeats it.
+      const isRefused = failure instanceof ReviewFailed && failure.status >= 400 && failure.status < 500;
+      if (isRefused) await changeVersions(project, { pending: { ...asked, unanswered: false } });
       throw failure;
     });
     const answered = { ...asked, unanswered: false, videoId: made.video_id };

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
 import { createReviewClient } from '../client/reviewClient.ts';
 import { shareProject } from '../links/shareProject.ts';
-import type { ExportSource } from './exportSource.ts';
+import type { ExportSource, ReadyExport } from './exportSource.ts';
 import { readModeration, withModeration } from './moderationRecord.ts';
 import { type VersionParts, createVersions } from './versions.ts';
 import { versionState } from './versionState.ts';
@@ -118,4 +118,15 @@ test('files that are another state than the film stay here, and an export that i
   source = { ...source, state: 'stale', ready: null };
   expect(await add()).toBe('Export an MP4 of the project as it is now first.');
   expect([await onPage(), await state()]).toMatchObject([[{}], { exportHelps: true, retryable: false }]);
+});
+
+test('an export that took the place of the one the person agreed to stays on the computer', async () => {
+  const { ready } = source;
+  const send = (film: ReadyExport | null) =>
+    versions.add(project, { title: 'Boat', client: withModeration(client, project), film });
+  expect(await send(null)).toContain('exported again');
+  expect(await send({ ...ready!, exportedAt: 4 })).toContain('exported again');
+  expect(await onPage()).toEqual([]);
+  expect(await send(ready)).toBeNull();
+  expect(await onPage()).toHaveLength(1);
 });

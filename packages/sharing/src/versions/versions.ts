@@ -1,4 +1,4 @@
-import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { UploadStep } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -10,7 +10,7 @@ import type { ReviewExport } from '../client/wire.ts';
 import { answersShown, readAnswers } from '../records/reviewAnswers.ts';
 import { readReviewRecord } from '../records/reviewRecord.ts';
 import { withShareLock } from '../records/shareLock.ts';
-import type { ReadSource } from './exportSource.ts';
+import type { ReadSource, ReadyExport } from './exportSource.ts';
 import { followExport, isUnderWay } from './followExport.ts';
 import { orderExport } from './orderExport.ts';
 import { ExportFirst, prepareExport, type PreparedExport } from './prepareExport.ts';
@@ -40,6 +40,8 @@ export interface VersionParts {
 export interface NewVersion {
   title: string;
   client: ReviewClient;
+  /** What the person was asked about; null when there was no export yet. No other one leaves the computer. */
+  film?: ReadyExport | null;
   /** Of another review project than the folder's own: it is about to move there. */
   projectId?: string;
   /** The film has arrived at the service. */
@@ -151,6 +153,8 @@ export function createVersions(parts: VersionParts) {
           try {
             projectId ??= (await readReviewRecord(project))?.projectId ?? null;
             await changeVersions(project, { failure: null });
+            if (isAnother(source.ready, wanted.film))
+              throw new Refusal('This project was exported again meanwhile. Add the new video to put it on the page.');
             const prepared = await prepareExport(project, { ...parts, source, title: wanted.title });
             if (!projectId) throw new ReviewFailed(404, 'not_shared');
             if (await isOnPage(project, projectId, prepared, wanted.client)) return null;
@@ -198,6 +202,9 @@ export function createVersions(parts: VersionParts) {
 }
 
 export type Versions = ReturnType<typeof createVersions>;
+
+const isAnother = (now: ReadyExport | null, agreed: ReadyExport | null | undefined): boolean =>
+  now !== null && agreed !== undefined && (now.file !== agreed?.file || now.exportedAt !== agreed.exportedAt);
 
 /** It has arrived, and the service is not done with it. */
 class Held extends Error {}
