@@ -5,7 +5,8 @@ import { slotAt, type Slot } from './slotAt.ts';
 
 /** Pixels; a press that moves further draws or drags. */
 const STILL = 4;
-const taken = 'button, [data-clip], [data-timeline-lanes], [data-timeline-seam], [role="rowheader"], [data-slot-ghost]';
+const taken =
+  'button, [data-clip], [data-timeline-lanes], [data-timeline-lane], [data-timeline-seam], [role="rowheader"], [data-slot-ghost]';
 
 /** The empty place under the pointer. A press on it that stays where it is opens it. */
 export function useSlotPointer(
