@@ -72,7 +72,7 @@ test('both versions are looked at side by side, and what the person keeps is wha
   const [one, two] = [here!.page(), there!.page()];
   await press(one, 'Compare side by side');
   const compare = one.getByRole('dialog', { name: 'Compare both versions' });
-  await compare.getByRole('button', { name: 'Play both' }).waitFor();
+  await compare.getByRole('button', { name: 'Play both', exact: true }).waitFor();
   const rows = compare.getByRole('list', { name: 'Differences' }).getByRole('listitem');
   await expect.poll(async () => rows.count()).toBe(2);
   await compare.getByRole('button', { name: 'Use the other one' }).click();

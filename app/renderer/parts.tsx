@@ -45,12 +45,13 @@ import { OpenProgressLine } from './sharing/opening/OpenProgressLine.tsx';
 import { ShareOpenDialog } from './sharing/opening/ShareOpenDialog.tsx';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
+import { CombinedRun } from './sync/combine/CombinedRun.tsx';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
-bindChatHost({ DictationControl, MediaActions: PictureActions, viewer });
+bindChatHost({ CombinedVersion: CombinedRun, DictationControl, MediaActions: PictureActions, viewer });
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {

@@ -25,7 +25,8 @@ import { useMe } from './versionSender.ts';
 export function SyncButton({ project }: { project: RecentProject }) {
   const me = useMe();
   const status = useSync(project.path, (sync) => sync.status);
-  const face = status && syncFaceOf(status, me);
+  const combining = useSync(project.path, (sync) => sync.combining);
+  const face = status && syncFaceOf(status, me, combining);
   return face && <OpenableFace project={project} status={status} face={face} me={me} />;
 }
 

@@ -1,6 +1,7 @@
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import { systemWords } from '../frame/platform.ts';
+import type { Combining } from './syncStore.ts';
 import { syncViewOf } from './syncView.ts';
 import { digits, syncStatusLine, updateLabel } from './syncWords.ts';
 
@@ -16,10 +17,19 @@ export interface SyncFace {
 }
 
 /** Nothing where sync is not offered. */
-export function syncFaceOf(status: SyncStatus, me: string | undefined): SyncFace | undefined {
-  const look = lookOf(status, me);
+export function syncFaceOf(
+  status: SyncStatus,
+  me: string | undefined,
+  combining: Combining | null = null,
+): SyncFace | undefined {
+  const look = (status.at === 'both-changed' && combining && combinedLooks[combining.at]) || lookOf(status, me);
   return look && { ...look, name: `Sync: ${look.label}` };
 }
+
+const combinedLooks: { [At in Combining['at']]?: Omit<SyncFace, 'name'> } = {
+  working: { label: 'Combining both…', icon: 'spinner', tone: 'plain' },
+  waiting: { label: 'Send combined version', icon: 'cloudUp', tone: 'ink' },
+};
 
 function lookOf(status: SyncStatus, me: string | undefined): Omit<SyncFace, 'name'> | undefined {
   const view = syncViewOf(status, me);

@@ -7,8 +7,9 @@ import { storedByPath } from '../composer/draft/storedByPath.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
 
 /** Both versions are being made one by the project's agent, or are one that waits to be sent. */
-interface Combining {
-  at: 'working' | 'waiting';
+export interface Combining {
+  /** "undone": the person has taken it back, and may yet do it again. */
+  at: 'working' | 'waiting' | 'undone';
   /** None until the agent has the request. */
   jobId?: string;
   /** The versions that the combined one takes the place of. */

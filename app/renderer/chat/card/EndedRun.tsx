@@ -69,6 +69,7 @@ export function EndedRun({ isLast, isNew, job }: { job: AgentJob; isLast: boolea
         )}
       />
       {isDone && motion && !shipped && <MotionMovesCard job={job} card={motion} isLast={isLast} />}
+      {'CombinedVersion' in chatHost && <chatHost.CombinedVersion job={job} />}
       {'LearnCard' in chatHost && <chatHost.LearnCard job={job} />}
       {plan && <ProjectPlanRecord plan={plan} />}
       {chatOffer && <ChatOfferRecord job={job} offer={chatOffer} />}

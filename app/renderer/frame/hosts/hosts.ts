@@ -210,6 +210,8 @@ export interface ChatHost {
   guideMenus: { register: (menu: { name: string; items: string[]; setOpen: (open: boolean) => void }) => () => void };
   /** Bound only where there is somebody to hear it. */
   feedback: { send: (feedback: Feedback) => Promise<{ sent: boolean }> };
+  /** Draws nothing unless this run has made one film of two versions, which nobody else has yet. */
+  CombinedVersion: ComponentType<{ job: AgentJob }>;
   /** Draws nothing unless a lesson follows from this run. */
   LearnCard: ComponentType<{ job: AgentJob }>;
   /** Tells where else on the page the project's composer is wanted; null: nowhere. Answers the stop. */

@@ -51,5 +51,6 @@ const withoutIds = (text: string) => text.replaceAll(/ data-vna-id="[^"]*"/g, ''
 async function filesOf(projectId: string): Promise<Set<ProjectPath>> {
   const answer = await fetch(projectAddress(projectId, ''));
   if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  return new Set(((await answer.json()) as ProjectAnswer<''>).files);
+  // The app's own record of each project says nothing of the film.
+  return new Set(((await answer.json()) as ProjectAnswer<''>).files.filter((path) => path !== 'project.json'));
 }

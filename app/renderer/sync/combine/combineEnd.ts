@@ -6,9 +6,11 @@ import { changeSync, syncOf } from '../syncStore.ts';
 /** Once the agent has made one film of two, that waits to be sent. */
 export function noteCombineJobs(project: Folder, jobs: readonly AgentJob[]): void {
   const { combining } = syncOf(project);
-  const job = combining?.at === 'working' && jobs.find(({ id }) => id === combining.jobId);
-  if (job && !isLive(job))
-    changeSync(project, { combining: jobState(job) === 'done' ? { ...combining!, at: 'waiting' } : null });
+  const job = combining && jobs.find(({ id }) => id === combining.jobId);
+  if (job && !isLive(job)) {
+    const at = job.undoEntryId === undefined ? 'waiting' : 'undone';
+    changeSync(project, { combining: jobState(job) === 'done' ? { ...combining, at } : null });
+  }
 }
 
 /** For an end that this page has not heard: it was closed then, or did not know the job yet. */

@@ -124,7 +124,7 @@ function ConfirmTheirs({ choice, open }: { choice: Choice; open: boolean }) {
       open={open}
       onOpenChange={(stays) => stays || choice.back()}
       title={`Use ${version} here?`}
-      description={`Your changes on this ${systemWords.computer} are replaced by it. They stay saved in Zentrik until this finishes, and you can keep them for good with Save mine as a separate project instead.`}
+      description={`Your changes on this ${systemWords.computer} are replaced by it. They stay saved in Zentrik until this finishes.`}
       actions={
         <>
           <Button size="home" onClick={choice.back}>
@@ -137,7 +137,7 @@ function ConfirmTheirs({ choice, open }: { choice: Choice; open: boolean }) {
       }
     >
       <p data-compare-confirm className="mt-3 text-right text-read">
-        <TextButton onClick={() => void choice.saveMine()}>Save mine as a separate project</TextButton>
+        <TextButton onClick={() => void choice.saveMine()}>Save mine as a separate project</TextButton> instead
       </p>
     </Dialog>
   );

@@ -1,6 +1,8 @@
 import { useDialogFocus } from '@vantora/kit/surfaces/useDialogFocus.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { skipSeconds } from '../../player/controls/skipSeconds.ts';
+import { stepTimeForKey } from '../../player/controls/stepTime.ts';
 import { createPlayer } from '../../player/player.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { createChoice } from './choice.ts';
@@ -34,6 +36,12 @@ function OpenCompare({ shown }: { shown: Compared }) {
   const rows = useDifferences(films, id, copies);
   const layer = useRef<HTMLDivElement>(null);
   useDialogFocus({ open: true, onClose: closeCompare, container: layer });
+  useEffect(() => {
+    // The first button would take the space bar, which plays.
+    layer.current!.focus({ preventScroll: true });
+    // What opened it went with its panel, so the panel's own button is gone back to.
+    return () => document.querySelector<HTMLElement>('.sync-toggle')?.focus();
+  }, []);
   useEffect(
     () => () => {
       pair.stop();
@@ -55,8 +63,19 @@ function OpenCompare({ shown }: { shown: Compared }) {
     pair.seek(moment);
     pair.play();
   }
+  function steer(event: KeyboardEvent) {
+    if (event.target !== layer.current) return;
+    const { duration, playing } = pair.store.getState();
+    const time = stepTimeForKey(event, pair.playhead.time(), duration, skipSeconds());
+    if (event.key !== ' ' && time === null) return;
+    event.preventDefault();
+    if (time !== null) pair.seek(time);
+    else if (playing) pair.pause();
+    else pair.play();
+  }
   return (
     <div
+      onKeyDown={steer}
       ref={layer}
       role="dialog"
       aria-modal

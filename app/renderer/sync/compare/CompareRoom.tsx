@@ -49,6 +49,7 @@ export function CompareRoom({ choice, copies, films, pair, rows, shown }: Compar
   const whose = sender.at === 'named' ? words.theirs : words.copy;
   const other = shown.latest ?? (copies.at === 'ready' ? copies.theirs.snapshot : null);
   const sent = other && sentAgo(other);
+  const clips = rows.filter(({ mine }) => mine.words).length;
   return (
     <ChromeIsland
       ref={room}
@@ -61,7 +62,8 @@ export function CompareRoom({ choice, copies, films, pair, rows, shown }: Compar
         <SideHead
           face={<PersonFace name={me ?? 'You'} size="row" />}
           title="Yours"
-          detail={shown.changes && changeCount(shown.changes)}
+          // The film's page is one file of them, and is told by its clips.
+          detail={shown.changes && changeCount({ count: shown.changes.count + Math.max(0, clips - 1) })}
           notes={notesOfFiles(copies)}
         />
         <div className="flex min-w-0 items-center">

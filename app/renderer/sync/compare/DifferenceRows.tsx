@@ -1,5 +1,6 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
 import { clipLook } from '@vantora/kit/pieces/clipLook.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
@@ -27,7 +28,7 @@ export function DifferenceRows({ mineId, onPlay, rows, theirsId }: DifferenceRow
             <ClipPicture side={mine} projectId={mineId} stretch={stretch} />
           </span>
           <span className="justify-self-center">
-            <TimeChip seconds={stretch.start} label={`Play both from here`} onSeek={onPlay} />
+            <TimeChip seconds={stretch.start} label={`Play both from ${filmTime(stretch.start)}`} onSeek={onPlay} />
           </span>
           <span className="flex min-w-0 items-center gap-3">
             <ClipPicture side={theirs} projectId={theirsId} stretch={stretch} />

@@ -1,5 +1,5 @@
 import { FETCH_STOPPED } from '@vantora/studio-contracts/sync/fetchStopped.ts';
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
@@ -72,6 +72,20 @@ test('the other version and what both began from lie here for as long as somebod
   await engine.releaseCompare(project, 'one');
   expect(existsSync(first!.folder)).toBe(false);
   await expect(engine.fetchForCompare(project, { session: '../out', snapshotIds: ['a'] })).rejects.toThrow();
+});
+
+test('one comparison begins while the last one goes', async () => {
+  const { project, seen } = await bothChanged('Again');
+  const { engine } = mine!;
+  const request = { session: 'one', snapshotIds: [seen.latest] };
+  for (let time = 0; time < 3; time++) {
+    const [first] = await engine.fetchForCompare(project, request);
+    for (let file = 0; file < 200; file++) writeFileSync(join(first!.folder, `${file}.txt`), '');
+    const closing = engine.releaseCompare(project, request.session);
+    const [next] = await engine.fetchForCompare(project, { ...request, session: 'two' });
+    expect(filesIn(next!.folder)).toEqual(ofTheirs);
+    await closing;
+  }
 });
 
 test('a comparison that is closed early stops, and leaves nothing', async () => {

@@ -69,9 +69,11 @@ export function createCompareFolders(root: Folder, { hasJobEnded, holdPollMs = 5
         for (const session of await readdir(join(root, project))) {
           const folder = join(root, project, session);
           if (held.has(folder) || inUse.has(folder)) continue;
-          const touchedAt = (await stat(folder)).mtimeMs;
-          if (Date.now() - touchedAt > keptMs) await remove(folder);
-          else left.push({ folder, touchedAt, bytes: await sizeOf(folder) });
+          // One that is being closed may go while it is looked at.
+          const found = await unlessMissing(measure(folder));
+          if (!found) continue;
+          if (Date.now() - found.touchedAt > keptMs) await remove(folder);
+          else left.push({ folder, ...found });
         }
       }
       let total = left.reduce((sum, { bytes }) => sum + bytes, 0);
@@ -85,10 +87,9 @@ export function createCompareFolders(root: Folder, { hasJobEnded, holdPollMs = 5
   };
 }
 
-async function sizeOf(folder: Folder): Promise<number> {
+async function measure(folder: Folder): Promise<{ touchedAt: number; bytes: number }> {
+  const { mtimeMs } = await stat(folder);
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const sizes = entries.map(async (entry) =>
-    entry.isFile() ? (await unlessMissing(stat(join(entry.parentPath, entry.name))))?.size : 0,
-  );
-  return (await Promise.all(sizes)).reduce<number>((sum, size = 0) => sum + size, 0);
+  const files = entries.filter((entry) => entry.isFile()).map((entry) => stat(join(entry.parentPath, entry.name)));
+  return { touchedAt: mtimeMs, bytes: (await Promise.all(files)).reduce((sum, { size }) => sum + size, 0) };
 }
