@@ -43,6 +43,8 @@ import { followCloud } from './sharing/cloud/cloudStore.ts';
 import { followOpenings } from './sharing/opening/openingStore.ts';
 import { OpenProgressLine } from './sharing/opening/OpenProgressLine.tsx';
 import { ShareOpenDialog } from './sharing/opening/ShareOpenDialog.tsx';
+import { AvatarDialog } from './settings/avatars/AvatarDialog.tsx';
+import { avatarLibrary, followOwnAvatars } from './settings/avatars/ownAvatars.ts';
 import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { CombinedRun } from './sync/combine/CombinedRun.tsx';
@@ -51,7 +53,13 @@ import { syncByPath } from './sync/syncStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
-bindChatHost({ CombinedVersion: CombinedRun, DictationControl, MediaActions: PictureActions, viewer });
+bindChatHost({
+  CombinedVersion: CombinedRun,
+  DictationControl,
+  MediaActions: PictureActions,
+  avatarLibrary,
+  viewer,
+});
 
 /** What stands inside the frame: one line for each concern. */
 export const appParts: AppParts = {
@@ -68,6 +76,7 @@ export const appParts: AppParts = {
     signIn: SignInDialog,
     keyAsk: KeyAskHost,
     leave: LeaveDialog,
+    avatar: AvatarDialog,
     shareOpen: ShareOpenDialog,
     openProgress: OpenProgressLine,
   },
@@ -102,6 +111,7 @@ export const appParts: AppParts = {
     trackPaintPending,
     followEditMenu,
     followCreationKinds,
+    followOwnAvatars,
   ],
   pathKeyed: [
     promptDraftsByPath,

@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { buildAvatarHandlers } from './avatarHandlers.ts';
 import { buildCloneHandler } from './cloneHandler.ts';
 import { buildVoiceHandlers } from './voiceHandlers.ts';
 import { creationsOf } from './creationService.ts';
@@ -33,4 +34,5 @@ export function installMaking(host: Host): void {
   } satisfies Handlers<typeof assetCreationBridge>);
   host.handlers.add(buildVoiceHandlers(host));
   host.handlers.add(buildCloneHandler(host));
+  host.handlers.add(buildAvatarHandlers(host));
 }

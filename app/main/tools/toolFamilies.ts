@@ -4,6 +4,7 @@ import { buildFindTools } from '@vantora/tools/families/findTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
 import { buildKitTools } from '@vantora/tools/families/kitTools.ts';
 import { buildLibraryTools } from '@vantora/tools/families/libraryTools.ts';
+import { buildAvatarTools } from '@vantora/tools/families/avatarTools.ts';
 import { buildMakingTools } from '@vantora/tools/families/makingTools.ts';
 import { buildMessageTools } from '@vantora/tools/families/messageTools.ts';
 import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
@@ -41,4 +42,5 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildLibraryTools(parts),
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
+  buildAvatarTools(parts),
 ];

@@ -6,6 +6,7 @@ import { createNotices } from '@vantora/runs/requests/notices.ts';
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
+import { flagOn } from '@vantora/system/flags/flags.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { pointBeforeTurn } from '@vantora/tools/check/beforeTurn.ts';
 import { createCommandRuns } from '@vantora/tools/check/commandRuns.ts';
@@ -67,6 +68,8 @@ export function createToolParts(host: Host) {
   const notices = createNotices({ table: runs.table, payer });
   const voices = voicesOf(host);
   const isSignedIn = async () => (await host.joints.ask('account')?.signedIn()) ?? false;
+  const canMake = async ({ job }: { job?: string }) =>
+    !(job !== undefined && runs.table.find(job)?.noGeneration) && isSignedIn();
   const pictures = picturesOf(host);
   const videoCutOuts = createVideoCutOuts({
     removals: later(
@@ -107,6 +110,10 @@ export function createToolParts(host: Host) {
     pictures,
     voices,
     avatars: voices.avatars,
+    avatarMaker: later(
+      async () => (await import('../making/avatarService.ts')).avatarsOf(host).maker,
+      ['create', 'settle', 'stateOf'],
+    ),
     allowed: agentPays(host),
     creations,
     late,
@@ -116,8 +123,8 @@ export function createToolParts(host: Host) {
       importFile: voices.forAgents.importFile,
     }),
     isSignedIn,
-    canMake: async ({ job }: { job?: string }) =>
-      !(job !== undefined && runs.table.find(job)?.noGeneration) && isSignedIn(),
+    canMake,
+    canMakeAvatars: async (call: { job?: string }) => (await canMake(call)) && flagOn('desktop-orrery-6'),
     isWanted: (job: string | undefined) => job === undefined || runs.table.find(job)?.status !== 'cancelled',
     videoCutOuts,
     propose: (selection: BridgeEvents['image:proposedSelection']) => host.emit('image:proposedSelection', selection),

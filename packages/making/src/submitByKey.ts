@@ -85,8 +85,10 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
 
 /** As records of paid calls keep it; files are named after it too. */
 const orderId = /^[a-z\d]{1,128}$/i;
-const idOf = ({ id, request_id: request, video_id: video, voice_id: voice }: Data) =>
-  [video, id, voice, request].find((one) => typeof one === 'string' && orderId.test(one)) as string | undefined;
+const idOf = ({ avatar_group: group, id, request_id: request, video_id: video, voice_id: voice }: Data) =>
+  [video, (group as Data | undefined)?.id, id, voice, request].find(
+    (one) => typeof one === 'string' && orderId.test(one),
+  ) as string | undefined;
 
 /** `none`: the service has not heard of it. `unknown`: that cannot be said just now. `elsewhere`: who paid is not here. */
 async function findByKey(payer: Payer, route: string, key: string, by: PaidBy, signal?: AbortSignal) {

@@ -1,11 +1,14 @@
 import { useState } from 'react';
 import { useAccount } from '../../account/accountStore.ts';
+import { useFlag } from '../../frame/flags.ts';
+import { OwnAvatars } from '../avatars/OwnAvatars.tsx';
 import { CloneCard } from './CloneCard.tsx';
 import { OwnVoices } from './OwnVoices.tsx';
 
 /** The person's own voices, and the way to one more. */
 export function VoicesPane() {
   const name = useAccount(({ account }) => (account?.state === 'signed-in' ? account.name : null));
+  const hasAvatars = useFlag('desktop-orrery-6');
   const [made, setMade] = useState(0);
   const first = name?.trim().split(/\s+/)[0];
   return (
@@ -17,6 +20,7 @@ export function VoicesPane() {
         defaultName={first ? `${first}'s voice` : ''}
         onMade={() => setMade((count) => count + 1)}
       />
+      {hasAvatars && <OwnAvatars />}
     </>
   );
 }

@@ -45,6 +45,7 @@ import IconCode from '@tabler/icons-react/icons/IconCode';
 import IconColorPicker from '@tabler/icons-react/icons/IconColorPicker';
 import IconCopy from '@tabler/icons-react/icons/IconCopy';
 import IconCrop from '@tabler/icons-react/icons/IconCrop';
+import IconDeviceMobile from '@tabler/icons-react/icons/IconDeviceMobile';
 import IconDots from '@tabler/icons-react/icons/IconDots';
 import IconDownload from '@tabler/icons-react/icons/IconDownload';
 import IconEaseInOut from '@tabler/icons-react/icons/IconEaseInOut';
@@ -222,6 +223,7 @@ export const icons = {
   magnet: IconMagnet,
   mail: IconMail,
   microphone: IconMicrophone,
+  phone: IconDeviceMobile,
   minus: IconMinus,
   moon: IconMoon,
   more: IconDots,

@@ -10,6 +10,7 @@ const avatar = z.object({
   gender: word,
   preview_image_url: z.url().optional().catch(undefined),
   default_voice_id: word,
+  created_at: z.number().optional().catch(undefined),
 });
 const look = z.object({
   id: z.string().min(1).max(200),
@@ -72,6 +73,13 @@ export function createAvatarLibrary(parts: PageParts) {
         ...(parts.length > 0 &&
           !matches.length && { note: 'No avatar name matched those words; these are all of them, by picture.' }),
       };
+    },
+
+    /** The person's own. */
+    own: async (signal: AbortSignal) => all('private', signal),
+    forget() {
+      lists.forget();
+      looks.forget();
     },
 
     /** Nothing where there is none, or it does not come. */

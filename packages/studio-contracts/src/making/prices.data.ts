@@ -47,3 +47,6 @@ export const voicePerCharacter = 15 / 1_000_000;
 
 /** For each second of a clip whose background is taken off. */
 export const backgroundPerSecond = 0.02;
+
+/** To make an avatar of a photo or a recording. */
+export const avatarCost = 1;

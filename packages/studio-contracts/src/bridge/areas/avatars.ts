@@ -1,23 +1,50 @@
 import type { PaidAnswer } from '../../account/paidAnswer.ts';
-import type { Folder, ProjectPath, Seconds } from '../../units.ts';
-import { call } from '../entry.ts';
+import type { Epoch, Folder, ProjectPath, Seconds } from '../../units.ts';
+import { call, event } from '../entry.ts';
 
+export type AvatarPhase = 'consent' | 'preparing' | 'ready' | 'failed' | 'gone';
+
+/** One of the person's own. */
 export interface Avatar {
   id: string;
   name: string;
-  createdAt?: string;
-  state: string;
+  createdAt?: Epoch | undefined;
+  state: AvatarPhase;
+}
+
+export interface AvatarProgress {
+  group: string;
+  state: AvatarPhase;
+  /** The page where the person in it agrees. */
+  consentUrl?: string;
+  /** A sentence, while it is not ready. */
+  message?: string;
 }
 
 type Refusal = Extract<PaidAnswer<never>, { at: 'refused' }>;
 
 export const avatarsBridge = {
   'avatars:list': call<() => { avatars: Avatar[] } | Refusal>({ tab: true }),
+  'avatars:changed': event<void>({ tab: true }),
+  /** Of a photo or a recording of somebody who agrees; the same again is paid once. */
+  'avatars:create': call<
+    (
+      what: { name: string; bytes: Uint8Array; type: string } | { name: string; project: Folder; footage: ProjectPath },
+    ) => AvatarProgress | Refusal
+  >({ tab: true }),
+  /** `newLink`: the page of consent is wanted once more. */
+  'avatars:state': call<(group: string, options?: { newLink?: boolean }) => AvatarProgress | Refusal>({ tab: true }),
+  /** In credits of the plan. */
+  'avatars:price': call<() => number>({ tab: true }),
   /** A code that the person's phone opens; `seconds` until it ends. */
   'avatars:phoneCode': call<(options: { lang: string }) => { code: string; url: string; seconds: Seconds } | Refusal>({
     tab: true,
   }),
-  'avatars:phoneStatus': call<(options: { code: string }) => Record<string, unknown>>({ tab: true }),
+  'avatars:phoneStatus': call<
+    (options: { code: string }) => { state: 'waiting' | 'recording' | 'done' | 'ended' } | Refusal
+  >({
+    tab: true,
+  }),
   'avatars:phoneTake': call<
     (options: {
       projectPath: Folder;
