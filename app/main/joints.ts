@@ -21,6 +21,7 @@ import type { RunTools } from '@vantora/runs/planTurn.ts';
 import type { RequestStep } from '@vantora/runs/prepareRequest.ts';
 import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
+import type { ReferenceExample } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
@@ -89,6 +90,8 @@ interface Provided {
   mayTellWords: () => boolean;
   /** The person's side of the trial of films that are remade after others. */
   reverseVariant: () => string | undefined;
+  /** The videos that a new film can follow. */
+  referenceExamples: () => ReferenceExample[];
 
   // Updates and packs
   videoTools: VideoTools;

@@ -46,6 +46,7 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
     experiments: Object.fromEntries(Object.entries(details).map(([name, { variant }]) => [name, variant ?? null])),
   });
   handlers.add({ 'flags:read': answer } satisfies Handlers<typeof flagsBridge>);
+  joints.provide('referenceExamples', () => contents.referenceExamples);
 
   const host = accountHosts(paths.packaged ? {} : process.env)?.api;
   if (!host) return;

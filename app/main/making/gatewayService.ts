@@ -18,7 +18,10 @@ export const gatewayOf = oncePerApp((host: Pick<Host, 'emit' | 'joints' | 'paths
   /** Scripts of agents do not reach a model, and agents pay for nothing else by that way. */
   const [grants, modelGrants] = [createGrants(), createGrants()];
   const payer = () => (joints.ask('account') ? payingOf(host).payer : undefined);
-  const service = createServiceGateway(payer);
+  const service = createServiceGateway(payer, async (project, asked) => {
+    const { uploadRefusal } = await import('@vantora/making/references/referenceGuard.ts');
+    return uploadRefusal(project, asked);
+  });
   const models = createModelGateway({
     payer,
     refusedFile: join(paths.data, 'refused-pictures.json'),

@@ -7,6 +7,7 @@ import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { buildAvatarHandlers } from './avatarHandlers.ts';
 import { buildCloneHandler } from './cloneHandler.ts';
+import { buildReferenceHandlers } from './referenceHandlers.ts';
 import { buildVoiceHandlers } from './voiceHandlers.ts';
 import { creationsOf } from './creationService.ts';
 import { paidWishes } from './paidWishes.ts';
@@ -35,4 +36,5 @@ export function installMaking(host: Host): void {
   host.handlers.add(buildVoiceHandlers(host));
   host.handlers.add(buildCloneHandler(host));
   host.handlers.add(buildAvatarHandlers(host));
+  host.handlers.add(buildReferenceHandlers(host));
 }

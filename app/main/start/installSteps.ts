@@ -66,7 +66,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   {
     name: 'making',
-    firstUse: { calls: ['assetCreation:', 'avatars:', 'voices:', 'words:speak'] },
+    firstUse: { calls: ['assetCreation:', 'assets:importViralReference', 'avatars:', 'voices:', 'words:speak'] },
     load: async () => (await import('../making/installMaking.ts')).installMaking,
   },
   {

@@ -1,3 +1,4 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Payer } from '../paying/payer.ts';
 import { failureAnswer, handBack, lacking, refuse, signInFirst } from './answers.ts';
@@ -21,7 +22,11 @@ const jobsKnown = 2000;
  * The maker's services for programs that agents run, and for the renderer of films: in the person's name and at their
  * cost, but only what films are made of. Such a program never holds a proof of the person's.
  */
-export function createServiceGateway(payerNow: () => Payer | undefined) {
+export function createServiceGateway(
+  payerNow: () => Payer | undefined,
+  /** Why something must not leave this computer for a project's film. */
+  uploadRefusal: (project: Folder, asked: GatewayRequest) => Promise<string | undefined> = async () => undefined,
+) {
   /** What is being made, by its id. */
   const jobs = new Map<string, Bought>();
   const loads = new WeakMap<Caller, { now: number; minute: number; count: number }>();
@@ -109,7 +114,12 @@ export function createServiceGateway(payerNow: () => Payer | undefined) {
       return Response.json({ error }, { status: 429, headers: { 'retry-after': '10' } });
     }
     load.now++;
-    const { answer, by } = await (route.costs ? buy(payer, caller, asked, route) : look(payer, caller, asked))
+    const serve = async (): Promise<GatewayAnswer> => {
+      const why = caller.renders ? undefined : await uploadRefusal(caller.project, asked);
+      if (why) return { answer: refuse(403, 'upload_refused', why) };
+      return route.costs ? buy(payer, caller, asked, route) : look(payer, caller, asked);
+    };
+    const { answer, by } = await serve()
       .catch((failure: unknown): GatewayAnswer => ({ answer: failureAnswer(failure, asked.signal) }))
       .finally(() => load.now--);
     track('desktop_zentrik_call', {
