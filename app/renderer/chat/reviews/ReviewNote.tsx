@@ -135,7 +135,7 @@ function Decision({ project, thread }: Pick<ReviewNoteProps, 'project' | 'thread
   }
   return (
     <>
-      <Button kind="line" size="tool" className="mr-1" onClick={() => addToEdits(project, root)}>
+      <Button kind="line" size="tool" className="mr-1" onClick={() => addToEdits(project, thread)}>
         Add to edits
       </Button>
       <Button size="tool" className="order-1 text-ink-2" onClick={() => void dismiss(project, root)}>

@@ -5,6 +5,7 @@ import { create } from 'zustand';
 import { timeOf } from '../../composer/comments/commentRows.ts';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { track } from '../../frame/reports.ts';
+import type { ReviewThread } from './reviewFeed.ts';
 
 const lingerMs = 5000;
 
@@ -40,10 +41,10 @@ async function told(id: string, asking: Promise<ThreadResult>): Promise<ThreadRe
 }
 
 const note = (action: string, { analyticsRef = '' }: ReviewComment) =>
-  track(`desktop_review_decided:${action}:card:${analyticsRef}:reviews_tab`);
+  track(`review_decided:${action}:card:1:${analyticsRef}:reviews_tab`);
 
 /** Puts a reviewer's note among the lines of the next request. */
-export function addToEdits(project: Folder, comment: ReviewComment): void {
+export function addToEdits(project: Folder, { older, root: comment }: ReviewThread): void {
   const { author, body, framePath, id: commentId, revision, statusRevision } = comment;
   const moment = comment.anchor ? timeOf(comment.anchor) : undefined;
   const row: EditRow = {
@@ -59,14 +60,16 @@ export function addToEdits(project: Folder, comment: ReviewComment): void {
     },
   };
   note('add_to_edits', comment);
+  const [hasFrame, isOlder] = [comment.hasFrame, older].map((is) => (is ? 'yes' : 'no'));
+  track(`review_comment_staged:${comment.anchor?.kind ?? 'none'}:${hasFrame}:${isOlder}`);
   settle(commentId);
   draftOf(project).setState(({ rows }) => ({
     rows: rows.some(({ review }) => review?.commentId === commentId) ? rows : [...rows, row],
   }));
 }
 
-export function takeOut(project: Folder, { id }: ReviewComment): void {
-  track('desktop_review_unstaged:take_out');
+export function takeOut(project: Folder, { analyticsRef = '', id }: ReviewComment): void {
+  track(`review_unstaged:take_out:${analyticsRef}:reviews_tab`);
   draftOf(project).setState(({ rows }) => ({ rows: rows.filter(({ review }) => review?.commentId !== id) }));
 }
 

@@ -68,7 +68,10 @@ export function createReviewFeeds(parts: FeedParts) {
       const { state: at } = state;
       feed.shown = {
         ...{ project, state: at, comments: comments.toSorted(byAge), latestVersionId, reviewUrl, syncedAt, canComment },
-        ...{ boardChangedSince: false, changedSince },
+        boardChangedSince: comments.some(
+          ({ boardTarget, origin }) => boardTarget && origin && changedSince.includes(origin.versionId),
+        ),
+        changedSince,
       };
       parts.onChange(feed.shown);
     }

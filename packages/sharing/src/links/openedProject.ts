@@ -1,6 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { ReviewFailed } from '../client/reviewFailed.ts';
-import { readReviewRecord, removedProject } from '../records/reviewRecord.ts';
+import { isReviewFailure, ReviewFailed } from '../client/reviewFailed.ts';
+import { markRemoved, readReviewRecord, removedProject } from '../records/reviewRecord.ts';
 import { withShareLock } from '../records/shareLock.ts';
 
 async function openedId(project: Folder, expected: string | undefined): Promise<string> {
@@ -18,5 +18,11 @@ export async function withOpenedProject<Result>(
   work: (projectId: string) => Promise<Result>,
 ): Promise<Result> {
   await openedId(project, expected);
-  return withShareLock(project, 'review', async () => work(await openedId(project, expected)));
+  return withShareLock(project, 'review', async () => {
+    const projectId = await openedId(project, expected);
+    return work(projectId).catch(async (failure: unknown) => {
+      if (isReviewFailure(failure, 'review_project_removed')) await markRemoved(project, projectId);
+      throw failure;
+    });
+  });
 }

@@ -7,6 +7,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { z } from 'zod';
+import { nowAndThen } from '../client/nowAndThen.ts';
 import { isWebPage } from '../links/webPage.ts';
 import { projectFile } from '../records/projectFile.ts';
 import { withShareLock } from '../records/shareLock.ts';
@@ -94,12 +95,11 @@ export function createPublicPages({ call, capture, onProgress, service, site }: 
     if (!given.success || !mayPutTo(given.data.url)) throw refusedUpload();
     const { headers, key, url } = given.data;
     const total = archive.size;
-    const put = await upload(url, archive, { headers, onProgress: (sent) => show(project, { sent, total }) }).catch(
-      (failure: unknown) => {
-        console.warn('[share] upload failed:', (failure as Error).message);
-        throw new ShareLinkFailed(offline, 'offline', failure);
-      },
-    );
+    const onProgress = nowAndThen(total, (sent) => show(project, { sent, total }));
+    const put = await upload(url, archive, { headers, onProgress }).catch((failure: unknown) => {
+      console.warn('[share] upload failed:', (failure as Error).message);
+      throw new ShareLinkFailed(offline, 'offline', failure);
+    });
     if (put < 300) return key;
     console.warn('[share] upload refused:', put);
     throw refusedUpload();

@@ -7,6 +7,7 @@ import { versionFailureText } from '../client/failureWords.ts';
 import type { ReviewClient, VersionSnapshot } from '../client/reviewClient.ts';
 import { isFinal, ReviewFailed } from '../client/reviewFailed.ts';
 import type { ReviewExport } from '../client/wire.ts';
+import { nowAndThen } from '../client/nowAndThen.ts';
 import { answersShown, readAnswers } from '../records/reviewAnswers.ts';
 import { readReviewRecord } from '../records/reviewRecord.ts';
 import { withShareLock } from '../records/shareLock.ts';
@@ -100,7 +101,7 @@ export function createVersions(parts: VersionParts) {
     await changeVersions(project, { pending: begun, failure: null });
     const ordered = await orderExport({ client, project, pending: begun, answers: await readAnswers(project) });
 
-    const uploading = (sent: number) => show(project, { step: 'uploading', sent, total: size });
+    const uploading = nowAndThen(size, (sent) => show(project, { step: 'uploading', sent, total: size }));
     if (ordered.made.status === 'upload_pending') uploading(0);
     const film = { file: prepared.file, size };
     const { mayPutTo } = parts;
