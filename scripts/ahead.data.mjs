@@ -4,11 +4,7 @@
  */
 export const ahead = {
   'account: who is signed in, and who pays': ['packages/system/src/flags/viewAsUser.ts'],
-  'sync, sharing and review': [
-    'app/renderer/account/sameAccount.ts',
-    'packages/system/src/http/dohRetry.ts',
-    'packages/system/src/http/peerOf.ts',
-  ],
+  'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
     'app/renderer/exports/styleEstimate.ts',
     'packages/ffmpeg/src/concatList.ts',
