@@ -39,6 +39,7 @@ export function createRunGateway(host: Host, { allowed, keyCards, runs }: ToolPa
       if (!factsOf(run.engine)?.bundled) return { env };
       const own = issueModel({
         ...caller,
+        timed: (call) => runs.records.telemetry.noteModelCall(job()?.id ?? '', call),
         serving: () => runs.controls.serving(job()?.id ?? '', longestThoughtMs),
         pictureRefused: () => runs.controls.stopForRefusedImage(job()?.id ?? ''),
       });

@@ -1,6 +1,7 @@
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createHash, randomBytes } from 'node:crypto';
+import type { CallTimes } from './models/callClock.ts';
 import type { PaidSend } from '../paying/paidCallRecord.ts';
 
 /** What is written down of one paid call; see `paidCallRecord`. */
@@ -24,6 +25,8 @@ export interface Caller {
   lacks?: (need: PayNeed) => void;
   /** It is the app's own agent, and reaches a model. Answers the end of a call: so long its silence is no hang. */
   serving?: () => () => void;
+  /** How long a model took, call by call. */
+  timed?: (call: CallTimes) => void;
   /** The model's service will not see a picture of its conversation. */
   pictureRefused?: () => void;
   /** It renders a film in the cloud, and reaches nothing else. `recordOf`: of an order that is about to leave. */

@@ -50,6 +50,9 @@ export function createModelCalls() {
       const call = calls.findLast((one) => one.id === id && one.ms === undefined);
       if (call) call.ms = at - call.at + (call.firstEventMs ?? 0);
     },
+    /** A call that the app's own gateway has timed. */
+    add: ({ totalMs, ...call }: Partial<ModelCall> & { totalMs?: number }, at: Epoch) =>
+      void calls.push({ id: '', ...call, at, ...(totalMs !== undefined && { ms: totalMs }) }),
     fields(tokens?: Tokens) {
       if (!calls.length) return {};
       const [sent, first, whole] = [known('sentMs'), known('firstEventMs'), known('ms')];

@@ -179,6 +179,8 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
       if (running.has(id)) finish(job, running.get(id)!);
       afterEnd(job);
     },
+    noteModelCall: (jobId: string, call: Parameters<Counted['models']['add']>[0]) =>
+      running.get(jobId)?.models.add(call, Date.now()),
     noteRefused: (jobId: string, tool: string) => running.get(jobId)?.tally.noteRefused(tool),
     figuresOf: (job: JobRecord) => ({
       tokens: figures.get(job)?.tokens,

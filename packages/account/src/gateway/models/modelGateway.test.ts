@@ -29,7 +29,7 @@ let requests = 0;
 
 /** One conversation of the app's own agent. */
 function talk(direct?: NodeJS.ProcessEnv) {
-  const told = { serving: vi.fn(), served: vi.fn(), refused: vi.fn(), lacks: vi.fn() };
+  const told = { timed: vi.fn(), serving: vi.fn(), served: vi.fn(), refused: vi.fn(), lacks: vi.fn() };
   const payer = openPayer({
     access: async () => house.access(),
     address: async () => house.address,
@@ -48,7 +48,7 @@ function talk(direct?: NodeJS.ProcessEnv) {
   });
   const order = `request ${++requests}`;
   const caller = {
-    ...{ project: folder, order: () => order, lacks: told.lacks, pictureRefused: told.refused },
+    ...{ project: folder, order: () => order, lacks: told.lacks, timed: told.timed, pictureRefused: told.refused },
     serving: () => (told.serving(), told.served),
     allowed: async <Result>(_action: string, work: () => Promise<Result>) => work(),
   };
@@ -74,6 +74,13 @@ test('words come as they are spoken, and what the service holds of a conversatio
   const messages = [said('one'), said('two'), said('x'.repeat(100_000))];
   expect((await ask(messages)).words).toBe('I have read 3 messages, 2 of them now.');
   expect([told.serving.mock.calls.length, told.served.mock.calls.length]).toEqual([2, 2]);
+  expect(told.timed).toHaveBeenLastCalledWith(
+    expect.objectContaining({
+      model: 'claude-sonnet-5-5',
+      firstEventMs: expect.any(Number),
+      totalMs: expect.any(Number),
+    }),
+  );
 
   await tell('orders', { path: '/v1/agent', how: 'refuse', status: 410 });
   expect((await ask([...messages, said('four')])).words).toBe('I have read 4 messages, 4 of them now.');

@@ -11,11 +11,12 @@ import { readErrorBody } from '../../paying/readErrorBody.ts';
 import { SignedOut } from '../../signedInRequest.ts';
 import { type GatewayRequest, jsonOf, pick } from '../gatewayRequest.ts';
 import type { Caller } from '../grants.ts';
+import { type Clock, startClock } from './callClock.ts';
 import { sendDirectly } from './directModels.ts';
 import { createHeldCalls, featuresHeader, heldHeader } from './heldCalls.ts';
 import { type ModelApi, modelApis, type ModelCall } from './modelApis.ts';
 import { createRefusedPictures } from './refusedPictures.ts';
-import { createEventWatch } from './watchEvents.ts';
+import { readAlong } from './readAlong.ts';
 
 /** What the app's own agent may send at once. */
 export const mostModelBytes = 32 * 2 ** 20;
@@ -62,13 +63,14 @@ export function createModelGateway({
   let features = '';
   let paidAt = 0;
 
-  async function send(caller: Caller, api: ModelApi, call: ModelCall, asked: GatewayRequest) {
+  async function send(caller: Caller, api: ModelApi, call: ModelCall, asked: GatewayRequest, clock: Clock) {
     const { headers, path, signal } = asked;
     const whole = JSON.stringify(call);
     const key = contentHash(`${caller.order()}\n${path}\n${whole}`).slice(0, 32);
     let by: PaidBy | undefined;
     const post = async (body: string) => {
       const packed = features.includes('gzip') && body.length > smallBytes;
+      clock.note({ model: String(call.model), requestBytes: body.length });
       const sent = await payerNow()!.send({
         ...{ route: root + path, api: 'snipfoldApi', feature: paidRoutes.agent.feature, isSmall: true },
         ...{
@@ -82,7 +84,9 @@ export function createModelGateway({
           ...{ 'content-type': 'application/json', 'idempotency-key': key },
           ...(packed && { 'content-encoding': 'gzip' }),
         },
+        switched: async () => clock.mark('sentMs'),
       });
+      clock.mark('headersMs');
       if ('need' in sent) return sent;
       ({ by } = sent);
       features = sent.response.headers.get(featuresHeader) ?? features;
@@ -108,7 +112,7 @@ export function createModelGateway({
     }
   }
 
-  async function answer(caller: Caller, api: ModelApi, asked: GatewayRequest): Promise<Response> {
+  async function answer(caller: Caller, api: ModelApi, asked: GatewayRequest, clock: Clock): Promise<Response> {
     const refuse = (status: number, type: string, message: string, headers = {}) =>
       Response.json(api.failure(type, message), { status, headers });
     const call = jsonOf(asked.body);
@@ -121,7 +125,7 @@ export function createModelGateway({
     if (!payerNow() || caller.order() === undefined)
       return refuse(403, 'permission_error', 'The request that this was for has ended.');
     await refusedPictures.removeFrom(api, call);
-    const sent = await caller.allowed('let the Vantora agent think', async () => send(caller, api, call, asked));
+    const sent = await caller.allowed('let the Vantora agent think', async () => send(caller, api, call, asked, clock));
     const lacking = (need: PayNeed) => {
       caller.lacks?.(need);
       return refuse(402, 'billing_error', needWords[need]);
@@ -164,9 +168,16 @@ export function createModelGateway({
       return Response.json(api.failure(type, message), { status });
     };
     try {
-      const given = await answer(caller, api, asked);
+      const clock = startClock();
+      const given = await answer(caller, api, asked, clock);
       if (!given.body) done();
-      return new Response(given.body && endWith(given.body, done), given);
+      const first = () => clock.mark('firstEventMs');
+      const over = (isWhole: boolean) => {
+        done();
+        if (isWhole) clock.mark('totalMs');
+        if (given.ok) caller.timed?.(clock.read());
+      };
+      return new Response(given.body && readAlong(given.body, { first, over }), given);
     } catch (failure) {
       const { cause, message } = failure as Error;
       if (failure instanceof SignedOut) return fail(401, 'authentication_error', message);
@@ -190,31 +201,4 @@ function strayAnswer({ headers, status }: ServiceAnswer): string {
 /** The service's words as they come, and nothing that it says of its own connection. */
 function passOn({ body, headers, status }: ServiceAnswer): Response {
   return new Response(body as ReadableStream<Uint8Array> | null, { status, headers: pick(headers, ['content-type']) });
-}
-
-/** Reads along, one piece at a time: a stream can begin well and tell of a failure later. */
-function endWith(body: ReadableStream<Uint8Array>, done: () => void): ReadableStream<Uint8Array> {
-  const reader = body.getReader();
-  const hasFailed = createEventWatch();
-  return new ReadableStream<Uint8Array>(
-    {
-      async pull(controller) {
-        const { done: isOver, value } = await reader.read().catch((failure: unknown) => {
-          done();
-          throw failure;
-        });
-        if (isOver) {
-          done();
-          return controller.close();
-        }
-        if (hasFailed(value)) noteError(new Error('The answer of a model ended in a failure'), 'modelRelay');
-        controller.enqueue(value);
-      },
-      async cancel(reason) {
-        done();
-        await reader.cancel(reason);
-      },
-    },
-    { highWaterMark: 0 },
-  );
 }
