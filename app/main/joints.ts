@@ -95,8 +95,6 @@ interface Provided {
 
   // Updates and packs
   videoTools: VideoTools;
-  /** The process that works on pictures. */
-  pictureEngine: { request: (operation: string, args: object) => Promise<unknown> };
   /** Lets agents use this computer. */
   computerUse: { ensureDriver: () => Promise<unknown> };
   /** From the notes of a release. */

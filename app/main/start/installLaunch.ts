@@ -54,8 +54,19 @@ export async function installLaunch(host: Host): Promise<void> {
     }),
   } satisfies Handlers<typeof launchBridge>);
 
+  async function checkParts() {
+    const { picturesOf } = await import('../pictures/pictureService.ts');
+    return launchCheck({
+      engine: () =>
+        picturesOf(host)
+          .engine.request('launchCheck', {})
+          .then(() => 'answered'),
+      driver: () => host.joints.ask('computerUse')?.ensureDriver(),
+    });
+  }
+
   async function afterOpening() {
-    if (process.env.VANTORA_LAUNCH_CHECK === '1') log(await launchCheck(host.joints));
+    if (process.env.VANTORA_LAUNCH_CHECK === '1') log(await checkParts());
     if (paths.packaged) await settleOnSystem(host, process.env);
   }
   mainWindow.opened.then(afterOpening).catch(report);

@@ -5,7 +5,6 @@ import { assert, expect, test, vi } from 'vitest';
 import { createAppEnding } from '../quit/appEnding.ts';
 import { raiseThreadsAtExit } from '../quit/raiseThreads.ts';
 import { readLaunch, reopenArguments } from '../launchArguments.ts';
-import { createJoints } from '../joints.ts';
 import { launchCheck } from './launchCheck.ts';
 import { offerTab } from './offerTab.ts';
 import { type OpeningProgress, createLinkOpener } from '@vantora/projects/links/openLink.ts';
@@ -96,8 +95,6 @@ test('on macOS the threads are raised at the exit, or it is said why not', () =>
 });
 
 test('the launch check tells of each native part how it went', async () => {
-  const joints = createJoints();
-  joints.provide('pictureEngine', { request: async () => 1 });
-  joints.provide('computerUse', { ensureDriver: () => Promise.reject(new Error('no')) });
-  expect(await launchCheck(joints)).toBe(`[launch check] {"arch":"${process.arch}","engine":"answered","driver":"no"}`);
+  const parts = { engine: async () => 'answered', driver: () => Promise.reject(new Error('no')) };
+  expect(await launchCheck(parts)).toBe(`[launch check] {"arch":"${process.arch}","engine":"answered","driver":"no"}`);
 });

@@ -1,5 +1,4 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReviewSpace } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { useEffect, useState } from 'react';
 import { useAccount } from '../../account/accountStore.ts';
@@ -8,6 +7,7 @@ import { noteError } from '../../frame/reports.ts';
 import { CloudSection } from '../../sharing/links/cloudPieces.tsx';
 import { ShareLinks } from '../../sharing/links/ShareLinks.tsx';
 import { SyncedProjectsSection } from '../../sharing/links/SyncedProjectsSection.tsx';
+import { Unread } from '../../sharing/links/Unread.tsx';
 
 /** What the signed-in workspace has in the cloud: synced projects, and share pages with their links. */
 export function CloudPane() {
@@ -59,22 +59,14 @@ function CloudOverview() {
       <SyncedProjectsSection />
       {space === 'failed' && (
         <CloudSection title="Share links">
-          <div className="flex items-center gap-3 text-read">
-            <Icon name="warn" className="text-waiting" />
-            <span role="alert" className="flex-1">
-              Couldn't load your share links.
-            </span>
-            <Button
-              kind="line"
-              disabled={isReading}
-              onClick={() => {
-                setReading(true);
-                setReadings(readings + 1);
-              }}
-            >
-              Retry
-            </Button>
-          </div>
+          <Unread
+            sentence="Couldn't load your share links."
+            isReading={isReading}
+            onRetry={() => {
+              setReading(true);
+              setReadings(readings + 1);
+            }}
+          />
         </CloudSection>
       )}
       {typeof space === 'object' && space.entitlements && <ShareLinks workspaceId={space.id} />}

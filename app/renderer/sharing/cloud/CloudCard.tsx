@@ -1,5 +1,6 @@
 import { classNames } from '@vantora/kit/classNames.ts';
-import { useState, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
+import { PictureOrInitial } from './PictureOrInitial.tsx';
 
 interface CloudCardProps {
   title: string;
@@ -15,27 +16,13 @@ interface CloudCardProps {
 
 /** A project that does not lie on this computer. */
 export function CloudCard({ actions, children, layout, note, picture, title }: CloudCardProps) {
-  const [failed, setFailed] = useState<string>();
   const isRow = layout === 'list';
   const look = isRow ? 'h-9 w-16 rounded-clip' : 'aspect-video w-full rounded-panel';
   return (
     <li className="text-tool">
       <div className={classNames(isRow && 'flex h-12 items-center gap-3 rounded-[7px] px-1.5 hover:bg-hover')}>
-        <span className={classNames('relative block flex-none overflow-hidden bg-sunk', look)}>
-          {picture && failed !== picture ? (
-            <img
-              src={picture}
-              alt=""
-              loading="lazy"
-              draggable={false}
-              onError={() => setFailed(picture)}
-              className="size-full object-cover"
-            />
-          ) : (
-            <span aria-hidden className="cut-wide grid size-full place-items-center text-title text-ink-3">
-              {title.trim().charAt(0).toUpperCase()}
-            </span>
-          )}
+        <span className={classNames('relative block flex-none overflow-hidden bg-sunk text-title', look)}>
+          <PictureOrInitial picture={picture} title={title} />
         </span>
         <span className={classNames('flex min-w-0 items-center gap-2', isRow ? 'flex-1' : 'mx-0.5 mt-1.5')}>
           <span className="min-w-0 flex-1">

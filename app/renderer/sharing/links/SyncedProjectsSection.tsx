@@ -9,6 +9,7 @@ import { readCloud, useCloud } from '../cloud/cloudStore.ts';
 import { Note } from '../Note.tsx';
 import { CloudSection, ProjectThumb } from './cloudPieces.tsx';
 import { createSyncedProjects } from './createSyncedProjects.ts';
+import { Unread } from './Unread.tsx';
 
 const few = 8;
 
@@ -78,17 +79,7 @@ export function SyncedProjectsSection() {
           />
         </span>
       )}
-      {unread && (
-        <div className="mb-3 flex items-center gap-3 text-read">
-          <Icon name="warn" className="text-waiting" />
-          <span role="alert" className="flex-1">
-            {unread}
-          </span>
-          <Button kind="line" disabled={isReading} onClick={() => void synced.load()}>
-            Retry
-          </Button>
-        </div>
-      )}
+      {unread && <Unread sentence={unread} isReading={isReading} onRetry={() => void synced.load()} />}
       {failure && (
         <div className="mb-3">
           <Note tone="failed">{failure}</Note>

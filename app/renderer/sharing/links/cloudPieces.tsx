@@ -1,8 +1,9 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useState, type ComponentPropsWithRef, type ReactNode } from 'react';
+import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { posterAddress } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { PictureOrInitial } from '../cloud/PictureOrInitial.tsx';
 
 interface CloudSectionProps extends Omit<ComponentPropsWithRef<'section'>, 'title'> {
   title: string;
@@ -36,25 +37,10 @@ interface ProjectThumbProps {
 
 export function ProjectThumb({ children, className, path, src, title }: ProjectThumbProps) {
   const { projects } = useRecentProjects();
-  const [failed, setFailed] = useState<string>();
   const here = path ? projects.find((project) => project.path === path) : undefined;
-  const picture = src || (here && posterAddress(here));
   return (
     <span className={classNames('relative block aspect-video flex-none overflow-hidden bg-sunk', className)}>
-      {picture && picture !== failed ? (
-        <img
-          src={picture}
-          alt=""
-          loading="lazy"
-          draggable={false}
-          onError={() => setFailed(picture)}
-          className="size-full object-cover"
-        />
-      ) : (
-        <span aria-hidden className="cut-wide grid size-full place-items-center text-ink-3">
-          {title.trim().charAt(0).toUpperCase()}
-        </span>
-      )}
+      <PictureOrInitial picture={src || (here && posterAddress(here))} title={title} />
       {children}
     </span>
   );

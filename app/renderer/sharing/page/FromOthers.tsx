@@ -1,20 +1,18 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
-import { useState } from 'react';
 import { PersonFace } from '../../account/Face.tsx';
 import { relativeTime } from '../../frame/relativeTime.ts';
-import { failureSentence } from '../../frame/reports.ts';
 import { Note } from '../Note.tsx';
 import { atStart, senderName } from '../shareSteps.ts';
 import { useBusy, useSharing } from '../SharingContext.ts';
+import { usePress } from './usePress.ts';
 
 /** A version of the project that somebody sent, to be brought here. */
 export function FromOthers({ leads }: { leads: boolean }) {
   const { sync } = useSharing();
   const isBusy = useBusy();
-  const [isGetting, setGetting] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
+  const { failure, isWorking, press } = usePress(() => sync!.get());
   const view = sync?.view;
   if (view?.at === 'working' && view.progress?.verb === 'Getting') {
     const { percent } = view.progress;
@@ -30,18 +28,6 @@ export function FromOthers({ leads }: { leads: boolean }) {
   if (view?.at !== 'update') return null;
   const { sender, sentAt } = view;
 
-  async function get() {
-    setGetting(true);
-    setFailure(null);
-    try {
-      await sync!.get();
-    } catch (problem) {
-      setFailure(failureSentence(problem));
-    } finally {
-      setGetting(false);
-    }
-  }
-
   return (
     <section aria-label="From others" className="mt-2 grid gap-2">
       <span className="flex items-center gap-2.5">
@@ -53,8 +39,8 @@ export function FromOthers({ leads }: { leads: boolean }) {
         <Button
           kind={leads ? 'go' : 'line'}
           icon={<Icon name="cloudDown" size={15} />}
-          disabled={isGetting || isBusy}
-          onClick={() => void get()}
+          disabled={isWorking || isBusy}
+          onClick={press}
         >
           Get
         </Button>

@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { LinkField } from '../LinkField.tsx';
 import { Note } from '../Note.tsx';
 import { turnOn } from '../shareOperations.ts';
 import { useBusy, useShare, useSharing } from '../SharingContext.ts';
@@ -17,7 +18,6 @@ export function LinkRow({ leads, status, url }: LinkRowProps) {
   const { share } = useSharing();
   const copied = useShare((state) => state.copied);
   const warning = useShare((state) => state.copyWarning);
-  const isCopied = copied === url;
 
   async function copy() {
     if (!(await share.copy(url))) noticeChannel('share').showNotice("Couldn't copy the link", 'error');
@@ -25,23 +25,8 @@ export function LinkRow({ leads, status, url }: LinkRowProps) {
 
   return (
     <>
-      <div className="mb-2.5 flex items-center gap-2">
-        <input
-          readOnly
-          aria-label="Share link"
-          value={url.replace(/^https:\/\//, '')}
-          onFocus={({ currentTarget }) => currentTarget.select()}
-          className="h-control min-w-0 flex-1 truncate rounded-control bg-sunk px-2.5 font-mono text-tool text-ink outline-offset-0"
-        />
-        <Button
-          kind={leads ? 'go' : 'line'}
-          data-share-first={leads || undefined}
-          icon={isCopied && <Icon name="check" size={15} />}
-          blocked={whyNotWatchable(status)}
-          onClick={() => void copy()}
-        >
-          {isCopied ? 'Link copied!' : 'Copy link'}
-        </Button>
+      <div className="mb-2.5">
+        <LinkField url={url} leads={leads} isCopied={copied === url} blocked={whyNotWatchable(status)} onCopy={copy} />
       </div>
       {warning && (
         <div className="mb-2.5">

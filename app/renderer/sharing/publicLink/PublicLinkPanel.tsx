@@ -12,6 +12,7 @@ import { pictureAddress } from '../../exports/exportFiles.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { track } from '../../frame/reports.ts';
+import { LinkField } from '../LinkField.tsx';
 import { Note } from '../Note.tsx';
 import type { PublicLink } from './createPublicLink.ts';
 
@@ -101,7 +102,7 @@ export function PublicLinkPanel({ anchor, isOpen, link, onClose, onCopied, proje
           <UploadProgress {...status.publishing} />
         ) : (
           <>
-            {shared && <LinkField url={shared.url} leads={!isStale} onCopy={() => copy('copied')} />}
+            {shared && <PublicLinkRow url={shared.url} leads={!isStale} onCopy={() => copy('copied')} />}
             {!shared && <AnyoneNote />}
             {shared && (
               <p className="text-ink-2">
@@ -150,32 +151,14 @@ function AnyoneNote() {
   );
 }
 
-function LinkField({ leads, onCopy, url }: { url: string; leads: boolean; onCopy: () => Promise<void> }) {
+function PublicLinkRow({ leads, onCopy, url }: { url: string; leads: boolean; onCopy: () => Promise<void> }) {
   const [isCopied, setCopied] = useState(false);
   async function copy() {
     await onCopy();
     setCopied(true);
     setTimeout(() => setCopied(false), 1_500);
   }
-  return (
-    <span className="flex gap-2">
-      <input
-        readOnly
-        aria-label="Share link"
-        value={url.replace(/^https:\/\//, '')}
-        onFocus={({ currentTarget }) => currentTarget.select()}
-        className="h-control min-w-0 flex-1 truncate rounded-control bg-sunk px-2.5 font-mono text-tool text-ink"
-      />
-      <Button
-        kind={leads ? 'go' : 'line'}
-        data-share-first={leads || undefined}
-        icon={isCopied && <Icon name="check" size={15} />}
-        onClick={() => void copy()}
-      >
-        {isCopied ? 'Copied' : 'Copy'}
-      </Button>
-    </span>
-  );
+  return <LinkField url={url} leads={leads} isCopied={isCopied} onCopy={copy} />;
 }
 
 function LinkActions({ onUnshare, url }: { url: string; onUnshare: () => Promise<boolean> }) {

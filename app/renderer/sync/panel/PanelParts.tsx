@@ -49,6 +49,26 @@ export function StepButton({ actions, kind = 'go', blocked, className, ...button
   );
 }
 
+interface UnreadListProps {
+  actions: SyncActions;
+  sentence: string;
+  onRetry: () => Promise<unknown>;
+}
+
+/** In the place of a list that could not be read. */
+export function UnreadList({ actions, onRetry, sentence }: UnreadListProps) {
+  return (
+    <>
+      <SyncNote tone="danger" icon="warn">
+        {sentence}
+      </SyncNote>
+      <StepButton actions={actions} kind="line" icon={<Icon name="rerun" size={15} />} onClick={() => void onRetry()}>
+        Try again
+      </StepButton>
+    </>
+  );
+}
+
 export function CheckAgain({ actions }: { actions: SyncActions }) {
   return (
     <StepButton actions={actions} kind="line" icon={<Icon name="rerun" size={15} />} onClick={actions.check}>

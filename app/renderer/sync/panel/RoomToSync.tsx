@@ -9,7 +9,7 @@ import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useReading } from '../useReading.ts';
 import { isFull, projectCount } from './allowance.ts';
-import { Say, StepButton, SyncNote } from './PanelParts.tsx';
+import { Say, StepButton, SyncNote, UnreadList } from './PanelParts.tsx';
 import type { SyncActions } from './syncActions.ts';
 
 type Copy = Awaited<ReturnType<typeof desktop.sync.cloudCopies>>['copies'][number];
@@ -27,17 +27,7 @@ interface RoomToSyncProps {
 export function RoomToSync({ actions, label = 'Sync now', onFreed }: RoomToSyncProps) {
   const { reading, again } = useReading(readCopies);
   if (reading.at === 'loading') return <Say quiet>Loading synced projects…</Say>;
-  if (reading.at === 'failed')
-    return (
-      <>
-        <SyncNote tone="danger" icon="warn">
-          {reading.sentence}
-        </SyncNote>
-        <StepButton actions={actions} kind="line" icon={<Icon name="rerun" size={15} />} onClick={() => void again()}>
-          Try again
-        </StepButton>
-      </>
-    );
+  if (reading.at === 'failed') return <UnreadList actions={actions} sentence={reading.sentence} onRetry={again} />;
   const { allowance, capped, copies } = reading.answer;
   const full = isFull(allowance);
   return (

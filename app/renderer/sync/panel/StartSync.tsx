@@ -1,7 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useReading } from '../useReading.ts';
 import { isFull, projectCount } from './allowance.ts';
-import { Say, StepButton, SyncNote } from './PanelParts.tsx';
+import { Say, StepButton, UnreadList } from './PanelParts.tsx';
 import { RoomToSync } from './RoomToSync.tsx';
 import type { SyncActions } from './syncActions.ts';
 
@@ -22,16 +22,7 @@ export function StartSync({ actions }: { actions: SyncActions }) {
     <>
       <Say>Open it on your other computers and edit it with your team.</Say>
       {reading.at === 'loading' && <Say quiet>Loading your workspaces…</Say>}
-      {reading.at === 'failed' && (
-        <>
-          <SyncNote tone="danger" icon="warn">
-            {reading.sentence}
-          </SyncNote>
-          <StepButton actions={actions} kind="line" icon={<Icon name="rerun" size={15} />} onClick={() => void again()}>
-            Try again
-          </StepButton>
-        </>
-      )}
+      {reading.at === 'failed' && <UnreadList actions={actions} sentence={reading.sentence} onRetry={again} />}
       {reading.at === 'ready' && !workspace && <Say>This account isn’t in a workspace that can sync.</Say>}
       {workspace && (
         <>

@@ -17,6 +17,7 @@ import { join } from 'node:path';
 import { creationKinds } from '../creationKinds.ts';
 import { bringOrder, type MakingRoute } from '../orders.ts';
 import { clipMoves } from './clipMoves.ts';
+import type { RemovalParts } from './removeByService.ts';
 import { type Look, lookOf, lookQuestion, platePrompt, takeQuestion } from './plate.ts';
 import { countTakes, makeTakes, type TakeWish } from './takes.ts';
 
@@ -39,13 +40,9 @@ export interface BackgroundWork {
   onProgress: (share: number) => void;
 }
 
-export interface BackgroundParts {
-  payer: () => Payer | undefined;
-  serviceAddress: () => Promise<string | undefined>;
+export interface BackgroundParts extends RemovalParts {
   /** Looks at pictures; without it only black takes are told apart. */
   agent?: Pick<FastAgent, 'turn'> | undefined;
-  pollMs?: number;
-  pausesMs?: readonly number[];
 }
 
 const waitMs = 15 * 60_000;

@@ -37,6 +37,8 @@ export interface PictureOperations {
   drawFrame: (what: DrawRequest) => Promise<Uint8Array>;
   cutOut: (what: CutRequest) => Promise<void>;
   writeCleaned: (what: CleanRequest) => Promise<void>;
+  /** Says that the engine runs. */
+  launchCheck: (nothing: object) => Promise<void>;
 }
 
 interface Opened extends Choosing {
@@ -86,6 +88,7 @@ export function createOperations(find: FindSubject): PictureOperations {
   }
 
   return {
+    launchCheck: async () => undefined,
     async prepare({ file }) {
       const imageKey = await pictureKey(file);
       const opened = await openedAs({ file, imageKey });

@@ -6,16 +6,9 @@ import { randomUUID } from 'node:crypto';
 import { explainOpening } from './explainOpening.ts';
 
 /** What a share's link offers. */
-export interface ShareSummary {
-  projectId: string;
-  title: string;
-  owner: string | null;
-  space: string | null;
-  versionLabel: string;
-  copyOnly: boolean;
+export interface ShareSummary extends Omit<Extract<ShareOpening, { at: 'choose' }>, 'at' | 'id' | 'work'> {
   /** The owner's project in the cloud, for whoever may work on it. */
   composition: { spaceId: string; compositionId: string; newerThanVersion: boolean } | null;
-  copy: { versionId: string; label: string } | null;
 }
 
 export interface CopyWish {

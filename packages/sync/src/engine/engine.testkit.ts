@@ -4,6 +4,7 @@ import { cp, mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { openHouse } from '../../../../dev/service/house.ts';
+import { quietHost } from './quietHost.testkit.ts';
 import { createSyncEngine } from './syncEngine.ts';
 import type { SyncHost } from './syncHost.ts';
 
@@ -21,26 +22,13 @@ export async function openComputer(house: House, { folder, ...host }: Partial<Sy
     bound: at === 0,
   }));
   const engine = createSyncEngine({
+    ...quietHost(join(data, 'projects')),
     access: async () => access,
     who: () => access.owner,
     userId: () => access.owner,
     folder: join(data, 'composition-sync'),
-    projectsRoot: () => join(data, 'projects'),
     workspaces: async () => spaces,
-    workspaceFolders: () => undefined,
-    madeIn: async () => undefined,
-    titleOf: async (project) => basename(project),
-    posterOf: async () => undefined,
-    isAgentAt: () => false,
-    placeForNew: async () => ({ folder: join(data, 'projects') }),
     recents: { touch: async ({ path }) => void listed.push(path) },
-    becomeOwn: async () => undefined,
-    noteInstalled: async () => undefined,
-    noteReceived: async () => undefined,
-    asOneStep: (_project, _paths, work) => work(),
-    showFolder: basename,
-    hideFolder: () => undefined,
-    hasJobEnded: () => true,
     async copyHere(project) {
       await cp(project, `${project} copy`, { recursive: true });
       return `${project} copy`;

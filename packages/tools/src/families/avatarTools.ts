@@ -7,15 +7,11 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
+import type { AllowPaid } from './makingTools.ts';
 
 interface AvatarToolParts {
   avatarMaker: Pick<AvatarMaker, 'create' | 'settle' | 'stateOf'>;
-  allowed: <Result>(
-    project: Folder,
-    action: string,
-    work: () => Promise<Result>,
-    credits?: number | null,
-  ) => Promise<Result>;
+  allowed: AllowPaid;
   canMakeAvatars: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   keyCards: KeyCards;
 }

@@ -12,6 +12,14 @@ import type { LateCreations } from '../making/lateCreations.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 import { clipTools } from './clipTools.ts';
 
+/** Runs what costs something. The person is asked where somebody else's work may have led to it. */
+export type AllowPaid = <Result>(
+  project: Folder,
+  action: string,
+  work: () => Promise<Result>,
+  credits?: number | null,
+) => Promise<Result>;
+
 interface MakingParts {
   creations: Pick<Creations, 'creditsFor' | 'generate' | 'list'>;
   linkImports: LinkImports;
@@ -19,13 +27,7 @@ interface MakingParts {
   isWanted: (job: string | undefined) => boolean;
   /** Somebody is signed in who can pay, and the request may make media. */
   canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
-  /** The person is asked where somebody else's work may have led to it. */
-  allowed: <Result>(
-    project: Folder,
-    action: string,
-    work: () => Promise<Result>,
-    credits?: number | null,
-  ) => Promise<Result>;
+  allowed: AllowPaid;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
   late: Pick<LateCreations, 'expect' | 'isKnown'>;

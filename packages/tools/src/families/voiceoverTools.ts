@@ -11,12 +11,13 @@ import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
+import type { AllowPaid } from './makingTools.ts';
 
 interface VoiceoverParts {
   voices: { pages: VoicePages; forAgents: SpeechParts };
   avatars: { library: AvatarLibrary };
   /** The person is asked where somebody else's work may have led to it. */
-  allowed: <Result>(project: Folder, action: string, work: () => Promise<Result>) => Promise<Result>;
+  allowed: AllowPaid;
   /** Somebody is signed in who can pay, and the request may make media. */
   canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   /** Tell the person what lacks. */
