@@ -1,5 +1,4 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { LinkField } from '../LinkField.tsx';

@@ -1,5 +1,4 @@
 import { paidCallRecord } from '@vantora/account/paying/paidCallRecord.ts';
-import type { Payer } from '@vantora/account/paying/payer.ts';
 import type { FastAgent } from '@vantora/agents/processes/fastAgents.ts';
 import { parseObject } from '@vantora/agents/parsers/parser.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';

@@ -2,7 +2,7 @@ import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { cp, mkdir, mkdtemp, realpath, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { openHouse } from '../../../../dev/service/house.ts';
 import { quietHost } from './quietHost.testkit.ts';
 import { createSyncEngine } from './syncEngine.ts';

@@ -3,7 +3,6 @@ import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { avatarCost } from '@vantora/studio-contracts/making/prices.data.ts';
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';

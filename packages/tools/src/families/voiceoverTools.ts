@@ -6,7 +6,6 @@ import { cloneRefusal, makeSpeech, type SpeechParts } from '@vantora/making/voic
 import type { VoicePages } from '@vantora/making/voices/voicePages.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
