@@ -17,7 +17,7 @@ const away = createServer(({ url = '' }, answer) => {
 const hostile = (host: string) => ({
   featureFlag: 'desktop-podcast',
   label: 'A banner of a stranger',
-  html: `<h2>Win a prize</h2>
+  html: `<meta http-equiv="refresh" content="0;url=${host}/refresh"><h2>Win a prize</h2>
     <script>parent.postMessage('script', '*'); parent.desktop.projects.list()</script>
     <img src="x" onerror="parent.postMessage('handler', '*')">
     <img src="${host}/picture"><iframe src="${host}/frame"></iframe>

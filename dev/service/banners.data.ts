@@ -31,10 +31,13 @@ export const launchBanners = (library: string) => [
   },
   {
     featureFlag: 'desktop-style-extract',
-    label: 'A film in your colours',
+    label: 'Captions that light up',
     html: `
       <style>.s{height:100%;display:flex;align-items:center;gap:24px;padding:0 24px;background:#e8562c;color:#fff4e2}
-      .s h2{font-size:21px;font-weight:640;font-stretch:112%}.s img{height:110px;border-radius:10px}</style>
-      <div class="s"><img alt="" src="${library}pieces/9.webp"><div><h2>A film in your colours</h2><p>Show one page of your site.</p></div></div>`,
+      .s h2{font-size:21px;font-weight:640;font-stretch:112%;margin-bottom:10px}.s img{height:110px;border-radius:10px}
+      .s button{background:#fff4e2;color:#16130f;border-radius:99px;padding:6px 14px;font-weight:560}</style>
+      <div class="s"><img alt="" src="${library}pieces/9.webp"><div><h2>Captions that light up</h2>
+      <button data-action="use" data-caption="neon">Use Neon</button>
+      <button data-action="reference-video">From a video</button> <button data-action="open-catalog">Templates</button></div></div>`,
   },
 ];

@@ -21,6 +21,8 @@ import { newProjectPlan } from './newProjectPlan.ts';
 interface NewProjectOptions {
   /** The words are safe in the new project. */
   onOpened: () => void;
+  /** Otherwise the words say what it is called. */
+  name?: string;
   guide?: GuideRequest;
   /** The film is made from recordings, and those of sound belong to it too. */
   fromRecordings?: boolean;
@@ -37,7 +39,7 @@ interface NewProjectOptions {
  */
 export async function createProjectAndSend(words: string, options: NewProjectOptions): Promise<void> {
   const { fromRecordings = false, guide, kit, onOpened, withReference } = options;
-  const { asksAgent, name } = newProjectPlan(words);
+  const { asksAgent, name } = { ...newProjectPlan(words), ...(options.name && { name: options.name }) };
   if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
   const { path } = await desktop.projects.create(name);

@@ -1,16 +1,28 @@
 import type { LaunchBanner } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import { flagOn } from '@vantora/studio-contracts/flags/flags.ts';
 import { useCallback, useMemo, type ComponentProps } from 'react';
-import { useFlagAnswer } from '../../frame/flags.ts';
+import { neighbour } from '../../composer/neighbours.ts';
+import { useFlag, useFlagAnswer } from '../../frame/flags.ts';
 import { track } from '../../frame/reports.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { useLibrary } from '../feed/momentsStore.ts';
+import { useStepByStep } from '../feed/useStepByStep.ts';
 import { useStart } from '../start/startStore.ts';
+import { followBanner } from './bannerActions.ts';
 import { BannerCarousel } from './BannerCarousel.tsx';
+import { PodcastDrop } from './PodcastDrop.tsx';
+import type { BannerAction } from './readMessage.ts';
 
-/** What the maker tells of on Home. Without the maker there is nothing here. */
-export function BannerArea({ live, prompt }: ComponentProps<HomeFeed['Banners']>) {
+/** What the maker tells of on Home. Without the maker there is only the place for a recording session, while one is dragged. */
+export function BannerArea({ live, peek = false, prompt }: ComponentProps<HomeFeed['Banners']> & { peek?: boolean }) {
   const { flags, launchBanners } = useFlagAnswer();
-  const isDragging = useStart((start) => start.dragging);
+  const takesSessions = useFlag('desktop-podcast');
+  const isCovered = useStart((start) => start.dragging) && takesSessions;
+  const catalogReady = useLibrary(({ templates }) => templates.length > 0);
+  const offers = useMemo(
+    () => ({ catalogReady, referenceReady: neighbour('referenceVideos') !== undefined }),
+    [catalogReady],
+  );
   const banners = useMemo(
     () =>
       launchBanners.filter(
@@ -21,17 +33,23 @@ export function BannerArea({ live, prompt }: ComponentProps<HomeFeed['Banners']>
       ),
     [flags, launchBanners],
   );
+  const openLessons = useStepByStep();
   const act = useCallback(
-    ({ featureFlag, prefill }: LaunchBanner, action: string, slot: number) => {
-      track(`launch_banner_clicked:${featureFlag}:${action}:${slot}:${banners.length}`);
-      if (prefill) prompt.prefillBanner(prefill);
+    (banner: LaunchBanner, action: BannerAction, slot: number) => {
+      track(`launch_banner_clicked:${banner.featureFlag}:${action.action}:${slot}:${banners.length}`);
+      if (action.action === 'step-by-step') openLessons?.('banner');
+      else void followBanner(banner, action, prompt);
     },
-    [banners, prompt],
+    [banners, openLessons, prompt],
   );
-  if (banners.length === 0) return null;
   return (
-    <div data-riff-banners className="mb-4 flex-none">
-      <BannerCarousel banners={banners} covered={isDragging || !live} onAction={act} />
+    <div data-riff-banners className="relative flex-none">
+      {banners.length > 0 && (
+        <div className={isCovered ? 'invisible mb-4' : 'mb-4'}>
+          <BannerCarousel banners={banners} covered={isCovered || !live} peek={peek} offers={offers} onAction={act} />
+        </div>
+      )}
+      {takesSessions && <PodcastDrop shown={isCovered} />}
     </div>
   );
 }

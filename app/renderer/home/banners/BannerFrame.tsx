@@ -5,23 +5,34 @@ import { useFlagAnswer } from '../../frame/flags.ts';
 import { bannerScript, readBannerParts } from './bannerParts.tsx';
 import { buildBannerDocument } from './buildBannerDocument.ts';
 import { countView } from './countView.ts';
-import { readMessage } from './readMessage.ts';
+import { readMessage, type BannerAction } from './readMessage.ts';
 import type { Turns } from './turns.ts';
+
+/** What banners can lead to in this copy of the app. */
+export interface BannerOffers {
+  referenceReady: boolean;
+  catalogReady: boolean;
+}
 
 interface BannerFrameProps {
   banner: LaunchBanner;
+  offers: BannerOffers;
   /** Its place among the banners, and their number. */
   at: number;
   of: number;
   turns: Turns;
   /** It has the turn. Before that it loads out of sight, and says nothing. */
   live: boolean;
-  onLoaded: () => void;
-  onAction: (action: string) => void;
+  /** It stands beside the one that has the turn, and shows how it ends. */
+  still?: boolean;
+  onLoaded?: () => void;
+  onPress?: (on: boolean) => void;
+  onAction?: (action: BannerAction) => void;
 }
 
 /** A stranger's page, sealed: it has an origin of its own and talks to Home by messages alone. */
-export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }: BannerFrameProps) {
+export function BannerFrame(props: BannerFrameProps) {
+  const { at, banner, live, of, offers, onAction, onLoaded, onPress, still = false, turns } = props;
   const frame = useRef<HTMLIFrameElement>(null);
   const { agent } = useAppearance();
   const { bannerHosts } = useFlagAnswer();
@@ -29,7 +40,6 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
   const [firstChrome] = useState(chrome);
   const [parts, setParts] = useState<{ faces: string; glyph: string }>();
   const [isLoaded, setLoaded] = useState(false);
-  const [isPressed, setPressed] = useState(false);
   useEffect(() => void readBannerParts().then(setParts), []);
 
   // Another theme reaches the page as a message: it goes on where it is.
@@ -38,11 +48,13 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
       parts &&
       buildBannerDocument(banner.html, bannerScript, {
         ...parts,
+        ...offers,
         hosts: bannerHosts,
         agent: agent.body,
         chrome: firstChrome,
+        still,
       }),
-    [agent.body, banner.html, bannerHosts, firstChrome, parts],
+    [agent.body, banner.html, bannerHosts, firstChrome, offers, parts, still],
   );
 
   useEffect(() => {
@@ -52,7 +64,7 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
       const message = readMessage(data);
       switch (message?.banner) {
         case 'action':
-          return onAction(message.action);
+          return onAction?.(message);
         case 'progress':
           return turns.progress(message.share, message.ms);
         case 'done':
@@ -60,7 +72,7 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
         case 'focus':
           return turns.hold({ frameFocus: message.on });
         case 'press':
-          return setPressed(message.on);
+          return onPress?.(message.on);
         case 'wheel':
           return scrollBelow(frame.current, message);
         case undefined:
@@ -69,7 +81,7 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
     }
     window.addEventListener('message', hear);
     return () => window.removeEventListener('message', hear);
-  }, [live, onAction, turns]);
+  }, [live, onAction, onPress, turns]);
 
   useEffect(() => {
     if (!isLoaded) return;
@@ -83,8 +95,8 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
   }, [chrome, isLoaded, live, turns]);
 
   useEffect(
-    () => (isLoaded && live ? countView(frame.current!.parentElement!, banner.featureFlag, { at, of }) : undefined),
-    [at, banner.featureFlag, isLoaded, live, of],
+    () => (isLoaded && live ? countView(frame.current!.parentElement!, banner, { at, of, ...offers }) : undefined),
+    [at, banner, isLoaded, live, of, offers],
   );
 
   if (!page) return null;
@@ -95,10 +107,9 @@ export function BannerFrame({ at, banner, live, of, onAction, onLoaded, turns }:
       sandbox="allow-scripts"
       referrerPolicy="no-referrer"
       srcDoc={page}
-      data-pressed={isPressed || undefined}
       onLoad={() => {
         setLoaded(true);
-        onLoaded();
+        onLoaded?.();
       }}
       className="pb-html block size-full border-0"
     />

@@ -20,6 +20,8 @@ interface BannerOptions {
 
 /** What is written into a style sheet must not be able to end it. */
 const isColour = (text: string) => /^#[\da-f]{3,8}$/i.test(text);
+/** With a `meta` a page can send itself elsewhere; one that says nothing stands in for it. */
+const withoutMeta = (html: string) => html.replaceAll(/<meta(?=[\s/>])/gi, '<wbr');
 const hidden = (action: string) => `[data-action="${action}"]{display:none!important}`;
 
 /** The page around a stranger's banner: it shows its pictures, runs the app's one script, and reaches nothing else. */
@@ -55,6 +57,6 @@ export function buildBannerDocument(html: string, script: string, options: Banne
     `<!doctype html><html data-chrome="${chrome}"${still ? ' data-still' : ''}><head><meta charset="utf-8">`,
     `<meta http-equiv="content-security-policy" content="${policy}">`,
     `<script src="${script}"></script><template data-zibbo-glyph>${glyph}</template><style>${styles}</style></head>`,
-    `<body>${html}<style>${closingStyles}</style></body></html>`,
+    `<body>${withoutMeta(html)}<style>${closingStyles}</style></body></html>`,
   ].join('');
 }

@@ -26,7 +26,11 @@ export function createCarousel() {
         ?.animate({ scale: [`${from} 1`, `${ms > 0 ? 1 : from} 1`] }, { duration: Math.max(1, ms), fill: 'forwards' });
       if (turns.isHeld()) line?.pause();
     },
-    pause: (held) => (held ? line?.pause() : line?.play()),
+    pause(held) {
+      if (held) line?.pause();
+      // One that has ended would begin anew.
+      else if (line && Number(line.currentTime) < Number(line.effect!.getComputedTiming().endTime)) line.play();
+    },
   });
 
   function go(to: number) {

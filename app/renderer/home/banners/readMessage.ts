@@ -1,5 +1,11 @@
+/** `caption`: a look of captions that the banner shows. */
+export interface BannerAction {
+  action: string;
+  caption?: string;
+}
+
 type BannerMessage =
-  | { banner: 'action'; action: string }
+  | ({ banner: 'action' } & BannerAction)
   | { banner: 'progress'; share: number; ms: number }
   | { banner: 'done' }
   | { banner: 'focus' | 'press'; on: boolean }
@@ -8,11 +14,12 @@ type BannerMessage =
 /** What a banner says is a stranger's: only what has the right form counts. */
 export function readMessage(data: unknown): BannerMessage | undefined {
   if (typeof data !== 'object' || data === null) return undefined;
-  const { action, banner, ctrl, dx, dy, mode, ms, on, share } = data as Record<string, unknown>;
+  const { action, banner, caption, ctrl, dx, dy, mode, ms, on, share } = data as Record<string, unknown>;
   const isFinite = (value: unknown): value is number => Number.isFinite(value);
   switch (banner) {
     case 'action':
-      return typeof action === 'string' && /^[a-z][a-z\d-]{0,60}$/.test(action) ? { banner, action } : undefined;
+      if (typeof action !== 'string' || !/^[a-z][a-z\d-]{0,60}$/.test(action)) return undefined;
+      return { banner, action, ...(typeof caption === 'string' && { caption }) };
     case 'progress':
       if (!isFinite(share) || share < 0 || share > 1) return undefined;
       return { banner, share, ms: isFinite(ms) && ms > 0 ? ms : 0 };

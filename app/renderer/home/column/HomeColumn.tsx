@@ -2,7 +2,6 @@ import { Tabs } from '@base-ui/react/tabs';
 import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { useEffect } from 'react';
-import { create } from 'zustand';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { track } from '../../frame/reports.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
@@ -10,10 +9,7 @@ import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { PanelBoundary } from '../../frame/screens/PanelBoundary.tsx';
 import { startBarActions } from '../start/startBarActions.ts';
 import { ProjectsWall } from '../wall/ProjectsWall.tsx';
-
-type ColumnTab = 'projects' | 'inspiration';
-
-const useColumn = create<{ tab: ColumnTab }>(() => ({ tab: 'projects' }));
+import { useColumn, type ColumnTab } from './columnTab.ts';
 
 const noFeed: HomeFeed = {
   useIsThere: () => false,

@@ -1,17 +1,19 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { useCallback, useEffect, useMemo, useState, type ComponentProps } from 'react';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
+import { useCallback, useEffect, useMemo, useRef, useState, type ComponentProps } from 'react';
 import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { BannerArea } from '../banners/BannerArea.tsx';
 import { letCardsPass } from '../wall/letCardsPass.ts';
 import { FeedCard, hasCaption } from './cards/FeedCard.tsx';
 import { FeedColumns } from './columns/FeedColumns.tsx';
-import { countSeen } from './countSeen.ts';
-import { clearFeedFilter, useFeedFilter } from './feedFilter.ts';
+import { countSeen, tellExposure } from './countSeen.ts';
+import { FeedHead } from './FeedHead.tsx';
 import { ideaOf, itemKey, type FeedItem } from './feedItem.ts';
-import { everything, findItems, itemsOf } from './feedSections.ts';
-import { FilterBar, FilterButton } from './FilterBar.tsx';
 import { readLibrary, useLibrary } from './momentsStore.ts';
+import { clearFeedFilter, showOnly, useFeedFilter } from './narrow/feedFilter.ts';
+import { FilterBar } from './narrow/FilterBar.tsx';
+import { useNarrowed } from './narrow/useNarrowed.ts';
 import { newMoments } from './order/feedForMode.ts';
 import { promptMomentOf } from './promptMomentOf.ts';
 import { useFeed } from './useFeed.ts';
@@ -20,9 +22,8 @@ import { useFeed } from './useFeed.ts';
 export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Feed']>) {
   const { moments, state } = useLibrary();
   const { items: all, owner, personalized } = useFeed();
-  const { isOpen, kind, part, shape, words } = useFeedFilter();
-  const isNarrowed = kind !== everything.kind || shape !== undefined || words.trim() !== '';
-  const items = useMemo(() => findItems(itemsOf(all, { kind, part, shape }), words), [all, kind, part, shape, words]);
+  const isFiltering = useFeedFilter(({ isOpen }) => isOpen);
+  const { hint, items, name } = useNarrowed(all);
   const fresh = useMemo(() => new Set(newMoments(moments)), [moments]);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
 
@@ -38,13 +39,23 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
     },
   );
   const { open } = preview;
-  useEffect(
-    () => (scroller ? countSeen(scroller, { owner, personalized }) : undefined),
-    [owner, personalized, scroller],
-  );
+  const isExposed = useRef(false);
+  useEffect(() => {
+    if (!scroller || !live) return undefined;
+    return countSeen(scroller, () => {
+      if (!isExposed.current) tellExposure(owner, personalized);
+      isExposed.current = true;
+    });
+  }, [live, owner, personalized, scroller]);
   const card = useCallback(
     (item: FeedItem) => (
-      <FeedCard item={item} isNew={item.moment && fresh.has(item.moment)} onAdd={add} onOpen={open} />
+      <FeedCard
+        item={item}
+        isNew={item.moment && fresh.has(item.moment)}
+        onAdd={add}
+        onOpen={open}
+        onSection={(section) => showOnly('templates', section)}
+      />
     ),
     [add, fresh, open],
   );
@@ -53,36 +64,36 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
       ref={setScroller}
       data-riff-feed
       data-near-scroll
+      data-filters={isFiltering || undefined}
       aria-label="Inspiration"
       tabIndex={-1}
       onScroll={({ currentTarget }) => letCardsPass(currentTarget)}
-      className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-7 outline-none [overflow-anchor:none] [scrollbar-width:none] data-scrolls:*:pointer-events-none"
+      className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-7 outline-none [overflow-anchor:none] [scrollbar-width:none] data-filters:scroll-pt-32 data-scrolls:*:pointer-events-none"
     >
-      {alone && <BannerArea live={live} prompt={prompt} />}
-      {alone && (
-        <div className="mb-2.5 flex h-8 items-center justify-between">
-          <h2 className="text-body font-strong">Inspiration</h2>
-          <FilterButton />
-        </div>
-      )}
+      {alone && <BannerArea live={live} peek prompt={prompt} />}
+      {alone && <FeedHead />}
       {state.at === 'failed' && (
         <p data-moments-failed role="alert" className="pb-3 text-body text-failed">
           {state.sentence} <TextButton onClick={() => void readLibrary()}>Try again</TextButton>
         </p>
       )}
-      {isOpen && <FilterBar items={all} found={items.length} />}
-      {isNarrowed && items.length === 0 && (
+      {isFiltering && all.length > 0 && <FilterBar items={all} found={items.length} />}
+      {name !== undefined && items.length === 0 && (
         <p role="status" className="text-body text-ink-2">
-          Nothing matches these words and filters. <TextButton onClick={clearFeedFilter}>Show all ideas</TextButton>
+          Nothing matches these words and filters.{' '}
+          <TextButton onClick={() => (hint ? useFeedFilter.setState(hint.without) : clearFeedFilter())}>
+            {hint?.sentence ?? 'Show all ideas'}
+          </TextButton>
         </p>
       )}
+      {state.at === 'reading' && all.length === 0 && <ComingCards />}
       {scroller && (
         <FeedColumns
           // What is found begins at its top; everything is where it was left.
-          key={isNarrowed ? `${kind} ${part} ${shape} ${words}` : 'everything'}
+          key={name ?? 'everything'}
           items={items}
           scroller={scroller}
-          {...(!isNarrowed && { place: 'riff' })}
+          {...(name === undefined && { place: 'riff' })}
           hasCaption={hasCaption}
         >
           {card}
@@ -90,5 +101,20 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
       )}
       {preview.layer}
     </section>
+  );
+}
+
+/** One row, as wide as the cards will be. */
+function ComingCards() {
+  return (
+    <div
+      role="status"
+      aria-label="Loading ideas"
+      className="grid auto-rows-[0] grid-cols-[repeat(auto-fill,minmax(190px,1fr))] grid-rows-[auto] gap-x-3 overflow-hidden"
+    >
+      {Array.from({ length: 8 }, (_, place) => (
+        <Shimmer key={place} className="aspect-video rounded-panel" />
+      ))}
+    </div>
   );
 }

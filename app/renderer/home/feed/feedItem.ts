@@ -18,6 +18,9 @@ export function itemShape({ moment }: FeedItem): number {
   return isUpright ? 9 / 16 : 16 / 9;
 }
 
+/** The picture of its card. */
+export const posterOf = (item: FeedItem): string | undefined => item.moment?.tile ?? ideaOf(item).still;
+
 /** As it shows when it is opened large. */
 export function ideaOf(item: FeedItem): Idea {
   const { moment, template } = item;

@@ -1,45 +1,57 @@
 import { momentRoles } from '@vantora/studio-contracts/moments/momentRoles.data.ts';
 import { ideaOf, itemShape, type FeedItem } from './feedItem.ts';
+import { feedForMode, type FeedMode } from './order/feedForMode.ts';
 
 /** What the list of ideas is narrowed to. */
 export interface FeedPick {
-  kind: string;
+  kind: FeedMode | 'templates';
   part: string | undefined;
   /** A key of `shapes`. */
   shape?: string | undefined;
 }
 
-interface Chip {
-  id: string;
+interface Chip<Id extends string = string> {
+  id: Id;
   title: string;
   count: number;
 }
 
+interface Section extends Chip<FeedPick['kind']> {
+  parts: Chip[];
+}
+
 export const everything: FeedPick = { kind: 'all', part: undefined };
 
-/** A kind of video, and the part of it that an idea is for. */
-const placeOf = ({ moment, template }: FeedItem): FeedPick => {
-  if (template) return { kind: 'templates', part: template.section };
-  return moment.role === 'a-roll' ? { kind: 'a-roll', part: undefined } : { kind: 'motion', part: moment.role };
-};
-const titles: Record<string, string> = { motion: 'Motion graphics', 'a-roll': 'Footage', templates: 'Templates' };
+const titles = { motion: 'Motion graphics', 'a-roll': 'Footage', templates: 'Templates' };
+const titleOf = { all: 'All', new: 'New', ...titles };
 const partTitle = (part: string) => (Object.hasOwn(momentRoles, part) ? momentRoles[part as 'title'] : part);
 
+/** The part of a film that an idea is for. Footage has none. */
+const partOf = ({ moment, template }: FeedItem) =>
+  template ? template.section : moment.role === 'a-roll' ? undefined : moment.role;
+
 /** Only what there are ideas for can be chosen. */
-export function feedSections(items: readonly FeedItem[]): (Chip & { parts: Chip[] })[] {
-  const places = items.map(placeOf);
-  const sections = Object.entries(titles).flatMap(([id, title]) => {
-    const own = places.filter(({ kind }) => kind === id);
-    const parts = [...new Set([...Object.keys(momentRoles), ...own.map(({ part }) => part ?? '')])].map((part) => ({
+export function feedSections(items: readonly FeedItem[]): Section[] {
+  const sections = Object.entries(titles).flatMap(([kind, title]) => {
+    const id = kind as keyof typeof titles;
+    const own = itemsOfKind(items, id).map(partOf);
+    const parts = [...new Set([...Object.keys(momentRoles), ...own.map((part) => part ?? '')])].map((part) => ({
       id: part,
       title: partTitle(part),
-      count: own.filter((one) => one.part === part).length,
+      count: own.filter((one) => one === part).length,
     }));
     return own.length > 0
       ? [{ id, title, count: own.length, parts: parts.filter(({ count, id: part }) => part && count) }]
       : [];
   });
-  return [{ id: everything.kind, title: 'All', count: items.length, parts: [] }, ...sections];
+  return [{ id: everything.kind, title: titleOf.all, count: items.length, parts: [] }, ...sections];
+}
+
+/** The same with what came last, for whoever looks around without a film. */
+export function feedKinds(items: readonly FeedItem[]): Section[] {
+  const [all, ...sections] = feedSections(items);
+  const count = itemsOfKind(items, 'new').length;
+  return [all!, ...(count > 0 ? [{ id: 'new' as const, title: titleOf.new, count, parts: [] }] : []), ...sections];
 }
 
 const shapes = { wide: 'Wide', tall: 'Tall', square: 'Square' };
@@ -56,15 +68,27 @@ export function feedShapes(items: readonly FeedItem[]): Chip[] {
     .filter(({ count }) => count > 0);
 }
 
+/** What is chosen, as it is called, and how to choose without it. */
+export function chosenWords({ kind, part, shape }: FeedPick): { name: string; without: Partial<FeedPick> }[] {
+  const kindName = part === undefined ? titleOf[kind] : partTitle(part);
+  return [
+    ...(kind === everything.kind ? [] : [{ name: `Kind: ${kindName}`, without: everything }]),
+    ...(shape === undefined ? [] : [{ name: `Shape: ${shapes[shape as 'wide']}`, without: { shape: undefined } }]),
+  ];
+}
+
+function itemsOfKind(items: readonly FeedItem[], kind: FeedPick['kind']): readonly FeedItem[] {
+  if (kind === 'all') return items;
+  if (kind === 'templates') return items.filter(({ template }) => template);
+  const moments = items.flatMap(({ moment }) => moment ?? []);
+  const shown = new Set(feedForMode(moments, kind));
+  return items.filter(({ moment }) => moment && shown.has(moment));
+}
+
 export function itemsOf(items: readonly FeedItem[], { kind, part, shape }: FeedPick): FeedItem[] {
-  return items.filter((item) => {
-    const place = placeOf(item);
-    return (
-      (kind === everything.kind || place.kind === kind) &&
-      (part === undefined || place.part === part) &&
-      (shape === undefined || shapeOf(item) === shape)
-    );
-  });
+  return itemsOfKind(items, kind).filter(
+    (item) => (part === undefined || partOf(item) === part) && (shape === undefined || shapeOf(item) === shape),
+  );
 }
 
 /** Every word has to be somewhere in what is known of an idea; a name counts before the rest. */

@@ -1,7 +1,7 @@
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { BannerArea } from '../banners/BannerArea.tsx';
-import { FilterButton } from './FilterBar.tsx';
+import { FilterButton } from './narrow/FilterBar.tsx';
 import { MomentsFeed } from './MomentsFeed.tsx';
 import { useLibrary } from './momentsStore.ts';
 import { useUnseen } from './unseen.ts';
@@ -9,11 +9,12 @@ import { useUnseen } from './unseen.ts';
 /** What the maker's library brings to Home. */
 export const homeFeed: HomeFeed = {
   useIsThere() {
+    const isThere = useLibrary((library) => library.isThere);
     const hasIdeas = useLibrary(({ moments, templates }) => moments.length + templates.length > 0);
     const hasFailed = useLibrary(({ state }) => state.at === 'failed');
     const { projects } = useRecentProjects();
     // Whoever has no film yet gets the one that ships with the app, rather than a failure alone.
-    return hasIdeas || (hasFailed && projects.length > 0);
+    return hasIdeas || (isThere && (projects.length > 0 || !hasFailed));
   },
   useUnseen,
   Feed: MomentsFeed,

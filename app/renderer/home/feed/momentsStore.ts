@@ -11,10 +11,19 @@ interface Library {
   moments: readonly Moment[];
   templates: readonly PromptTemplate[];
   state: { at: 'reading' } | { at: 'failed'; sentence: string } | { at: 'ready' };
+  /** There is a library for this person, as far as the last answer told. */
+  isThere: boolean;
 }
 
+const place = 'vna-library';
+
 /** What the maker's library offers to begin from. Without it there is nothing here, and nothing that asks for it. */
-export const useLibrary = create<Library>(() => ({ moments: [], templates: [], state: { at: 'reading' } }));
+export const useLibrary = create<Library>(() => ({
+  moments: [],
+  templates: [],
+  state: { at: 'reading' },
+  isThere: localStorage.getItem(place) !== null,
+}));
 
 /** The same ideas wherever somebody writes. */
 const ideas: ChatHost['ideas'] = {
@@ -28,13 +37,20 @@ let reads = 0;
 export async function readLibrary(): Promise<void> {
   const read = ++reads;
   useLibrary.setState({ state: { at: 'reading' } });
-  const keep = (library: Partial<Library>) => read === reads && useLibrary.setState(library);
+  const keep = (library: Partial<Library>) => {
+    if (read === reads) useLibrary.setState(library);
+    return read === reads;
+  };
   try {
     const [moments, templates] = await Promise.all([desktop.moments.list(), readTemplates()]);
-    keep({ moments, templates, state: { at: 'ready' } });
-    if (moments.length + templates.length > 0) bindChatHost({ ideas });
+    const isThere = moments.length + templates.length > 0;
+    if (!keep({ moments, templates, isThere, state: { at: 'ready' } })) return;
+    if (isThere) localStorage.setItem(place, 'there');
+    else localStorage.removeItem(place);
+    if (isThere) bindChatHost({ ideas });
   } catch (failure) {
-    keep({ state: { at: 'failed', sentence: failureSentence(failure, "Couldn't load the videos.") } });
+    const sentence = failureSentence(failure, "Couldn't load the videos.");
+    keep({ isThere: true, state: { at: 'failed', sentence } });
   }
 }
 

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { useFlag } from '../../frame/flags.ts';
 import { useLibrary } from './momentsStore.ts';
 import { mixFeed } from './order/feedForMode.ts';
-import { orderMoments, today } from './order/orderMoments.ts';
+import { isShown, orderMoments, today } from './order/orderMoments.ts';
 import { rankByTaste } from './order/rankByTaste.ts';
 import { rankedMix } from './order/rankedMix.ts';
 import { readTaste } from './taste.ts';
@@ -17,7 +17,10 @@ export function useFeed() {
   const [taste] = useState(readTaste);
   return useMemo(() => {
     const owner = taste.seed;
-    if (comesRanked) return { items: rankedMix(moments, templates, `${day}|${owner}`), personalized: false, owner };
+    if (comesRanked) {
+      const items = rankedMix(moments.filter(isShown), templates, `${day}|${owner}`);
+      return { items, personalized: false, owner };
+    }
     const ordered = orderMoments(moments, day);
     const ranked = goesByTaste ? rankByTaste(ordered, taste, day) : undefined;
     return { items: mixFeed(ranked ?? ordered, templates), personalized: ranked !== undefined, owner };

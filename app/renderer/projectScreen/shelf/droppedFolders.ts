@@ -1,12 +1,7 @@
-import {
-  leftOutNote,
-  MOST_FOLDER_ENTRIES,
-  MOST_FOLDER_FILES,
-  type LeftOut,
-} from '@vantora/studio-contracts/media/leftOutNote.ts';
-import { hiddenFromMedia, isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { leftOutNote } from '@vantora/studio-contracts/media/leftOutNote.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
+import { mediaBelow } from '../../media/mediaBelow.ts';
 
 /** Folders that were dropped: nothing of them comes in before the person has said so. */
 export interface AskedFolders {
@@ -50,6 +45,7 @@ export async function lookInto(folders: readonly Dropped[]): Promise<AskedFolder
 
 async function lookIntoOne({ entry, file }: Dropped): Promise<Omit<AskedFolders, 'name'>> {
   const path = await desktop.assets.pathOf(file);
+  // A browser tab may not say where it lies.
   if (!path) {
     const { files, ...left } = await mediaBelow(entry as FileSystemDirectoryEntry);
     return { files, mediaCount: files.length, note: leftOutNote(left) ?? '' };
@@ -58,35 +54,4 @@ async function lookIntoOne({ entry, file }: Dropped): Promise<Omit<AskedFolders,
   const { mediaCount } = await desktop.assets.inspectDrop([path]);
   const film = recentProjects().find((one) => one.path === path);
   return { files: [file], mediaCount, note: '', ...(film && { film }) };
-}
-
-/** A browser tab reads the folder, since it may not say where it lies. */
-async function mediaBelow(top: FileSystemDirectoryEntry): Promise<LeftOut & { files: File[] }> {
-  const files: File[] = [];
-  const skipped = { links: 0, notMedia: 0, overCap: 0 };
-  let seen = 0;
-  async function walk(folder: FileSystemDirectoryEntry): Promise<void> {
-    for (const entry of await entriesOf(folder)) {
-      seen += 1;
-      if (seen > MOST_FOLDER_ENTRIES) return;
-      if (hiddenFromMedia(entry.name)) continue;
-      if (entry.isDirectory) await walk(entry as FileSystemDirectoryEntry);
-      else if (!isMedia(entry.name)) skipped.notMedia += 1;
-      else if (files.length >= MOST_FOLDER_FILES) skipped.overCap += 1;
-      else files.push(await new Promise((settle, fail) => (entry as FileSystemFileEntry).file(settle, fail)));
-    }
-  }
-  await walk(top);
-  return { files, skipped, truncated: seen > MOST_FOLDER_ENTRIES };
-}
-
-/** They come in batches, of which the last is empty. */
-async function entriesOf(folder: FileSystemDirectoryEntry): Promise<FileSystemEntry[]> {
-  const reader = folder.createReader();
-  const all: FileSystemEntry[] = [];
-  for (;;) {
-    const batch = await new Promise<FileSystemEntry[]>((settle, fail) => reader.readEntries(settle, fail));
-    if (batch.length === 0) return all;
-    all.push(...batch);
-  }
 }

@@ -1,10 +1,12 @@
+import { playDemo, showDone, stepsOf } from './demo.ts';
 import { type Relays, tell } from './relays.ts';
 
-/** What the banner's turn is for: the play-through of its video. A still copy moves nothing. */
-export function startRun({ onHold }: Relays): void {
+/** What the banner's turn is for: its demo, or the play-through of its video. A still copy moves nothing. */
+export function startRun(relays: Relays): void {
+  const steps = stepsOf(document);
   const isStill = 'still' in document.documentElement.dataset || matchMedia('(prefers-reduced-motion: reduce)').matches;
   if (isStill) {
-    document.body.dataset.zibbo = 'done';
+    showDone(steps);
     for (const video of document.querySelectorAll('video')) {
       video.autoplay = false;
       video.pause();
@@ -12,7 +14,8 @@ export function startRun({ onHold }: Relays): void {
     return;
   }
   const video = document.querySelector<HTMLVideoElement>('video[data-progress]');
-  if (video) followVideo(video, onHold);
+  if (steps.length > 0) void playDemo(steps, relays);
+  else if (video) followVideo(video, relays.onHold);
 }
 
 function followVideo(video: HTMLVideoElement, onHold: Relays['onHold']) {

@@ -8,11 +8,13 @@ interface ClipCardProps {
   still: string | undefined;
   clip: string | undefined;
   /** What a press on the picture does, in words. */
-  label: string;
-  onPress: () => void;
+  label?: string;
+  onPress?: () => void;
   /** On the picture: at the top left, and at the bottom right while the card is pointed at or has the focus. */
   badge?: ReactNode;
   action?: ReactNode;
+  /** The action is always seen. */
+  restAction?: boolean;
   /** Width over height. */
   shape: number;
   /** Below the picture. */
@@ -20,7 +22,8 @@ interface ClipCardProps {
 }
 
 /** A picture that moves while it is pointed at. */
-export function ClipCard({ action, badge, children, clip, id, label, onPress, shape, still }: ClipCardProps) {
+export function ClipCard(props: ClipCardProps) {
+  const { action, badge, children, clip, id, label, onPress, restAction = false, shape, still } = props;
   const isLit = useHoveredTile(({ tile }) => tile === id);
   useEffect(() => () => leaveTile(id), [id]);
   return (
@@ -39,14 +42,16 @@ export function ClipCard({ action, badge, children, clip, id, label, onPress, sh
         style={{ aspectRatio: shape }}
       >
         <CardPicture id={id} still={still} clip={clip} />
-        <button
-          type="button"
-          aria-label={label}
-          onClick={onPress}
-          className="absolute inset-0 rounded-[inherit] -outline-offset-2!"
-        />
+        {onPress && (
+          <button
+            type="button"
+            aria-label={label}
+            onClick={onPress}
+            className="absolute inset-0 rounded-[inherit] -outline-offset-2!"
+          />
+        )}
         {badge && <span className="pointer-events-none absolute top-2 left-2 flex">{badge}</span>}
-        {isLit && <span className="absolute right-2 bottom-2 flex">{action}</span>}
+        {(isLit || restAction) && <span className="absolute right-2 bottom-2 flex">{action}</span>}
       </div>
       {children}
     </article>

@@ -30,10 +30,13 @@ export function shuffledInBatches(moments: readonly Moment[], seed: string): Mom
 /** Featured moments keep their places in front, in every order. */
 export const isPinned = ({ featured }: Moment): boolean => featured === true;
 
+/** What nobody stands behind is not shown. */
+export const isShown = ({ role, x }: Moment): boolean => x !== undefined || role === 'a-roll';
+
 /** The library as a day shows it: what came last is in front, and no two days are alike. */
 export function orderMoments(moments: readonly Moment[], day = today()): Moment[] {
   const shown = moments
-    .filter(({ role, x }) => x !== undefined || role === 'a-roll')
+    .filter(isShown)
     .toSorted((a, b) => orders.reduce((difference, order) => difference || order(a, b), 0));
   const dayOf = ({ added = 0 }: Moment) => Math.floor(added / dayMs);
   const others = shown.filter((moment) => !isPinned(moment));

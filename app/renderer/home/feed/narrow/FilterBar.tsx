@@ -3,11 +3,12 @@ import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { useMemo, useRef } from 'react';
-import { useFlag } from '../../frame/flags.ts';
-import { track } from '../../frame/reports.ts';
+import { useFlag } from '../../../frame/flags.ts';
+import { track } from '../../../frame/reports.ts';
+import type { FeedItem } from '../feedItem.ts';
+import { feedKinds, feedShapes, itemsOf } from '../feedSections.ts';
+import { ColourChips } from './ColourChips.tsx';
 import { toggleFeedFilter, useFeedFilter } from './feedFilter.ts';
-import type { FeedItem } from './feedItem.ts';
-import { feedSections, feedShapes, itemsOf } from './feedSections.ts';
 
 /** Stands beside the tabs of Home's column. */
 export function FilterButton() {
@@ -29,8 +30,9 @@ export function FilterButton() {
 export function FilterBar({ found, items }: { items: readonly FeedItem[]; found: number }) {
   const { kind, part, shape, words } = useFeedFilter();
   const canSearch = useFlag('desktop-foryou-search');
-  const sections = useMemo(() => feedSections(items), [items]);
-  const allShapes = useMemo(() => feedShapes(itemsOf(items, { kind, part })), [items, kind, part]);
+  const sections = useMemo(() => feedKinds(items), [items]);
+  const ofKind = useMemo(() => itemsOf(items, { kind, part }), [items, kind, part]);
+  const allShapes = useMemo(() => feedShapes(ofKind), [ofKind]);
   const parts = sections.find(({ id }) => id === kind)?.parts ?? [];
   const reported = useRef('');
 
@@ -82,6 +84,7 @@ export function FilterBar({ found, items }: { items: readonly FeedItem[]; found:
           onChoose={(id) => useFeedFilter.setState({ shape: id === shape ? undefined : id })}
         />
       )}
+      <ColourChips all={items} items={ofKind} />
     </div>
   );
 }
