@@ -31,6 +31,12 @@ export const ahead = {
     'packages/kit/src/surfaces/useSurfaceVisit.ts',
   ],
   'the settings': ['packages/kit/src/knownFlagNames.ts'],
+  'lessons, whose page is a line in `homePages` of the parts': [
+    ...['HowLessonsWork', 'LearnPage', 'LearnSection', 'LessonStages', 'MomentLessons', 'NextLesson'].map(
+      (file) => `app/renderer/home/learn/${file}.tsx`,
+    ),
+    ...['lessonPath', 'lessonStore', 'useTypingDemo'].map((file) => `app/renderer/home/learn/${file}.ts`),
+  ],
   'the guide and storyboards': [
     'app/main/guide/composeActions.ts',
     'app/main/server/storyboardFrame.ts',

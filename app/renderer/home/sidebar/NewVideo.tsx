@@ -8,6 +8,7 @@ import { useKeyLabel } from '../../frame/personKeys.ts';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
 import { importFolder, startProject } from '../../frame/project/newProject.ts';
 import { shippedFilms } from '../shippedFilms.data.ts';
+import { ReferenceEntry } from './ReferenceEntry.tsx';
 
 export function NewVideo({ folded }: { folded: boolean }) {
   const keyLabel = useKeyLabel();
@@ -62,6 +63,7 @@ export function NewVideo({ folded }: { folded: boolean }) {
             Start with “{film.name}”
           </MenuItem>
         ))}
+        <ReferenceEntry />
       </DropdownMenu>
     </div>
   );

@@ -6,14 +6,33 @@ type Facts = Record<string, unknown>;
 
 export interface Lesson {
   id: string;
+  /** One of the learning path, or one about a single moment of the library. */
+  kind: 'path' | 'moment';
   title: string;
+  minutes?: number;
+  momentId?: string;
   [detail: string]: unknown;
 }
 
+export interface LessonList {
+  path: {
+    stages: {
+      n: number;
+      name: string;
+      /** `parts`: ids of the lessons that follow each other in it. `live`: it can be taken. */
+      lessons: { id: string; title: string; parts: string[]; live: boolean }[];
+    }[];
+    certification?: { id: string };
+  };
+  lessons: Lesson[];
+  /** By lesson. Times are ISO texts. */
+  progress: Record<string, { startedAt: string; attempts: number; doneAt?: string; projectPath?: Folder }>;
+  /** Stages whose award was shown; null: nobody has kept count. */
+  celebrated: number[] | null;
+}
+
 export const lessonsBridge = {
-  'lessons:list': call<() => { path: Facts[]; lessons: Lesson[]; progress: Facts; celebrated: number[] }>({
-    tab: true,
-  }),
+  'lessons:list': call<() => LessonList>({ tab: true }),
   'lessons:start': call<
     (lessonId: string, options?: { fresh?: boolean }) => { project: OpenedProject; prompt?: string }
   >({ tab: true }),

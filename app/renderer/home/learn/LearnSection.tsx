@@ -1,0 +1,57 @@
+import type { Lesson } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
+import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
+import { useEffect, useMemo, useState } from 'react';
+import { HowLessonsWork } from './HowLessonsWork.tsx';
+import { lessonPath } from './lessonPath.ts';
+import { LessonStages } from './LessonStages.tsx';
+import { readLessons, startLesson, useLessons } from './lessonStore.ts';
+import { MomentLessons } from './MomentLessons.tsx';
+import { NextLesson } from './NextLesson.tsx';
+
+/** The page of lessons. It draws nothing before they are read. */
+export function LearnSection() {
+  const list = useLessons((lessons) => lessons.list);
+  const path = useMemo(() => list && lessonPath(list), [list]);
+  const [error, setError] = useState<'path' | 'moment' | null>(null);
+  useEffect(readLessons, []);
+  if (!list || !path) return null;
+
+  const startFrom = (kind: Lesson['kind']) => (id: string) => {
+    setError(null);
+    startLesson(id).catch(() => setError(kind));
+  };
+  const failed = (kind: Lesson['kind']) => (error === kind ? "Couldn't start that lesson. Try again." : null);
+  const { count, done, next, stages } = path;
+  const nextStage = stages.find(({ lessons }) => lessons.some((lesson) => lesson === next));
+  return (
+    <section
+      id="learn"
+      data-learn
+      aria-labelledby="learn-head"
+      className="mx-auto grid w-full max-w-[960px] content-start gap-7 pb-9"
+    >
+      {next && nextStage && <NextLesson key={next.id} next={next} stage={nextStage.name} onStart={startFrom('path')} />}
+      {failed('path') && (
+        <p role="alert" className="text-read text-failed">
+          {failed('path')}
+        </p>
+      )}
+      <h2 id="learn-head" className="cut-wide text-title">
+        Learn Vantora
+      </h2>
+      <LessonStages stages={stages} onStart={startFrom('path')} />
+      <HowLessonsWork />
+      <div className="flex items-center gap-4 text-read text-ink-2">
+        <ProgressBar fraction={count > 0 ? done / count : 0} label="Lessons done" className="grow" />
+        <span className="figures flex-none">
+          {done} of {count} lessons done
+        </span>
+      </div>
+      <MomentLessons
+        lessons={list.lessons.filter(({ kind }) => kind === 'moment')}
+        error={failed('moment')}
+        onStart={startFrom('moment')}
+      />
+    </section>
+  );
+}
