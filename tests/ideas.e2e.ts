@@ -1,6 +1,8 @@
-import { readFile } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../dev/service/house.ts';
@@ -114,4 +116,28 @@ test('a banner reaches nothing but Home’s prompt', async () => {
   // Of all that it says only the app's own script has spoken.
   const told = await page.evaluate(() => (window as unknown as { told: unknown[] }).told);
   expect(told.filter((one) => typeof one === 'string')).toEqual([]);
+});
+
+test('the folder of a session that is dropped over the banners becomes an episode; a file goes where it always goes', async () => {
+  const session = await mkdtemp(join(tmpdir(), 'Episode 12 '));
+  await mkdir(join(session, 'camera'));
+  await copyFile('dev/films/frames/assets/numbered.mp4', join(session, 'camera/ingrid.mp4'));
+  await writeFile(join(session, 'guests.txt'), 'Ingrid');
+  const page = app.page();
+  const hand = await page.context().newCDPSession(page);
+  async function drop(file: string) {
+    const data = { items: [], files: [file], dragOperationsMask: 1 };
+    const drag = (type: 'dragEnter' | 'dragOver' | 'drop', x: number, y: number) =>
+      hand.send('Input.dispatchDragEvent', { type, x, y, data });
+    await drag('dragEnter', 500, 300);
+    await drag('dragOver', 500, 300);
+    const { x, y } = (await page.getByRole('region', { name: 'Drop a recording session' }).boundingBox())!;
+    for (const type of ['dragOver', 'drop'] as const) await drag(type, x + 80, y + 80);
+  }
+  await drop(join(session, 'guests.txt'));
+  await expect.poll(() => page.getByRole('textbox').first().textContent()).toContain('guests.txt');
+  await drop(session);
+  await page.getByText('Cut this session as an episode.').first().waitFor();
+  await page.getByText('ingrid.mp4').first().waitFor();
+  await rm(session, { recursive: true });
 });

@@ -24,10 +24,10 @@ export const launchBanners = (library: string) => [
         .p ul{display:flex;gap:10px;padding:0;margin:14px 0;list-style:none}
         .p li{padding:7px 14px;border-radius:99px;background:#0003}.p li[data-zibbo-done]{background:#ffb35c;color:#16130f}
       </style>
-      <div class="p" data-zibbo-label="Zibbo"><h2>Who is speaking?</h2><p>Tell once, and every cut follows.</p>
+      <div class="p"><h2>Who is speaking?</h2><p>Tell once, and every cut follows.</p>
       <ul><li data-zibbo-step="1">Ingrid</li><li data-zibbo-step="2">Mara</li>
       <li data-zibbo-step="3" data-zibbo-type="the wide one"><span data-zibbo-typed>And when both do?</span></li></ul>
-      <i data-zibbo-home></i></div>`,
+      <i data-zibbo-home data-zibbo-label="Zibbo"></i></div>`,
   },
   {
     featureFlag: 'desktop-style-extract',

@@ -12,6 +12,7 @@ const steps = [
 export function HowLessonsWork() {
   return (
     <div className="@container">
+      <h3 className="mb-2 text-read text-ink-2">How a lesson works</h3>
       <ol aria-label="How a lesson works" className="grid grid-cols-3 gap-x-5 gap-y-4 @max-[520px]:grid-cols-1">
         {steps.map(({ line, title }, place) => (
           <li key={title} className="text-read text-ink-2">

@@ -110,6 +110,8 @@ function placeTag(tag: HTMLElement, { x, y }: Point) {
       (element) => !element.closest('[data-zibbo-cursor],[data-zibbo-tag],style,script,template') && isSaying(element),
     )
     .map((element) => element.getBoundingClientRect());
+  // Home draws its lines over this corner.
+  taken.push(new DOMRect(0, innerHeight - 28, 170, 28));
   const spots = [y + tagGap.below, y - tagGap.below].flatMap((top) =>
     [x + tagGap.side, x - tagGap.side - width].map((left) => ({ left, top })),
   );
