@@ -58,18 +58,26 @@ export function rankByTaste(moments: readonly Moment[], taste: Taste, day: strin
       roll: hashText(`${taste.seed}${day}${moment.id}`),
     };
   });
-  const byScore = scored.toSorted((a, b) => b.score - a.score).map(({ moment }) => moment);
-  const byRoll = scored.toSorted((a, b) => a.roll - b.roll).map(({ moment }) => moment);
+  const inOrder = {
+    score: scored.toSorted((a, b) => b.score - a.score).map(({ moment }) => moment),
+    roll: scored.toSorted((a, b) => a.roll - b.roll).map(({ moment }) => moment),
+  };
 
   const left = new Set(free);
+  let unknownLeft = free.filter(({ id }) => !acted.has(id)).length;
   const picks: Moment[] = [];
   while (left.size > 0) {
+    // A library of thousands would be searched thousands of times.
+    if (picks.length % 64 === 0)
+      for (const key of ['score', 'roll'] as const) inOrder[key] = inOrder[key].filter((moment) => left.has(moment));
     const discovers = (picks.length + 1) % discoveryEvery === 0;
-    const inTurn = (discovers ? byRoll : byScore).filter((moment) => left.has(moment));
-    const unknown = discovers ? inTurn.filter(({ id }) => !acted.has(id)) : [];
-    const candidates = unknown.length > 0 ? unknown : inTurn;
-    const pick = candidates.find((moment) => !areAlike(picks.at(-1), moment)) ?? candidates[0]!;
+    const isCandidate = (moment: Moment) => left.has(moment) && !(discovers && unknownLeft > 0 && acted.has(moment.id));
+    const candidates = inOrder[discovers ? 'roll' : 'score'];
+    const last = picks.at(-1);
+    const pick =
+      candidates.find((moment) => isCandidate(moment) && !areAlike(last, moment)) ?? candidates.find(isCandidate)!;
     left.delete(pick);
+    if (!acted.has(pick.id)) unknownLeft--;
     picks.push(pick);
   }
   const next = picks.values();
