@@ -52,8 +52,13 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
   const { signatureOf } = studioOf(host);
   const sourceOf = createSourceReader(signatureOf);
   const findReview = reviewProjectLookups({ generation: () => signIns, find: client.reviewOf });
+  const currentSpace = async () => signedInSpace((await account()?.workspaces()?.spaces()) ?? []);
   const cloud = createCloudSide({
     signatureOf,
+    async storyboardSpace() {
+      const space = await currentSpace();
+      return space?.storyboards ? space.space_id : undefined;
+    },
     engine: () => syncOf(host).engine(),
     findReview: async (spaceId, compositionId) => (await findReview(spaceId, compositionId))?.project_id ?? null,
   });
@@ -104,9 +109,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     /** The person has just pressed something in that window. */
     takePress: (windowId: string) => windowId === mainWindow.current?.id && presses.take(),
     /** Where projects go that the person shares or syncs for the first time. */
-    async signedInSpace() {
-      return signedInSpace((await account()?.workspaces()?.spaces()) ?? [])?.space_id;
-    },
+    signedInSpace: async () => (await currentSpace())?.space_id,
     reviews: createReviews({
       ...{ client, cloud, sourceOf, versions, nameOf },
       ownerEmail: () => last?.email ?? null,

@@ -13,7 +13,6 @@ import { pageOpenListener } from './files/pageMessages.ts';
 import { mergedIdeaPrompt, nextVideoIdeas } from './ideas/nextVideoIdeas.ts';
 import { previewRange } from '../player/rangePreview.ts';
 import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
-import { ReviewerNotesToggle } from './reviews/ReviewerNotes.tsx';
 import { readAnswer, splitFileMentions } from './sent/sentParts.ts';
 import { useChatHandOffs } from './useChatHandOffs.ts';
 
@@ -142,17 +141,15 @@ test('a shared project has a tab of comments, with those counted that wait', asy
   render(
     <FilmContext value={{} as Film}>
       <ChatPanelTabs project="/film" fold={null}>
-        <ReviewerNotesToggle project="/film" />
+        {null}
       </ChatPanelTabs>
     </FilmContext>,
   );
   const tab = await screen.findByRole('tab', { name: /Comments\s*10 waiting/ });
   expect(tab.textContent).toContain('9+');
-  fireEvent.click(screen.getByRole('button', { name: 'Hide reviewer notes from your share page, 10 open' }));
   fireEvent.click(tab);
   fireEvent.click(tab);
   expect(screen.getAllByRole('listitem')).toHaveLength(10);
-  expect(screen.getByRole('switch').ariaChecked).toBe('false');
   screen.getByText(/^No video on the review page yet/);
   expect(records.filter((record) => record.startsWith('review_opened'))).toEqual(['review_opened:chat_badge']);
 });

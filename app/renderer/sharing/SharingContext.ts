@@ -40,3 +40,9 @@ export function useBusy(): boolean {
   const isRunning = useUpdater().step !== null;
   return isChanging || isRunning;
 }
+
+/** The same for what brings the page up to date, which begins with a sync of its own. */
+export function useUpdateBusy(): boolean {
+  const isBusy = useBusy();
+  return useSharing().sync?.view.at === 'working' || isBusy;
+}

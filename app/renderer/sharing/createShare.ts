@@ -172,17 +172,24 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
       if (status?.version) set({ status: { ...status, version: { ...status.version, exporting } } });
       return;
     }
+    const read = await renew();
+    if (read !== undefined && !thumbnail) settled?.(read);
+  }
+
+  /** What is known of the page has changed outside this panel. Answers it, unless it is told by another call. */
+  async function renew(): Promise<ReviewStatus | null | undefined> {
     // A change that is under way answers with the new state itself.
-    if (!lock.read()()) return;
+    if (!lock.read()()) return undefined;
     lock.invalidate();
     const holds = holdsStill();
     try {
-      const read = await desktop.review.status(project);
-      if (!holds()) return;
-      set({ status: read });
-      if (!thumbnail) settled?.(read);
+      const status = await desktop.review.status(project);
+      if (!holds()) return undefined;
+      set({ status });
+      return status;
     } catch (failure) {
       console.warn('[review status]', failure);
+      return undefined;
     }
   }
 
@@ -191,6 +198,10 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
     const stops = [
       desktop.review.onProgress((told) => {
         if (told.projectPath === project) void hearProgress(told);
+      }),
+      // The new video can be put on the page.
+      desktop.renders.onEnded(({ complete, projectPath }) => {
+        if (complete && projectPath === project && now().status) void renew();
       }),
       onOtherAccount(() => {
         const { isOpen } = now();

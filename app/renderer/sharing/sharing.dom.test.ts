@@ -105,6 +105,15 @@ test('a question that was answered with no is no failure', async () => {
   expect([await updater.update(), updater.store.getState().failed]).toEqual(['stopped', null]);
 });
 
+test('a video that has just been exported can be put on the page at once', async () => {
+  bridge.house.page = page({ version: behind });
+  await share.press();
+  bridge.house.page = page({ version: { ...behind, source: 'ready' } });
+  bridge.house.endRender({});
+  await soon();
+  expect(share.now().status?.version?.source).toBe('ready');
+});
+
 test('what was asked for one account does not show for the next', async () => {
   let answer: (status: ReturnType<typeof page>) => void = () => undefined;
   bridge.review.status = () => new Promise((settle) => (answer = settle));

@@ -16,7 +16,8 @@ export async function syncFirst(
       if (view.at === 'changes' && view.toSend === 0) return { at: 'ready', sent: false };
       sending(view.at === 'changes' ? view.toSend : 0);
       const answer = await sync!.send();
-      return answer === 'synced' ? { at: 'ready', sent: true } : { at: answer };
+      if (answer === 'synced' || answer === 'not-offered') return { at: 'ready', sent: answer === 'synced' };
+      return { at: answer };
     }
     case 'both':
       return { at: 'conflict' };

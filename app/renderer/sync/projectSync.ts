@@ -6,7 +6,8 @@ import { setProject } from '../frame/project/projectSession.ts';
 import { openCompare } from './compare/compareStore.ts';
 import { syncNow } from './syncNow.ts';
 import { openSyncPanel } from './syncPanelStore.ts';
-import { actOnSync, changeSync, isHeld, syncOf, useSync } from './syncStore.ts';
+import { syncTrouble } from './panel/syncFailureWords.ts';
+import { actOnSync, changeSync, syncOf, useSync } from './syncStore.ts';
 import { syncViewOf } from './syncView.ts';
 import { meNow, useMe } from './versionSender.ts';
 
@@ -36,8 +37,11 @@ export function useProjectSync(project: Folder): ProjectSync | null {
 }
 
 async function get(project: Folder) {
-  if (isHeld(syncOf(project))) openSyncPanel(project);
-  else await actOnSync(project, () => desktop.sync.get(project));
+  const status = await actOnSync(project, () => desktop.sync.get(project));
+  const trouble = status && syncTrouble(status);
+  if (trouble) throw new Refusal(trouble);
+  // Something else is under way, or sync is off: its panel tells.
+  if (!status || status.at === 'off') openSyncPanel(project);
 }
 
 const workspaceName = async () => (await desktop.sync.workspaces()).find(({ signedIn }) => signedIn)?.name;

@@ -1,11 +1,9 @@
+import type { ProjectSync } from '@vantora/studio-contracts/sync/projectSync.ts';
 import type { SyncOff, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { signInFor } from '../account/signInFor.ts';
 import { openSyncPanel } from './syncPanelStore.ts';
 import { actOnSync, syncOf } from './syncStore.ts';
-
-/** "opened": the person has to look at the project's sync, and its panel is open. */
-export type SyncOutcome = 'synced' | 'conflict' | 'opened';
 
 /** A fresh start may find these mended. */
 const mendable: readonly SyncOff['reason'][] = ['signed-out', 'limit-reached', 'too-big'];
@@ -20,11 +18,12 @@ function mayStart(status: SyncStatus): boolean {
 export async function syncNow(
   project: Folder,
   { reportsConflict }: { reportsConflict: boolean },
-): Promise<SyncOutcome> {
+): ReturnType<ProjectSync['send']> {
   const known = syncOf(project).status;
   const status =
     !known || mayStart(known) ? (await signInFor('sync your film')) && (await actOnSync(project, send)) : known;
   if (status && status.at === 'up-to-date') return 'synced';
+  if (status && status.at === 'hidden') return 'not-offered';
   if (status && status.at === 'both-changed' && reportsConflict) return 'conflict';
   openSyncPanel(project);
   return 'opened';

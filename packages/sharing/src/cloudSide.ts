@@ -15,12 +15,14 @@ interface CloudParts {
   /** Nothing where projects do not sync. */
   engine: () => Promise<Pick<SyncEngine, 'binding' | 'status'> | undefined>;
   signatureOf: (project: Folder) => Promise<string>;
+  /** The workspace that the person is signed in to, where its pages show storyboards. */
+  storyboardSpace: () => Promise<string | undefined>;
   /** A review of the person's own workspace that shows a composition. */
   findReview: (spaceId: string, compositionId: string) => Promise<string | null>;
 }
 
 /** What sharing needs of the projects' copies in the cloud. */
-export function createCloudSide({ engine, findReview, signatureOf }: CloudParts) {
+export function createCloudSide({ engine, findReview, signatureOf, storyboardSpace }: CloudParts) {
   /** The binding of a project whose last state in the cloud is the one that lies here. */
   async function matching(project: Folder): Promise<SyncBinding | null> {
     const sync = await engine();
@@ -28,6 +30,12 @@ export function createCloudSide({ engine, findReview, signatureOf }: CloudParts)
     if (!sync || !binding?.base) return null;
     const status = await sync.status(project);
     return status.at === 'up-to-date' && status.snapshotId === binding.base.snapshotId ? binding : null;
+  }
+
+  /** The same for a project of the person's own workspace whose pages show storyboards. */
+  async function withStoryboard(project: Folder): Promise<SyncBinding | null> {
+    const binding = await matching(project);
+    return binding && !binding.sharedFrom && binding.ownerSpaceId === (await storyboardSpace()) ? binding : null;
   }
 
   return {
@@ -44,14 +52,13 @@ export function createCloudSide({ engine, findReview, signatureOf }: CloudParts)
       if (status.reason !== 'other-workspace') return { at: 'off' };
       return { at: 'other_workspace', workspace: status.workspace.name };
     },
-    /** The composition that a review in the workspace may show. Nothing where the project is somebody else's. */
+    /** The composition whose storyboard a review in the workspace may show. */
     async compositionFor(project: Folder, spaceId: string | null): Promise<string | null> {
-      const binding = await matching(project);
-      const isHere = binding && !binding.sharedFrom && (spaceId === null || spaceId === binding.ownerSpaceId);
-      return isHere ? binding.compositionId : null;
+      const binding = await withStoryboard(project);
+      return binding && (spaceId === null || spaceId === binding.ownerSpaceId) ? binding.compositionId : null;
     },
     async storyboardReady(project: Folder): Promise<boolean> {
-      const binding = await matching(project);
+      const binding = await withStoryboard(project);
       return binding !== null && boardMatchesManifest(project, binding.base!.manifest.files);
     },
     /** For a project that somebody else shared, or that another computer has put out for review. */

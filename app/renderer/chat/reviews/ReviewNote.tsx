@@ -152,14 +152,15 @@ function ReplyBox({
 }: Pick<ReviewNoteProps, 'project' | 'thread'> & { onDone: () => void }) {
   const [words, setWords] = useState('');
   const [isSending, setSending] = useState(false);
-  // The same words that are sent once more are one reply.
-  const [operation] = useState(() => crypto.randomUUID());
+  const last = useRef({ words: '', operation: '' });
   const box = useRef<HTMLTextAreaElement>(null);
 
   async function send() {
     if (!words.trim() || isSending) return;
     setSending(true);
-    const isSent = await reply(project, root, words, operation);
+    // The same words that are sent once more are one reply; others are a new one.
+    if (last.current.words !== words) last.current = { words, operation: crypto.randomUUID() };
+    const isSent = await reply(project, root, words, last.current.operation);
     setSending(false);
     if (isSent) onDone();
     else box.current?.focus();

@@ -70,7 +70,8 @@ export function createLinkList(workspaceId: string) {
   const remove = (item: ManagedProject) =>
     one(async () => {
       await desktop.review.removeProject(item.project_id, now().local[item.project_id]);
-      set({ confirm: null });
+      // Gone, also where the list cannot be read again.
+      set(({ items }) => ({ confirm: null, items: items?.filter((one) => one !== item) ?? null }));
       await read();
     });
 
@@ -87,7 +88,8 @@ export function createLinkList(workspaceId: string) {
       try {
         const url = (await desktop.review.status(project))?.url;
         if (!url) throw new Error("This link is off, so there's nothing to copy.");
-        return await copyText(url);
+        if (!(await copyText(url))) throw new Error("Couldn't copy the link.");
+        return true;
       } catch (failure) {
         set({ failure: failureSentence(failure) });
         return false;

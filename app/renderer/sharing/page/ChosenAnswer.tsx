@@ -5,7 +5,7 @@ import { failureSentence } from '../../frame/reports.ts';
 import { Note } from '../Note.tsx';
 import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
 import { rendersOn } from '../shareSteps.ts';
-import { useBusy, useSharing } from '../SharingContext.ts';
+import { useUpdateBusy, useSharing } from '../SharingContext.ts';
 import { useUpdatePress } from './useUpdatePress.ts';
 
 const words: Record<ConflictChoice['keep'], { title: string; detail: string }> = {
@@ -21,7 +21,7 @@ const words: Record<ConflictChoice['keep'], { title: string; detail: string }> =
 /** After both sides changed and the person has chosen: what is left to do for those who watch. */
 export function ChosenAnswer({ leads }: { leads: boolean }) {
   const { close, sync } = useSharing();
-  const isBusy = useBusy();
+  const isBusy = useUpdateBusy();
   const place = useRenderPlace();
   const press = useUpdatePress(place);
   const [failure, setFailure] = useState<string | null>(null);

@@ -4,7 +4,7 @@ import type { FilesState, ReviewStatus } from '@vantora/studio-contracts/sharing
 import { useEffect } from 'react';
 import { track } from '../../frame/reports.ts';
 import { editOffer } from '../accessWords.ts';
-import { useBusy, useSharing } from '../SharingContext.ts';
+import { useUpdateBusy, useSharing } from '../SharingContext.ts';
 import { useRenderPlace } from '../renderPlace.tsx';
 import { useFilesState } from './filesState.ts';
 import { useUpdatePress } from './useUpdatePress.ts';
@@ -47,7 +47,7 @@ export function FilesLine({ status }: { status: ReviewStatus }) {
 
 function SyncFiles({ state, words }: { state: FilesState['at']; words: string }) {
   const press = useUpdatePress(useRenderPlace());
-  const isBusy = useBusy();
+  const isBusy = useUpdateBusy();
   return (
     <TextButton
       disabled={isBusy}

@@ -1,17 +1,22 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
+import type { SyncView } from '@vantora/studio-contracts/sync/projectSync.ts';
+import { useState } from 'react';
 import { PersonFace } from '../../account/Face.tsx';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { Note } from '../Note.tsx';
 import { atStart, senderName } from '../shareSteps.ts';
-import { useBusy, useSharing } from '../SharingContext.ts';
+import { useSharing, useUpdateBusy } from '../SharingContext.ts';
 import { usePress } from './usePress.ts';
+
+type Sent = Extract<SyncView, { at: 'update' }>;
 
 /** A version of the project that somebody sent, to be brought here. */
 export function FromOthers({ leads }: { leads: boolean }) {
   const { sync } = useSharing();
-  const isBusy = useBusy();
+  const isBusy = useUpdateBusy();
+  const [wanted, setWanted] = useState<Sent | null>(null);
   const { failure, isWorking, press } = usePress(() => sync!.get());
   const view = sync?.view;
   if (view?.at === 'working' && view.progress?.verb === 'Getting') {
@@ -25,8 +30,11 @@ export function FromOthers({ leads }: { leads: boolean }) {
       </section>
     );
   }
-  if (view?.at !== 'update') return null;
-  const { sender, sentAt } = view;
+  // What was pressed stays in view, also where the press has shown that the cloud cannot be reached.
+  const isOut = view?.at === 'offline' || view?.at === 'failed';
+  const sent = view?.at === 'update' ? view : isWorking || (isOut && failure) ? wanted : null;
+  if (!sent) return null;
+  const { sender, sentAt } = sent;
 
   return (
     <section aria-label="From others" className="mt-2 grid gap-2">
@@ -40,7 +48,10 @@ export function FromOthers({ leads }: { leads: boolean }) {
           kind={leads ? 'go' : 'line'}
           icon={<Icon name="cloudDown" size={15} />}
           disabled={isWorking || isBusy}
-          onClick={press}
+          onClick={() => {
+            setWanted(sent);
+            press();
+          }}
         >
           Get
         </Button>

@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
 import { conflictSteps, rendersOn, updateRetry, updateSteps } from '../shareSteps.ts';
-import { useBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
+import { useUpdateBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
 import { StepList } from '../StepList.tsx';
 import { SyncDoor } from '../SyncDoor.tsx';
 import { usePercents } from '../usePercents.ts';
@@ -36,7 +36,7 @@ export function PageVersion({ leads, mode }: PageVersionProps) {
 
 function UpdateRun({ leads }: { leads: boolean }) {
   const run = useUpdater();
-  const isBusy = useBusy();
+  const isBusy = useUpdateBusy();
   const place = useRenderPlace();
   const press = useUpdatePress(place);
   return (
@@ -79,7 +79,7 @@ interface BehindLineProps {
 
 /** The film has moved on since the version that people see. */
 function BehindLine({ leads, line: { detail, storyboard, title } }: BehindLineProps) {
-  const isBusy = useBusy();
+  const isBusy = useUpdateBusy();
   const place = useRenderPlace();
   const source = useShare(({ status }) => status?.version?.source);
   const renders = storyboard !== 'sync' && source !== 'ready';

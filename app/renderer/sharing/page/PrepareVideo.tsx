@@ -7,7 +7,8 @@ import { exportLabel } from '@vantora/studio-contracts/exports/exportLabel.ts';
 import type { RenderEntry } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import { useState } from 'react';
 import { ExportOptions } from '../../exports/ExportOptions.tsx';
-import { useProjectExports } from '../../exports/projectExports.ts';
+import { useProjectExports, type ProjectExports } from '../../exports/projectExports.ts';
+import { useAgentWorks } from '../../exports/useAgentWorks.ts';
 import { useExportChoices } from '../../exports/useExportChoices.ts';
 import { useRendererCheck } from '../../exports/useRendererCheck.ts';
 import { systemWords } from '../../frame/platform.ts';
@@ -18,6 +19,10 @@ import { renderVideo } from '../renderVideo.ts';
 import { rendersOn } from '../shareSteps.ts';
 import { useSharing } from '../SharingContext.ts';
 
+/** Also one that was begun before the panel was closed, or beside it. */
+export const videoUnderWay = ({ line }: Pick<ProjectExports, 'line'>): RenderEntry | undefined =>
+  line.find(({ settings }) => settings.format === 'mp4');
+
 /** Makes a video for the share page. Once it is there, the panel offers to add it. */
 export function PrepareVideo({ leads }: { leads: boolean }) {
   const { project } = useSharing();
@@ -25,9 +30,10 @@ export function PrepareVideo({ leads }: { leads: boolean }) {
   const { choices, film, joinRate, pick } = useExportChoices(project.path);
   const place = useRenderPlace();
   const renderer = useRendererCheck();
+  const agentWorks = useAgentWorks(project.path);
   const [mine, setMine] = useState<string>();
   const [failure, setFailure] = useState<string | null>(null);
-  const running = exports.line.find(({ jobId }) => jobId === mine);
+  const running = videoUnderWay(exports);
   const failed = exports.failed.find(({ jobId }) => jobId === mine);
   const problem = failure ?? failed?.error;
   const video = { ...choices, format: 'mp4' } as const;
@@ -60,6 +66,7 @@ export function PrepareVideo({ leads }: { leads: boolean }) {
         <p role="status">An export is already running. Wait for it to finish before sharing.</p>
       )}
       {problem && <Note tone="failed">{problem}</Note>}
+      {agentWorks && <p role="status">Preparation is unavailable while the project is busy.</p>}
       {renderer.state === 'unknown' && (
         <Note tone="waiting">
           Could not check the renderer. <TextButton onClick={renderer.again}>Check again</TextButton>
@@ -72,7 +79,12 @@ export function PrepareVideo({ leads }: { leads: boolean }) {
       <Button
         kind={leads ? 'go' : 'line'}
         size="home"
-        disabled={exports.line.length > 0 || place.ask !== undefined || (isHere && renderer.state !== 'available')}
+        disabled={
+          exports.line.length > 0 ||
+          agentWorks ||
+          place.ask !== undefined ||
+          (isHere && renderer.state !== 'available')
+        }
         onClick={() => void prepare()}
       >
         {problem ? 'Try rendering again' : isHere ? `Render on this ${systemWords.computer}` : 'Render in the cloud'}

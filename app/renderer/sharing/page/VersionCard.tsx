@@ -4,11 +4,12 @@ import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import type { UploadStep } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { useState, type ReactNode } from 'react';
 import { useMakerPages } from '../../account/paying/makerPages.ts';
+import { useProjectExports } from '../../exports/projectExports.ts';
 import { Note } from '../Note.tsx';
 import { addVersion, requestReview } from '../shareOperations.ts';
 import { uploadStepSentence, uploadWords, type SharePageState } from '../sharePage.ts';
 import { useBusy, useSharing } from '../SharingContext.ts';
-import { PrepareVideo } from './PrepareVideo.tsx';
+import { PrepareVideo, videoUnderWay } from './PrepareVideo.tsx';
 
 const steps: UploadStep['step'][] = ['preparing', 'uploading', 'processing', 'checking'];
 
@@ -92,8 +93,10 @@ function AddButton({ label, leads }: { label: string; leads: boolean }) {
 
 /** Opens the settings and the render of a video for the page. */
 function Prepare({ leads, words }: { leads: boolean; words: string }) {
+  const { project } = useSharing();
+  const isUnderWay = videoUnderWay(useProjectExports(project.path)) !== undefined;
   const [isOpen, setOpen] = useState(false);
-  if (isOpen) return <PrepareVideo leads={leads} />;
+  if (isOpen || isUnderWay) return <PrepareVideo leads={leads} />;
   return (
     <Row words={words}>
       <Button kind={leads ? 'go' : 'line'} onClick={() => setOpen(true)}>

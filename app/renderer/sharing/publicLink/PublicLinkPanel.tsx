@@ -54,6 +54,7 @@ export function PublicLinkPanel({ anchor, isOpen, link, onClose, onCopied, proje
     setReceipt(isCopied ? kind : 'not-copied');
     onCopied(isCopied);
     if (isCopied) track('share_link_copied:copy');
+    return isCopied;
   }
 
   /** What the last press did is no longer told, nor does the panel close over the next one. */
@@ -151,10 +152,10 @@ function AnyoneNote() {
   );
 }
 
-function PublicLinkRow({ leads, onCopy, url }: { url: string; leads: boolean; onCopy: () => Promise<void> }) {
+function PublicLinkRow({ leads, onCopy, url }: { url: string; leads: boolean; onCopy: () => Promise<boolean> }) {
   const [isCopied, setCopied] = useState(false);
   async function copy() {
-    await onCopy();
+    if (!(await onCopy())) return;
     setCopied(true);
     setTimeout(() => setCopied(false), 1_500);
   }

@@ -18,24 +18,26 @@ export function SendChanges({ actions, changes }: { actions: SyncActions; change
   return (
     <>
       <Say>{describeChanges(changes)}</Say>
-      <Field
-        data-share-first
-        aria-label="What changed (optional)"
-        placeholder="What changed? (optional)"
-        maxLength={longestNote}
-        value={note}
-        onChange={({ target }) => setNote(target.value)}
-        onKeyDown={(event) => {
-          if (event.key === 'Enter' && !event.nativeEvent.isComposing && !actions.sendCombined) send();
-        }}
-        className="mb-3"
-      />
       {actions.sendCombined ? (
         <CombinedVersion actions={actions} />
       ) : (
-        <StepButton actions={actions} icon={<Icon name="cloudUp" size={15} />} onClick={send}>
-          Send changes
-        </StepButton>
+        <>
+          <Field
+            data-share-first
+            aria-label="What changed (optional)"
+            placeholder="What changed? (optional)"
+            maxLength={longestNote}
+            value={note}
+            onChange={({ target }) => setNote(target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing) send();
+            }}
+            className="mb-3"
+          />
+          <StepButton actions={actions} icon={<Icon name="cloudUp" size={15} />} onClick={send}>
+            Send changes
+          </StepButton>
+        </>
       )}
       <p className="mt-1.5 mb-1 text-tool text-ink-3">
         Only new and changed files go up. Your copy here stays as it is.

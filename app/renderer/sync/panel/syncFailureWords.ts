@@ -1,4 +1,4 @@
-import type { CaptureProblem, SyncFailure } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { CaptureProblem, SyncFailure, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { digits } from '../syncWords.ts';
 
@@ -69,6 +69,14 @@ export function syncFailureWords(failure: SyncFailure): SyncFailureWords {
         retry: 'send',
       };
   }
+}
+
+/** Why a project could not be sent or got, in a line, for where its sync panel is not in view. */
+export function syncTrouble(status: SyncStatus): string | undefined {
+  if (status.at === 'offline') return 'You’re offline. Try again once you’re back.';
+  if (status.at !== 'failed') return undefined;
+  const { file, next, what } = syncFailureWords(status.failure);
+  return [file, what, next].filter(Boolean).join(' ');
 }
 
 const coded = (code: string | null) => (code ? ` (${code})` : '');

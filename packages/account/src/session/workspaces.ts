@@ -12,6 +12,7 @@ const listed = z.object({
       name: z.string(),
       kind: z.string(),
       can_create_review: z.boolean().catch(false),
+      storyboards: z.boolean().catch(false),
     }),
   ),
 });

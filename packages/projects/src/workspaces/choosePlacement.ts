@@ -4,6 +4,8 @@ export interface Workspace {
   /** "personal", or a kind of team. */
   kind: string;
   can_create_review: boolean;
+  /** Its review pages show the plan of a film that has no video yet. */
+  storyboards?: boolean;
   /** This computer is signed in to it. */
   bound: boolean;
 }

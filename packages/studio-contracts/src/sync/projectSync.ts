@@ -22,8 +22,12 @@ export type ConflictChoice = { sender?: VersionSender } & (
 export interface ProjectSync {
   view: SyncView;
   choice: ConflictChoice | null;
-  /** "opened": the person has to look, and the sync panel is there for it. */
-  send: () => Promise<'synced' | 'conflict' | 'opened'>;
+  /**
+   * "opened": the person has to look, and the sync panel is there for it. "not-offered": the workspace does not sync, as
+   * only the first try tells.
+   */
+  send: () => Promise<'synced' | 'conflict' | 'opened' | 'not-offered'>;
+  /** Fails with the reason where nothing came. */
   get: () => Promise<void>;
   /** Both sides side by side; absent while only one has changed. */
   compare?: () => void;

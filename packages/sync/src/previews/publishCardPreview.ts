@@ -1,3 +1,4 @@
+import { accessAs } from '../api/compositionApi.ts';
 import type { SyncHost } from '../engine/syncHost.ts';
 import type { SyncRun } from '../engine/syncRun.ts';
 import { cardPreviewImage, uploadCardPreview } from './cardPreview.ts';
@@ -5,7 +6,7 @@ import { observePreview } from './observePreview.ts';
 
 /** Gives the version that was just sent the film's picture. Without one the card shows none. */
 export async function publishCardPreview(
-  { api, binding, tally }: SyncRun,
+  { api, binding, key, tally }: SyncRun,
   { access, posterOf }: Pick<SyncHost, 'access' | 'posterOf'>,
 ): Promise<void> {
   const { base, compositionId, ownerSpaceId, projectPath, savedHere } = binding;
@@ -15,7 +16,7 @@ export async function publishCardPreview(
     const poster = await posterOf(projectPath);
     const image = poster && (await cardPreviewImage(poster.file, poster.editedAt));
     if (!image) return null;
-    const upload = await uploadCardPreview(access, ownerSpaceId, image);
+    const upload = await uploadCardPreview(accessAs(access, key), ownerSpaceId, image);
     return api.publishPreview(ownerSpaceId, compositionId, snapshot, upload);
   }).catch(() => undefined);
 }
