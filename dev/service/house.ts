@@ -75,6 +75,10 @@ export async function openHouse({ port = 0, scale = 1 } = {}) {
     orders.add(await context.req.json());
     return context.body(null, 204);
   });
+  app.delete('/dev/orders', (context) => {
+    orders.clear();
+    return context.body(null, 204);
+  });
   app.post('/dev/expire', (context) => {
     accounts.expire();
     return context.body(null, 204);

@@ -6,7 +6,7 @@ import { withoutLessonProjects } from '@vantora/projects/list/lessonProjects.ts'
 import { createHomeList } from '@vantora/projects/list/listRecents.ts';
 import { createProjectMover } from '@vantora/projects/moving/projectMover.ts';
 import type { createArchiveOpener } from '@vantora/projects/links/openArchive.ts';
-import { createRecents } from '@vantora/projects/list/recents.ts';
+import { createRecents, isStranger } from '@vantora/projects/list/recents.ts';
 import { createFoundPosters } from '@vantora/projects/search/foundPosters.ts';
 import { createProjectMaker } from '@vantora/projects/createProject.ts';
 import { createMoveNotes } from '@vantora/projects/moving/moveNotes.ts';
@@ -234,10 +234,9 @@ function createProjectService(host: ServiceHost, env = process.env) {
       open.register(project);
       joints.ask('transcribeProject')?.(project);
       const record = (await recents.find(project))!;
-      const isForeign = record.received || record.sharedCopy || record.importedFrom;
       return {
         ...(await home.describe(record)),
-        ...(isForeign && { sealed: true }),
+        ...(isStranger(record) && { sealed: true }),
         ...(movedUp && { movedUp }),
       };
     },

@@ -122,7 +122,7 @@ export function buildReviewHandlers(
         const [space, mode] = [id.nullish().parse(workspaceId) ?? null, accessMode.optional().parse(audience)];
         const now = await reviews.status(project).catch(() => null);
         let film: ReadyExport | null = null;
-        if (space || !now) film = await confirmUpload(event, project, mode);
+        if (space || !now || now.unopened) film = await confirmUpload(event, project, mode);
         else if (!now.url && (mode ?? now.access) === 'public') await confirmPublic(event, project);
         const status = await reviews.share(project, { spaceId: space, audience: mode, film });
         void onChanged(project);

@@ -108,6 +108,28 @@ test('a link that cannot move to another workspace stays where it is, and then m
   expect(await app.call('review.status', film)).toMatchObject({ url: moved.url, version: { last: { current: true } } });
 });
 
+test('a link that moves on first turns off the one that it left before', async () => {
+  const opens = async ({ url }: ReviewStatus) =>
+    (await fetch(url!.replace('/r/', '/v1/vantora/reviews/') + '/page')).status;
+  const first = await app.call<ReviewStatus>('review.status', film);
+  await service('/dev/orders', { path: '/', method: 'DELETE', how: 'refuse', status: 503, times: 1000 });
+  const second = await app.call<ReviewStatus>('review.share', film, 'space-ada', 'public');
+  await until(async () =>
+    expect(await app.call('review.status', film)).toMatchObject({
+      oldLink: { stuck: true },
+      version: { exporting: null },
+    }),
+  );
+  expect(await app.call('review.share', film, 'space-studio', 'public')).toContain('Couldn’t move the link.');
+  expect([await opens(first), await opens(second)]).toEqual([200, 200]);
+
+  await fetch(`${house.address}/dev/orders`, { method: 'DELETE' });
+  await until(async () => {
+    await app.call('review.status', film);
+    expect(await opens(first)).toBe(404);
+  });
+});
+
 test('a public page has all of the project after a yes, and is gone when it is stopped', async () => {
   app.recording.answer = () => 'Cancel';
   expect(await app.call('share.publish', film)).toBe('Nothing was shared.');

@@ -64,7 +64,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
   });
   const versions = createVersions({
     sourceOf,
-    snapshotFor: cloud.snapshotFor,
+    snapshotFor: async (...film) => ((await access.shareFiles()) ? cloud.snapshotFor(...film) : null),
     mayPutTo: createOriginCheck(CHANNEL.reviewStorage ?? (paths.packaged ? '' : (env.VANTORA_REVIEW_STORAGE ?? '')), {
       local: !paths.packaged,
     }),

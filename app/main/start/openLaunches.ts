@@ -70,6 +70,7 @@ export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Pr
 
   function report({ name, ...progress }: OpeningProgress) {
     emit('snipfold-open:progress', progress);
+    shell.desktop.iconProgress(progress.phase === 'downloading' ? progress.fraction : undefined);
     const opening = downloads.get(name) ?? splash.begin(name);
     downloads.set(name, opening);
     opening.advance(progress.phase === 'downloading' ? (progress.fraction ?? 0) : 1);

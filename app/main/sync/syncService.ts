@@ -1,3 +1,4 @@
+import { isStranger } from '@vantora/projects/list/recents.ts';
 import { isPosterStale } from '@vantora/projects/pictures/posterRecord.ts';
 import { noteWorkspace } from '@vantora/projects/workspaces/workspacePlacement.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
@@ -46,6 +47,13 @@ function syncHost(host: Host, account: Account, noteInstalled: SyncHost['noteIns
         () => paths,
       ),
     noteReceived: received.record,
+    async receivedIn(project) {
+      const [files, record] = await Promise.all([received.list(project), recents.find(project)]);
+      const isSealed = record !== undefined && isStranger(record);
+      return files === undefined && !isSealed
+        ? undefined
+        : { files: files === undefined ? [] : files, isStranger: isSealed };
+    },
     noteInstalled,
     showFolder: shown.show,
     hideFolder: shown.hide,

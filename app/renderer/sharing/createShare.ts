@@ -87,7 +87,7 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
     const status = await readStatus().catch(() => undefined);
     if (status === undefined || signal.aborted) return;
     set({ status });
-    if (!status) await findDestination(signal).catch(() => undefined);
+    if (!status || status.unopened) await findDestination(signal).catch(() => undefined);
   }
 
   async function findDestination(signal: AbortSignal, begun?: Promise<ReviewDestination | null>) {
@@ -108,7 +108,8 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
   ): Promise<ReviewStatus | null> {
     copiedInCheck = null;
     set({ copied: null, copyWarning: null, issue: null });
-    const destination = now().status ? undefined : desktop.review.destination(project);
+    const known = now().status;
+    const destination = known && !known.unopened ? undefined : desktop.review.destination(project);
     destination?.catch(() => undefined);
     const status = await begun;
     if (signal.aborted) return null;
@@ -122,9 +123,9 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
       });
     }
     if (origin) track(`share_opened_from:${origin}`);
-    if (status) set({ destination: null });
+    if (status && !status.unopened) set({ destination: null });
     else {
-      set({ status: null });
+      set({ status });
       await findDestination(signal, destination);
     }
     return status;

@@ -1,5 +1,5 @@
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
-import type { VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
+import type { ConflictChoice, VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
 import { systemWords } from '../frame/platform.ts';
 import type { ShownStep, UpdaterState } from './createUpdater.ts';
 import { changesCount } from './sharePage.ts';
@@ -169,6 +169,29 @@ export function updateSteps(run: Run & { sent: number }, place: RenderPlace, per
 }
 
 export const updateRetry = ({ failed }: Run): string => retryLabels[failed?.step ?? 'page'];
+
+/** What is left to do after both sides changed and the person has chosen. */
+export function choiceSteps(keep: ConflictChoice['keep'], isRendered: boolean, place: RenderPlace): ShareStep[] {
+  const [title, detail] = chosen[keep];
+  return [
+    { state: 'done', title, detail, percent: null },
+    {
+      state: isRendered ? 'done' : 'todo',
+      title: isRendered ? 'New version rendered' : 'Render the new version',
+      detail: isRendered ? '' : rendersOn(place),
+      percent: null,
+      hasPlace: !isRendered,
+    },
+    { state: 'todo', title: 'Update your share page', detail: 'The link stays the same', percent: null },
+  ];
+}
+
+const chosen: Record<ConflictChoice['keep'], [title: string, detail: string]> = {
+  mine: ['You kept your version', 'The other one is among the project’s earlier versions'],
+  theirs: ['You took the other version', 'Yours is kept in Zentrik'],
+  combine: ['Both versions are one now', 'Play the film through before people see it'],
+  copy: ['Your version is a copy now', 'This project has the other one'],
+};
 
 /** Somebody's name inside a sentence. */
 export const senderName = (sender: VersionSender): string =>

@@ -12,7 +12,10 @@ export function syncViewOf(status: SyncStatus, me: string | undefined): SyncView
     case 'hidden':
       return undefined;
     case 'off':
-      return { at: startsAnew.includes(status.reason) ? 'not-synced' : 'other' };
+      if (startsAnew.includes(status.reason)) return { at: 'not-synced' };
+      return status.reason === 'other-workspace' || status.reason === 'made-elsewhere'
+        ? { at: 'other', syncsTo: status.workspace.name }
+        : { at: 'other' };
     case 'not-synced':
     case 'up-to-date':
     case 'failed':

@@ -8,7 +8,9 @@ export function install({ app, account }: House): void {
   });
 
   app.get('/v3/vantora/workspaces', (context) =>
-    context.json({ workspaces: account(context).spaces.map((space) => ({ ...space, can_create_review: true, storyboards: true })) }),
+    context.json({
+      workspaces: account(context).spaces.map((space) => ({ ...space, can_create_review: true, storyboards: true })),
+    }),
   );
 
   app.post('/api/desktop/seen', (context) => {

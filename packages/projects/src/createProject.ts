@@ -23,7 +23,10 @@ import { folderNameFrom, typedProjectName } from './projectNames.ts';
 export interface ProjectMakerParts {
   recents: Pick<Recents, 'read' | 'touch' | 'find'>;
   /** Where new projects go, and what marks them as belonging there. Refuses while nothing can be saved. */
-  placeForNew: (owner?: string) => Promise<{ folder: string; mark?: (project: string) => Promise<unknown> }>;
+  /** `workspace`: the one whose folder it is. */
+  placeForNew: (
+    owner?: string,
+  ) => Promise<{ folder: string; workspace?: string; mark?: (project: string) => Promise<unknown> }>;
   /** The films that ship with the app, a folder for each. */
   filmsFolder: string;
   /** What a copy takes along that lies outside the project: its history. Gets both folders. */

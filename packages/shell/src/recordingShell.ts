@@ -135,6 +135,7 @@ export function createRecordingShell(options: ShellOptions): Shell & { recording
         darkHearers.add(hear);
         return () => void darkHearers.delete(hear);
       },
+      iconProgress: () => {},
       clipboard: {
         writeText: async (text) => void recording.clipboard.set('text/plain', new TextEncoder().encode(text)),
         read: async (format) => recording.clipboard.get(format),

@@ -345,6 +345,8 @@ export interface Desktop {
   /** What the windows show, the system's choice included. */
   dark(): boolean;
   onDark(hear: (dark: boolean) => void): Off;
+  /** On the app's icon, where the desktop draws one: 0 to 1, or nothing. */
+  iconProgress(fraction?: number): void;
   clipboard: Clipboard;
 }
 export interface Notice {

@@ -46,7 +46,8 @@ const note = (action: string, { analyticsRef = '' }: ReviewComment) =>
 /** Puts a reviewer's note among the lines of the next request. */
 export function addToEdits(project: Folder, { older, root: comment }: ReviewThread): void {
   const { author, body, framePath, id: commentId, revision, statusRevision } = comment;
-  const moment = comment.anchor ? timeOf(comment.anchor) : undefined;
+  // In a film that has changed since it would point elsewhere.
+  const moment = comment.anchor && !older ? timeOf(comment.anchor) : undefined;
   const row: EditRow = {
     id: crypto.randomUUID(),
     label: `${author}’s note`,

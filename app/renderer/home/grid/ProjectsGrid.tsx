@@ -11,6 +11,7 @@ import { useListView } from '../projects/listView.ts';
 import { SortChoice } from '../projects/SortChoice.tsx';
 import { sortProjects } from '../projects/sortProjects.ts';
 import { CloudPlaceList } from '../../sharing/cloud/CloudPlaceList.tsx';
+import { useHasPlaces } from '../../sharing/cloud/cloudStore.ts';
 import { PlaceTabs } from '../../sharing/cloud/PlaceTabs.tsx';
 import { CardList } from '../wall/CardList.tsx';
 import type { CardLayout } from '../wall/ProjectCard.tsx';
@@ -23,7 +24,8 @@ import { projectSections } from './projectSections.ts';
 export function ProjectsGrid() {
   const { at, projects } = useRecentProjects();
   const { archivedShown, folders, sort } = useListView();
-  const { filters, folder: folderId, layout, place, query } = useGrid();
+  const { filters, folder: folderId, layout, place: chosenPlace, query } = useGrid();
+  const place = useHasPlaces() ? chosenPlace : 'all';
   const working = useWorkingProjects();
   const search = useRef<HTMLInputElement>(null);
   const toSearch = () => search.current?.focus();

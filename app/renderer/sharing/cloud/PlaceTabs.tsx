@@ -4,7 +4,7 @@ import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useEffect } from 'react';
 import { systemWords } from '../../frame/platform.ts';
-import { readCloud, useCloud, useHasCloud } from './cloudStore.ts';
+import { readCloud, useCloud, useHasCloud, useHasPlaces } from './cloudStore.ts';
 import { found, matches, type Place } from './places.ts';
 
 interface PlaceTabsProps {
@@ -19,12 +19,13 @@ interface PlaceTabsProps {
 export function PlaceTabs({ local, onPlace, place, query }: PlaceTabsProps) {
   const { isReading, list, shared } = useCloud();
   const hasCloud = useHasCloud();
+  const hasPlaces = useHasPlaces();
   useEffect(() => {
     if (hasCloud) void readCloud();
   }, [hasCloud]);
   const workspaces = list?.at === 'listed' ? list.workspaces : [];
   const isShared = shared !== null && shared.at !== 'off';
-  if (!hasCloud || (workspaces.length === 0 && !isShared)) return null;
+  if (!hasPlaces) return null;
   const isReached = workspaces.length > 0 && workspaces.every(({ unreachable }) => !unreachable);
   const inCloud = workspaces.flatMap((workspace) => found(workspace, query)).length;
   return (

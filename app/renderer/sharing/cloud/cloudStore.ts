@@ -163,6 +163,16 @@ export function syncIdentity(list: CloudProjects | null, project: Folder): SyncI
   return { workspace: workspace.name, title: found.title, isTwin };
 }
 
+/** Projects may lie elsewhere than on this computer. */
+export function useHasPlaces(): boolean {
+  const hasCloud = useHasCloud();
+  const hasAny = useCloud(
+    ({ list, shared }) =>
+      (list?.at === 'listed' && list.workspaces.length > 0) || (shared !== null && shared.at !== 'off'),
+  );
+  return hasCloud && hasAny;
+}
+
 /** Whether there is a cloud to look into. */
 export const useHasCloud = (): boolean => {
   const isSignedIn = useAccount(({ account }) => account?.state === 'signed-in');

@@ -7,6 +7,7 @@ import { conflictSteps, firstShareHint, firstSharePress, firstShareSteps } from 
 import { useBusy, useShare, useSharing, useUpdater } from '../SharingContext.ts';
 import { StepList } from '../StepList.tsx';
 import { SyncDoor } from '../SyncDoor.tsx';
+import { SyncLine } from '../SyncLine.tsx';
 import { ReviewIntro } from './ReviewIntro.tsx';
 import { useFirstShare } from './useFirstShare.ts';
 import { WhoFirst } from './WhoFirst.tsx';
@@ -29,6 +30,7 @@ export function FirstShare() {
 
   return (
     <div className="pb-1">
+      <SyncLine />
       {!isWorking && !status && (
         <WhoFirst access={access} workspace={stands.workspace} entitlements={entitlements} invalid={invalid} />
       )}

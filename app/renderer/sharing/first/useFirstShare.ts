@@ -19,7 +19,7 @@ const isUploaded = (view: SyncView): boolean =>
 /** How far a project is on its way to its first link, and the press that takes it the whole way. */
 export function useFirstShare(cloud: CloudChoice) {
   const { project, share, sharesFiles, sync, updater } = useSharing();
-  const status = useShare((state) => state.status);
+  const status = useShare((state) => (state.status?.unopened ? null : state.status));
   const destination = useShare((state) => state.destination);
   const audience = useShare((state) => state.initialAudience);
   const { last } = useProjectExports(project.path);

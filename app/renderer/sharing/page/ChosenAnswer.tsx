@@ -1,33 +1,25 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import type { ConflictChoice } from '@vantora/studio-contracts/sync/projectSync.ts';
 import { useState } from 'react';
+import { useProjectExports } from '../../exports/projectExports.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { Note } from '../Note.tsx';
 import { ChangePlace, PlaceChooser, useRenderPlace } from '../renderPlace.tsx';
-import { rendersOn } from '../shareSteps.ts';
+import { isCurrentVideo } from '../exportCheck.ts';
+import { choiceSteps } from '../shareSteps.ts';
 import { useUpdateBusy, useSharing } from '../SharingContext.ts';
+import { StepList } from '../StepList.tsx';
 import { useUpdatePress } from './useUpdatePress.ts';
-
-const words: Record<ConflictChoice['keep'], { title: string; detail: string }> = {
-  mine: { title: 'You kept your version', detail: 'Update your share page to show it.' },
-  theirs: { title: 'You took the other version', detail: 'Update your share page to show it.' },
-  combine: { title: 'Both versions are being combined', detail: 'Play the film through, then update your share page.' },
-  copy: {
-    title: 'Your version is a copy now',
-    detail: 'This project has the other one. Update your share page to show it.',
-  },
-};
 
 /** After both sides changed and the person has chosen: what is left to do for those who watch. */
 export function ChosenAnswer({ leads }: { leads: boolean }) {
-  const { close, sync } = useSharing();
+  const { close, project, sync } = useSharing();
   const isBusy = useUpdateBusy();
   const place = useRenderPlace();
   const press = useUpdatePress(place);
+  const { last } = useProjectExports(project.path);
   const [failure, setFailure] = useState<string | null>(null);
   const choice = sync?.choice;
   if (!choice) return null;
-  const { detail, title } = words[choice.keep];
 
   async function openCopy() {
     setFailure(null);
@@ -41,13 +33,11 @@ export function ChosenAnswer({ leads }: { leads: boolean }) {
 
   return (
     <div className="mb-3 grid gap-2">
-      <span>
-        <b className="block font-strong">{title}</b>
-        <span className="block text-tool text-ink-3">
-          {detail} {rendersOn(place.where)}
-          <ChangePlace place={place} />
-        </span>
-      </span>
+      <StepList
+        label="Update's steps"
+        steps={choiceSteps(choice.keep, isCurrentVideo(last), place.where)}
+        place={<ChangePlace place={place} />}
+      />
       {failure && <Note tone="failed">{failure}</Note>}
       <PlaceChooser place={place} />
       <span className="flex gap-2">

@@ -80,10 +80,7 @@ export function PrepareVideo({ leads }: { leads: boolean }) {
         kind={leads ? 'go' : 'line'}
         size="home"
         disabled={
-          exports.line.length > 0 ||
-          agentWorks ||
-          place.ask !== undefined ||
-          (isHere && renderer.state !== 'available')
+          exports.line.length > 0 || agentWorks || place.ask !== undefined || (isHere && renderer.state !== 'available')
         }
         onClick={() => void prepare()}
       >

@@ -1,8 +1,9 @@
-import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { useState } from 'react';
 import { generalAccessText } from '../accessWords.ts';
 import { Note } from '../Note.tsx';
 import { useShare, useSharing, useUpdater } from '../SharingContext.ts';
+import { SyncLine } from '../SyncLine.tsx';
 import { People } from '../people/People.tsx';
 import { FromOthers } from './FromOthers.tsx';
 import { GeneralAccess } from './GeneralAccess.tsx';
@@ -19,12 +20,12 @@ export function SharedPage({ status }: { status: ReviewStatus }) {
   const { sync } = useSharing();
   const updater = useUpdater();
   const failure = useShare((state) => state.failure);
-  const [invited, setInvited] = useState<number | null>(null);
+  const [invited, setInvited] = useState<readonly ReviewGrant[] | null>(null);
   const [isInviting, setInviting] = useState(false);
   const mode = versionMode({ status, updater, sync });
   const getsFirst = sync?.view.at === 'update';
   const linkLeads = !mode.leads && !isInviting && !getsFirst;
-  const access = status.url ? generalAccessText(status, invited) : null;
+  const access = status.url ? generalAccessText(status, invited?.length ?? null) : null;
 
   return (
     <>
@@ -50,9 +51,14 @@ export function SharedPage({ status }: { status: ReviewStatus }) {
         </>
       )}
       <FromOthers leads={getsFirst && !isInviting} />
-      <FilesLine status={status} />
+      <SyncLine />
+      {hasEditors(status, invited) && <FilesLine status={status} />}
       <OlderLink />
       <ViewerRow status={status} />
     </>
   );
 }
+
+/** Somebody else may work on the project itself. */
+const hasEditors = ({ access, role }: ReviewStatus, invited: readonly ReviewGrant[] | null): boolean =>
+  (access === 'team' && role === 'editor') || invited?.some((grant) => grant.role === 'editor') === true;

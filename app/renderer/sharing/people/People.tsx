@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import type { ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { ReviewGrant, ReviewStatus } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { Note } from '../Note.tsx';
@@ -11,8 +11,8 @@ import { InviteForm } from './InviteForm.tsx';
 
 interface PeopleProps {
   status: ReviewStatus;
-  /** How many can open the page by their address. */
-  onLoaded: (invited: number) => void;
+  /** Who can open the page by their address. */
+  onLoaded: (invited: readonly ReviewGrant[]) => void;
   onInviting: (isInviting: boolean) => void;
 }
 
@@ -24,10 +24,9 @@ export function People({ onInviting, onLoaded, status }: PeopleProps) {
   const { failure, grants, isBusy } = useStore(people.store);
   const isWaiting = useShare(({ pendingEmails }) => pendingEmails.length > 0);
   const [isOpen, setOpen] = useState(isWaiting);
-  const invited = grants?.filter(({ revoked_at }) => !revoked_at).length;
   useEffect(() => {
-    if (invited !== undefined) onLoaded(invited);
-  }, [invited, onLoaded]);
+    if (grants) onLoaded(grants.filter(({ revoked_at }) => !revoked_at));
+  }, [grants, onLoaded]);
   useEffect(() => onInviting(isOpen), [isOpen, onInviting]);
 
   async function again(invites: boolean) {

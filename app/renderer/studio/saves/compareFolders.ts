@@ -48,9 +48,11 @@ export async function compareProjectFolders(mine: string, theirs: string): Promi
 export const saysTheSame = (one: string, other: string): boolean => withoutIds(one) === withoutIds(other);
 const withoutIds = (text: string) => text.replaceAll(/ data-vna-id="[^"]*"/g, '');
 
+/** What the app itself writes of each project says nothing of the film. */
+const ownRecords = new Set(['project.json', 'boards/storyboard.json', '.media/received.json']);
+
 async function filesOf(projectId: string): Promise<Set<ProjectPath>> {
   const answer = await fetch(projectAddress(projectId, ''));
   if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  // The app's own record of each project says nothing of the film.
-  return new Set(((await answer.json()) as ProjectAnswer<''>).files.filter((path) => path !== 'project.json'));
+  return new Set(((await answer.json()) as ProjectAnswer<''>).files.filter((path) => !ownRecords.has(path)));
 }

@@ -130,6 +130,7 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
     return found;
   }
 
+  const listed = (project: Folder) => withFileLock(join(project, record), async () => listOf(await realOf(project)));
   const recordReceived = (project: Folder, paths: readonly ProjectPath[]) =>
     update(project, ({ files }) => paths.forEach((path) => files.add(path.normalize('NFC'))), { creates: true });
 
@@ -141,9 +142,15 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
     followMove: (project: Folder, from: ProjectPath, to: ProjectPath) =>
       update(project, (received) => followMove(received, from, to)),
 
+    /** Files, and folders with all that is in them. Null: any may be. Nothing: none ever was. */
+    async list(project: Folder): Promise<ProjectPath[] | null | undefined> {
+      const list = await listed(project);
+      return list && [...list];
+    },
+
     /** Where it is not known, every file counts as received. */
     async isReceived(project: Folder, path: ProjectPath): Promise<boolean> {
-      const list = await withFileLock(join(project, record), async () => listOf(await realOf(project)));
+      const list = await listed(project);
       return list === null || (list !== undefined && isListed(list, path.normalize('NFC')));
     },
 

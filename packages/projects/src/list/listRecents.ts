@@ -113,7 +113,7 @@ function entryOf(
   read: Read | undefined,
   reads: HomeListParts['reads'],
 ): RecentProject {
-  const { folderMark, posterPath: made, ...kept } = record;
+  const { copiedFrom, folderMark, posterPath: made, ...kept } = record;
   // Its address goes by the id, which has changed when the project was moved.
   const posterPath = made && posterUrl(id);
   const facts = read?.facts;
@@ -132,6 +132,9 @@ function entryOf(
   return {
     ...entry,
     folderMark: facts.mark,
+    ...(copiedFrom?.folderMark === facts.mark && {
+      copiedFrom: { owner: copiedFrom.owner, reviewProjectId: copiedFrom.reviewProjectId },
+    }),
     ...(facts.changed !== undefined && { changed: facts.changed }),
     ...(posterPath && read.posterMtime && { posterPath, posterMtime: read.posterMtime }),
     ...(facts.createdAt > 0 && { createdAt: facts.createdAt }),

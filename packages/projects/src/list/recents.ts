@@ -22,6 +22,10 @@ export interface RecentsPlaces {
   projectsRoot: () => string;
 }
 
+/** Somebody else's work: its pages get no more rights than a stranger's. */
+export const isStranger = ({ importedFrom, received, sharedCopy }: RecentRecord): boolean =>
+  Boolean(received || sharedCopy || importedFrom);
+
 /** The person's projects, the one opened last first. Each folder stands in it once. */
 export function createRecents({ file, projectsRoot }: RecentsPlaces) {
   async function read(): Promise<RecentRecord[]> {

@@ -115,7 +115,7 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
     /** Where a new project goes, and what marks it as that workspace's. `owner`: the workspace that has it already. */
     async forNewProject(
       owner?: string,
-    ): Promise<{ folder: string; mark: (project: string) => Promise<unknown> } | undefined> {
+    ): Promise<{ folder: string; workspace: string; mark: (project: string) => Promise<unknown> } | undefined> {
       const now = gate();
       if (!now) return undefined;
       const space =
@@ -123,7 +123,9 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
           ? await currentSpace(now)
           : (await now.spaces())?.find(({ space_id }) => space_id === owner);
       const folder = space && (await ensure(now, space));
-      return folder ? { folder, mark: (project) => noteWorkspace(project, space.space_id) } : undefined;
+      if (!folder) return undefined;
+      const { space_id: workspace } = space;
+      return { folder, workspace, mark: (project) => noteWorkspace(project, workspace) };
     },
 
     /** Puts the projects that belong to a workspace into its folder. `keep` names those that must not move now. */

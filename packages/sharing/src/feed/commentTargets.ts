@@ -50,6 +50,8 @@ export function mergeCommentTargets(
     const comment = comments.find((one) => one.id === id);
     return comment ? commentTarget(comment, latestVersionId, film) : {};
   });
+  /** The film lies otherwise now: a time of the old one would lead astray. */
+  const isOld = (id: string) => comments.some((one) => one.id === id && one.origin?.versionId !== latestVersionId);
   const { gestures = [] } = request;
   const [first] = pointed;
   if (ids.length === 1 && gestures.length === 0 && first) {
@@ -61,10 +63,17 @@ export function mergeCommentTargets(
     };
   }
   if (ids.length < 2 || gestures.length !== ids.length) return {};
-  const merged = gestures.map((gesture, at) => {
+  const merged = gestures.map((given, at) => {
     const { mark, target } = pointed[at]!;
+    const gesture = isOld(ids[at]!) ? withoutMoment(given) : given;
     if (gesture.mark || (!mark && (!target || gesture.target))) return gesture;
     return { ...gesture, ...(mark && { mark }), target: gesture.target ?? target ?? null };
   });
   return merged.some((gesture, at) => gesture !== gestures[at]) ? { gestures: merged } : {};
+}
+
+function withoutMoment<Gesture extends { moment?: number }>(gesture: Gesture): Gesture {
+  if (gesture.moment === undefined) return gesture;
+  const { moment: _stale, ...rest } = gesture;
+  return rest as Gesture;
 }

@@ -1,6 +1,6 @@
 import type { ReviewAnchor, ReviewComment } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -8,7 +8,7 @@ import { ReviewFailed } from '../client/reviewFailed.ts';
 import { createOriginCheck } from '../versions/uploadOrigins.ts';
 import { mergeCommentTargets } from './commentTargets.ts';
 import { commentOf, readFeedbackItem } from './feedbackItem.ts';
-import { readFrame } from './frames.ts';
+import { createFrameFetcher, readFrame } from './frames.ts';
 import { readFeedback } from './readFeedback.ts';
 import { createReviewFeeds } from './reviewFeeds.ts';
 import { createThreads } from './threads.ts';
@@ -89,6 +89,17 @@ test.each([
       ],
     },
   ],
+  [
+    'no time of an older video',
+    ['old', 'b'],
+    {
+      gestures: [
+        { ...gesture, moment: 1 },
+        { ...gesture, moment: 1 },
+      ],
+    },
+    { gestures: [gesture, { ...gesture, moment: 1, target: { kind: 'range', start: 1, end: 2 } }] },
+  ],
   ['nothing where gestures are missing', ['a', 'b'], { gestures: [gesture] }, {}],
 ] as const)('a request gets of reviewers’ comments %s', (_what, ids, request, added) => {
   const size = { width: 1920, height: 1080 };
@@ -124,6 +135,12 @@ test('a reviewer’s picture is read from the project alone', async () => {
   await expect(readFrame(project, '.vantora/review-frames/a.jpg')).rejects.toThrow('may not be a link');
   await expect(readFrame(project, 'secret.jpg')).rejects.toThrow('not a review frame');
   expect(await readFrame(project, '.vantora/review-frames/b.jpg')).toBeNull();
+
+  // Written while the app was closed, and taken back.
+  await writeFile(join(project, '.vantora/review-frames/gone.jpg'), 'picture');
+  const frames = createFrameFetcher({ project, service: () => undefined, onFetched: () => {}, onStale: () => {} });
+  await frames.keepOnly(new Set(['a']));
+  expect(await readdir(join(project, '.vantora/review-frames'))).toEqual(['a.jpg']);
 });
 
 test('a film is put only where it is meant to go', () => {

@@ -2,8 +2,8 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { readBody, request } from '@vantora/system/http/request.ts';
-import { constants, open, realpath, stat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { constants, open, readdir, realpath, stat } from 'node:fs/promises';
+import { join, parse } from 'node:path';
 import { isWebPage } from '../links/webPage.ts';
 import type { FeedbackItem } from './feedbackItem.ts';
 
@@ -29,6 +29,8 @@ export function createFrameFetcher({ onFetched, onStale, project, service }: Fra
   const fetching = new Set<string>();
   const failedAt = new Map<string, string>();
   const givenUp = new Set<string>();
+  /** Comments that have, or may have, a picture here. */
+  let known: Promise<ReadonlySet<string>> | undefined;
 
   async function download(id: string, url: string): Promise<void> {
     fetching.add(id);
@@ -59,10 +61,18 @@ export function createFrameFetcher({ onFetched, onStale, project, service }: Fra
       if (isWanted && isWebPage(frame.url, service())) void download(id, frame.url);
       return null;
     },
-    /** The comment is gone, and its picture with it. */
-    async drop(id: string): Promise<void> {
-      for (const kept of [failedAt, givenUp]) kept.delete(id);
-      await removeInside(project, pathFor(id));
+    /** Comments that are gone take their pictures with them, also when they went while the app was closed. */
+    async keepOnly(ids: ReadonlySet<string>): Promise<void> {
+      known ??= unlessMissing(readdir(join(project, folder)), []).then(
+        (names) => new Set(names.map((name) => parse(name).name)),
+      );
+      const before = await known;
+      known = Promise.resolve(new Set(ids));
+      for (const id of before) {
+        if (ids.has(id) || !isFramePath(pathFor(id))) continue;
+        for (const kept of [failedAt, givenUp]) kept.delete(id);
+        await removeInside(project, pathFor(id));
+      }
     },
   };
 }

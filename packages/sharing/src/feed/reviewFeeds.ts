@@ -1,6 +1,7 @@
 import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import type { ReviewClient } from '../client/reviewClient.ts';
 import { type FeedPoller, type FeedState, createFeedPoller } from './feedPoller.ts';
@@ -51,7 +52,7 @@ export function createReviewFeeds(parts: FeedParts) {
       onStale: () => void feed.poller.rescan(),
     });
     let turn = 0;
-    let before = new Set<string>();
+    const noteShown = createShownReport();
 
     async function draw(state: FeedState): Promise<void> {
       const mine = ++turn;
@@ -61,9 +62,11 @@ export function createReviewFeeds(parts: FeedParts) {
         changedVersions(project, state),
       ]);
       if (!isLive() || mine !== turn) return;
-      const now = new Set(alive.map(({ id }) => id));
-      for (const id of before) if (!now.has(id)) void frames.drop(id).catch(() => undefined);
-      before = now;
+      if (state.state === 'ready') {
+        const ids = new Set(alive.map(({ id }) => id));
+        void frames.keepOnly(ids).catch((failure: unknown) => noteError(failure, 'reviewFrames'));
+        noteShown(comments);
+      }
       const { canComment, latestVersionId, reviewUrl, syncedAt } = state;
       const { state: at } = state;
       feed.shown = {
@@ -149,6 +152,18 @@ export function createReviewFeeds(parts: FeedParts) {
       for (const [key, project] of followed) if (!parts.isWatched(project)) followed.delete(key);
       await Promise.all([...followed.values()].map(projectChanged));
     },
+  };
+}
+
+/** Tells the reports on usage how many comments people get to see, each of them once. */
+function createShownReport() {
+  const told = new Set<string>();
+  return (comments: readonly ReviewComment[]) => {
+    const fresh = comments.filter(({ id }) => !told.has(id));
+    if (!fresh.length) return;
+    for (const { id } of fresh) told.add(id);
+    const withFrame = fresh.filter(({ hasFrame }) => hasFrame).length;
+    track('desktop_review_comments_shown', { count: fresh.length, with_frame_count: withFrame });
   };
 }
 

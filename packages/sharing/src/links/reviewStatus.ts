@@ -17,3 +17,9 @@ export function statusOf(project: ReviewProject): Omit<ReviewStatus, 'version'> 
     ...(project.composition_id && { storyboard: true }),
   };
 }
+
+/** Of a page that nobody has opened yet. The service has nothing to say of it. */
+export const unopenedStatus = (projectId: string): ReviewStatus => ({
+  ...{ projectId, url: null, unopened: true },
+  ...{ access: 'private', role: 'viewer', space: null, entitlements: null },
+});

@@ -34,7 +34,7 @@ import type { NewVersion, Versions } from '../versions/versions.ts';
 import { readVersions } from '../versions/versionRecord.ts';
 import { versionState } from '../versions/versionState.ts';
 import { withOpenedProject } from './openedProject.ts';
-import { statusOf } from './reviewStatus.ts';
+import { statusOf, unopenedStatus } from './reviewStatus.ts';
 import { shareProject } from './shareProject.ts';
 import { updateShareSettings } from './shareSettings.ts';
 import { SpaceMoveFailed } from '../client/failureWords.ts';
@@ -161,7 +161,8 @@ export function createReviews(parts: ReviewParts) {
     async status(project: Folder): Promise<ReviewStatus | null> {
       const record = await readReviewRecord(project);
       if (record?.removed) throw removedProject();
-      if (!record?.projectId || !record.opened) return null;
+      if (!record?.projectId) return null;
+      if (!record.opened) return unopenedStatus(record.projectId);
       const status = await withVersion(project, await read(project, record));
       const key = pathKey(project);
       if (!goingOn.has(key)) {

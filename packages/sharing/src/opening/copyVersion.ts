@@ -1,6 +1,8 @@
 import type { createArchiveOpener } from '@vantora/projects/links/openArchive.ts';
 import { isArchiveAddress, largestArchive } from '@vantora/projects/links/appLinks.ts';
 import type { ProjectMakerParts } from '@vantora/projects/createProject.ts';
+import { folderMarkOf } from '@vantora/projects/list/folderFacts.ts';
+import type { Recents } from '@vantora/projects/list/recents.ts';
 import { placeProject } from '@vantora/projects/placeProject.ts';
 import { folderNameFrom } from '@vantora/projects/projectNames.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
@@ -11,7 +13,7 @@ import type { Blob } from '@vantora/sync/records.ts';
 import { fetchBlobs } from '@vantora/sync/transfers/fetchBlobs.ts';
 import { isStorageAddress } from '@vantora/sync/transfers/storageAddress.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
-import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import type { ReviewClient } from '../client/reviewClient.ts';
@@ -28,7 +30,8 @@ const batch = z.object({
   urls: z.array(z.object({ sha256: digest, url: z.string().refine(isStorageAddress) })),
 });
 
-interface CopyParts extends Pick<ProjectMakerParts, 'placeForNew' | 'recents'> {
+interface CopyParts extends Pick<ProjectMakerParts, 'placeForNew'> {
+  recents: Pick<Recents, 'changeRecord' | 'touch'>;
   client: Pick<ReviewClient, 'fileUrls' | 'logCopy' | 'versionFiles'>;
   openArchive: ReturnType<typeof createArchiveOpener>;
   /** For what is on its way; on the disk of the projects a finished file need not be copied. */
@@ -118,11 +121,20 @@ export function createVersionCopier({
     }
   }
 
+  /** For as long as the same folder lies there. */
+  async function noteOrigin(project: Folder, { owner, reviewProjectId }: CopyWish['from']) {
+    if (!owner) return;
+    const folderMark = folderMarkOf(await stat(project));
+    const copiedFrom = { owner, reviewProjectId, folderMark };
+    await recents.changeRecord(project, (record) => ({ ...record, copiedFrom }));
+  }
+
   return async (wish: CopyWish): Promise<Copied> => {
     const { link, versionId } = wish;
     const answer = await client.versionFiles(link.token, versionId);
     const isArchive = (answer as { kind?: unknown } | null)?.kind === 'snipfold_archive';
     const copied = await (isArchive ? copyArchive(answer, wish) : copyFiles(answer, wish));
+    await noteOrigin(copied.projectPath, wish.from);
     void client.logCopy(link.token, versionId, link.handoffId).catch((failure: Error) => {
       console.warn('[share-open] copy not logged:', failure.message);
     });

@@ -15,6 +15,8 @@ export interface CopyWish {
   link: ShareLink;
   versionId: string;
   title: string;
+  /** Whose it is. */
+  from: { owner: string | null; reviewProjectId: string };
   signal: AbortSignal;
   onProgress: (fraction: number) => void;
 }
@@ -161,6 +163,7 @@ export function createShareOpener(parts: ShareOpenerParts) {
     const { id, link, summary } = opening;
     const { label, versionId } = summary!.copy!;
     const title = summary!.title || 'Untitled';
+    const from = { owner: summary!.owner, reviewProjectId: summary!.projectId };
     const { signal } = (opening.copying = new AbortController());
     delete opening.again;
     let percent = 0;
@@ -172,7 +175,7 @@ export function createShareOpener(parts: ShareOpenerParts) {
     };
     report(0);
     try {
-      const { bytes, files, projectPath } = await parts.copy({ link, versionId, title, signal, onProgress });
+      const { bytes, files, projectPath } = await parts.copy({ link, versionId, title, from, signal, onProgress });
       noteEnd(opening, since, { choice: 'copy', outcome: 'ok', files, bytes });
       delete opening.copying;
       close(opening);

@@ -5,6 +5,7 @@ import type { Ability, Desktop, ShellOptions } from '../types.ts';
 import { keepAwake, onWake } from './awake.ts';
 import { createClipboard } from './clipboard.ts';
 import { type DisplayServer, connectDisplay } from './displayServer.ts';
+import { createIconProgress } from './iconProgress.ts';
 import { type MessageBus, connectBus } from './messageBus.ts';
 import { createNotices } from './notices.ts';
 import { openAddress, openPath, reveal } from './openOutside.ts';
@@ -83,6 +84,7 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
     },
     dark: theme.dark,
     onDark: theme.onDark,
+    iconProgress: createIconProgress(sessionBus),
     clipboard: createClipboard({ display: displayServer, writeInPage }),
   };
 

@@ -19,6 +19,8 @@ export interface ReviewStatus {
   projectId: string;
   /** Null before the page is open, and once it was taken down. */
   url: string | null;
+  /** The project has its place at the service, and nobody has opened its page yet: making the link was interrupted. */
+  unopened?: true;
   access: AccessMode;
   /** What people who open the link may do. */
   role: ReviewRole;

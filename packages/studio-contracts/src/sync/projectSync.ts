@@ -5,8 +5,9 @@ export type VersionSender = { at: 'you' | 'someone' } | { at: 'named'; name: str
 
 /** A `SyncStatus` as the buttons and panels around a project draw it. */
 export type SyncView =
-  /** "other": it does not sync, for a reason that its panel tells; whatever needs no sync goes on. */
-  | { at: 'not-synced' | 'up-to-date' | 'failed' | 'other' }
+  | { at: 'not-synced' | 'up-to-date' | 'failed' }
+  /** It does not sync, for a reason that its panel tells; whatever needs no sync goes on. */
+  | { at: 'other'; /** The workspace that it belongs to, where the person is in another one. */ syncsTo?: string }
   | { at: 'changes' | 'offline'; /** Changes that the cloud does not have. */ toSend: number }
   | { at: 'update'; sender: VersionSender; /** ISO time. */ sentAt: string }
   | { at: 'both'; toSend: number; sender: VersionSender; sentAt: string | null }

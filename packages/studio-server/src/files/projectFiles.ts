@@ -36,6 +36,12 @@ const manifests = new Set(['project.json', 'vantora.json', 'meta.json']);
 /** A storyboard as the pages of reviews show it, made of its text whenever the project is sent. */
 export const derivedBoard = 'boards/storyboard.json';
 
+/** Which files came from somebody else, as told to the person's other computers. */
+export const receivedMark = '.media/received.json';
+const derivedFiles = new Set([derivedBoard, receivedMark]);
+/** Written anew whenever the project is sent: no version of it is anybody's work. */
+export const isDerived = (path: ProjectPath): boolean => derivedFiles.has(path);
+
 /** Finished films: large, and made anew at any time. */
 const rendersFolder = 'renders';
 
@@ -53,8 +59,8 @@ export function isListed(path: ProjectPath): boolean {
 
 /** Whether a file belongs to what the history keeps and brings back. */
 export function isRecorded(path: ProjectPath): boolean {
-  const isDerived = path === derivedBoard || isHardCutsPath(path);
-  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isDerived;
+  const isMade = isDerived(path) || isHardCutsPath(path);
+  return isListed(path) && !manifests.has(path) && path.split('/')[0] !== rendersFolder && !isMade;
 }
 
 /** Nothing for what is no plain file; links are not followed. */

@@ -3,6 +3,7 @@ import type { ReportFields } from '@vantora/system/reports/record.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { randomUUID } from 'node:crypto';
 import type { SyncRun } from '../engine/syncRun.ts';
+import type { SyncBinding } from '../records.ts';
 import { type AttemptOutcome, attemptOutcome, failureFields, type SyncEnd, syncEndEvent } from './syncEvents.ts';
 import { operationKey, type SyncOperations } from './syncOperations.ts';
 
@@ -20,17 +21,24 @@ export interface Attempt extends ReportFields {
 const waits: SyncStatus['at'][] = ['waiting-for-zibbo', 'finishing', 'confirming'];
 const isSettled: SyncStatus['at'][] = ['up-to-date', 'changes-to-send'];
 
+/** Whose version it is about. */
+function sourceOf({ seen, sharedFrom }: SyncBinding, step: Measured['step'], me: string | undefined) {
+  if (sharedFrom) return 'share_link';
+  const by = step === 'get' && seen?.latest?.createdBy;
+  return by && by !== me ? 'teammate' : 'self';
+}
+
 /**
  * Tells the reports on usage how an operation goes: its stages, what it waits for, and its end. Tries of one thing can be
  * told from new ones; nothing says whose project it is, or what is in it.
  */
-export function measureRun(run: SyncRun, { entry, step }: Measured, operations: SyncOperations) {
+export function measureRun(run: SyncRun, { entry, step }: Measured, operations: SyncOperations, me?: string) {
   const key = operationKey(run.key, step);
   const begunAt = performance.now();
   const attempt: Attempt = {
     ...{ sync_contract_version: 'attempts_v1', sync_attempt_id: randomUUID(), step, entry },
     ...operations.join(key, Date.now()),
-    source: run.binding.sharedFrom ? 'share_link' : 'self',
+    source: sourceOf(run.binding, step, me),
   };
   const since = (ms: number) => ({ duration_ms: Math.round(performance.now() - ms) });
   const upload = () => run.tally.uploadOperationId && { sync_upload_operation_id: run.tally.uploadOperationId };

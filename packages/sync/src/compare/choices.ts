@@ -32,7 +32,10 @@ export function createChoices({ statusOf, ...parts }: ChoicesHost) {
       let hasMoved = false;
       const title = () => parts.host.titleOf(project);
       const run: Step = async (mine) => {
-        const chosen = await work(mine, seen, { ...parts, copied, title, syncFolder: parts.host.folder });
+        const chosen = await work(mine, seen, {
+          ...{ ...parts, copied, title },
+          ...{ syncFolder: parts.host.folder, receivedIn: parts.host.receivedIn },
+        });
         hasMoved = chosen === moved;
         return chosen === moved ? { next: 'check' } : chosen;
       };

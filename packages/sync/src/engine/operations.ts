@@ -48,7 +48,7 @@ export function createOperations(core: EngineCore, statuses: Statuses) {
       try {
         const status = await statusAfter(projectPath, step, (begun) => {
           mine = begun;
-          measure = measured && measureRun(begun, measured, operations);
+          measure = measured && measureRun(begun, measured, operations, core.host.userId());
         });
         measure?.end(status);
         return { status, run: mine, attempt: measure?.attempt };

@@ -13,6 +13,7 @@ export const quietHost = (projects: Folder) =>
     becomeOwn: async () => undefined,
     noteInstalled: async () => undefined,
     noteReceived: async () => undefined,
+    receivedIn: async () => undefined,
     asOneStep: (_project, _paths, work) => work(),
     showFolder: basename,
     hideFolder: () => undefined,

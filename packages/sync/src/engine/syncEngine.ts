@@ -63,6 +63,7 @@ export function createSyncEngine(given: SyncHost) {
           isAgentAt: host.isAgentAt,
           title: () => host.titleOf(project),
           syncFolder: host.folder,
+          receivedIn: host.receivedIn,
         });
       return statusOf(project, send, { step: 'send', entry: 'project' });
     },
@@ -90,7 +91,12 @@ export function createSyncEngine(given: SyncHost) {
     async owners() {
       const key = await core.keyOf('');
       const bindings = key ? await core.store.list(key.backend, key.account) : [];
-      return new Map(bindings.map(({ ownerSpaceId, projectPath }) => [projectPath, ownerSpaceId]));
+      return new Map(
+        bindings.flatMap(({ ownerSpaceId, placedIn, projectPath, sharedFrom }) => {
+          const space = sharedFrom ? placedIn : ownerSpaceId;
+          return space === undefined ? [] : [[projectPath, space] as const];
+        }),
+      );
     },
     workspaces: () => workspacesOf(core),
 

@@ -5,6 +5,7 @@ import type { Workspace } from '@vantora/projects/workspaces/choosePlacement.ts'
 import type { CloudOpening } from '@vantora/studio-contracts/sync/cloudProjects.ts';
 import type { NamedSpace, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Epoch, Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { ReceivedParts } from '../receivedMark.ts';
 
 /** What sync needs of the app around it. */
 export interface SyncHost {
@@ -35,6 +36,8 @@ export interface SyncHost {
   asOneStep: (project: Folder, paths: ProjectPath[], work: () => Promise<void>) => Promise<unknown>;
   /** Nothing that these files say is trusted: they are somebody else's. */
   noteReceived: (project: Folder, paths: ProjectPath[]) => Promise<unknown>;
+  /** What of the project is somebody else's; nothing where none ever was. */
+  receivedIn: (project: Folder) => Promise<ReceivedParts | undefined>;
   /** Serves a folder that is no project, for players to show and nobody to change. Answers its id there. */
   showFolder: (folder: Folder) => string;
   /** Ends that for all folders below this one. */

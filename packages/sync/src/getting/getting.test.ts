@@ -92,6 +92,32 @@ test('a copy from the cloud does not sync; one whose download breaks off leaves 
   expect(await readdir(join(there.data, 'projects'))).toEqual(before);
 });
 
+test('what somebody else has made stays theirs on the person’s next computer', async () => {
+  const noted: string[][] = [];
+  const listed: object[] = [];
+  const stranger = { files: ['index.html', 'media'], isStranger: true };
+  const [one, two] = [
+    await openComputer(house, { receivedIn: async () => stranger }),
+    await openComputer(house, {
+      noteReceived: async (_project, paths) => void noted.push(paths),
+      recents: { touch: async (record) => void listed.push(record) },
+    }),
+  ];
+  const sent = await one.write('Gift', { ...files, 'own.txt': 'own' });
+  await one.engine.start(sent);
+  await one.engine.sendProject(sent);
+  const opened = await two.engine.cloud.open((await one.engine.binding(sent))!.compositionId);
+  await one.write('Gift', { 'media/b.txt': 'new', 'own.txt': 'new' });
+  await one.engine.sendProject(sent);
+  expect(await two.engine.getProject(opened)).toMatchObject({ at: 'up-to-date' });
+  expect(noted.map((paths) => paths.toSorted())).toEqual([
+    ['index.html', 'media/a.txt', 'media/b.txt'],
+    ['media/b.txt'],
+  ]);
+  expect(listed).toMatchObject([{ received: true }]);
+  await Promise.all([one.engine.close(), two.engine.close()]);
+});
+
 test('what is removed from the cloud stays on this computer, and syncs no more', async () => {
   const { cloud, status } = here.engine;
   await cloud.remove(compositionId);

@@ -18,6 +18,7 @@ import { SyncRefused } from '../engine/runner.ts';
 import type { Statuses } from '../engine/statuses.ts';
 import { buildFolder } from '../installs/buildFolder.ts';
 import type { BindingKey, CheckedManifest, Composition, SharedFrom, SyncBinding, SyncSnapshot } from '../records.ts';
+import { readReceivedMark } from '../receivedMark.ts';
 import { SyncTransferError } from '../transfers/syncTransferError.ts';
 import { fillStaging } from './fillStaging.ts';
 
@@ -79,7 +80,9 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
       );
       // Who works on somebody else's project has made its newest version, not all that is in it.
       const isOwnWork = !sharedFrom && snapshot.createdBy !== '' && snapshot.createdBy === host.userId();
-      const { folder: root, mark } = await host.placeForNew(space);
+      // What others share lies with the person's own new projects: its workspace may be none of theirs.
+      const { folder: root, mark, workspace } = await host.placeForNew(sharedFrom ? undefined : space);
+      let isStranger = !isOwnWork;
       const openedAt = new Date().toISOString();
       const { path } = await placeProject({
         root,
@@ -87,11 +90,10 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
         pickFreeName: true,
         async build(project) {
           await buildFolder(files, staging, project);
-          if (!isOwnWork)
-            await host.noteReceived(
-              project,
-              files.map(({ path: file }) => file),
-            );
+          const all = files.map(({ path: file }) => file);
+          const told = isOwnWork ? await readReceivedMark(project, all) : { files: all, isStranger };
+          isStranger = told.isStranger;
+          if (told.files.length) await host.noteReceived(project, told.files);
         },
         async stamp(project) {
           await mark?.(project);
@@ -104,10 +106,10 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
             await core.bindAnew({
               ...{ ...key, projectPath, version: 1, compositionId, ownerSpaceId: space, boundAt: Date.now() },
               ...{ composition, etag, base, inflight: null, savedHere: [] },
-              ...(sharedFrom && { sharedFrom }),
+              ...(sharedFrom && { sharedFrom, ...(workspace && { placedIn: workspace }) }),
             } as SyncBinding);
           }
-          await host.recents.touch({ path: projectPath, name, openedAt, ...(!isOwnWork && { received: true }) });
+          await host.recents.touch({ path: projectPath, name, openedAt, ...(isStranger && { received: true }) });
         },
       });
       await rm(staging, { recursive: true, force: true });

@@ -6,6 +6,7 @@ import { z } from 'zod';
 import { bindingId } from '../bindings/bindingStore.ts';
 import type { HashMemo } from '../capture/hashMemo.ts';
 import { portableFiles } from '../paths/pathPolicy.ts';
+import { readReceivedMark } from '../receivedMark.ts';
 import type { BindingKey, SyncManifest } from '../records.ts';
 import { fileMatches } from '../transfers/partDigests.ts';
 import { applyInstall, type Install } from './applyInstall.ts';
@@ -94,7 +95,8 @@ async function carryOut(install: SnapshotInstall, parts: InstallParts) {
   });
   if (skipped.length) console.warn('[sync] install left files edited since its plan:', skipped.length);
   const arrived = install.writes.map(({ path }) => path).filter((path) => !skipped.includes(path));
-  if (!install.fromSelf && arrived.length) await parts.noteReceived(arrived);
+  const received = install.fromSelf ? (await readReceivedMark(parts.key.projectPath, arrived)).files : arrived;
+  if (received.length) await parts.noteReceived(received);
   await parts.onInstalled(install);
   await forget(install, parts);
   return { skipped };

@@ -1,4 +1,5 @@
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { isDerived } from '@vantora/studio-server/files/projectFiles.ts';
 import { portableFiles } from '../paths/pathPolicy.ts';
 import { comparisonKey } from '../paths/unicode.ts';
 import type { Blob, SyncedFile } from '../records.ts';
@@ -45,7 +46,7 @@ export function planInstall({ saved = () => false, ...versions }: Versions): Ins
     ];
     const isEdited = !sameEntry(here, before);
     if (sameEntry(here, next) || (isEdited && sameEntry(before, next))) continue;
-    if (isEdited && !saved(path, here)) plan.blocked.push({ path, local: here });
+    if (isEdited && !isDerived(path) && !saved(path, here)) plan.blocked.push({ path, local: here });
     else if (next) plan.writes.push({ path, ...next, before: here });
     else plan.removes.push({ path, before: here });
   }

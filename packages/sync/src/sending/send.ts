@@ -6,8 +6,10 @@ import { SyncApiError } from '../api/syncApiError.ts';
 import type { BegunUpload } from '../api/wire.ts';
 import { bindingId } from '../bindings/bindingStore.ts';
 import { ensureComposition } from '../engine/remoteState.ts';
+import type { SyncHost } from '../engine/syncHost.ts';
 import type { StepResult, SyncRun } from '../engine/syncRun.ts';
 import type { CheckedManifest } from '../records.ts';
+import { writeReceivedMark } from '../receivedMark.ts';
 import { writeStoryboardBoard } from '../storyboard/storyboardBoard.ts';
 import { SyncTransferError } from '../transfers/syncTransferError.ts';
 import { beginUpload } from './beginUpload.ts';
@@ -23,12 +25,15 @@ export interface Sending extends CaptureParts {
   /** Where sync keeps what is under way. */
   syncFolder: Folder;
   title: () => Promise<string>;
+  receivedIn: SyncHost['receivedIn'];
 }
 
 /** Makes of a folder as it is now a new version in the cloud, or brings one there that was begun earlier. */
 export async function sendFolder(run: SyncRun, options: SendOptions, parts: Sending): Promise<StepResult> {
   const captureBound: Sending['captureBound'] = async (binding, signal) => {
-    await writeStoryboardBoard(binding.projectPath).catch((failure: unknown) => noteError(failure, 'storyboardBoard'));
+    const { projectPath } = binding;
+    await writeStoryboardBoard(projectPath).catch((failure: unknown) => noteError(failure, 'storyboardBoard'));
+    await writeReceivedMark(projectPath, await parts.receivedIn(projectPath));
     return parts.captureBound(binding, signal);
   };
   const captured = await run.stage('capture', () => captureQuiet(run, { ...parts, captureBound }));
