@@ -4,32 +4,27 @@ import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import type { ComponentProps } from 'react';
 import { useFilm, useFilmState } from './FilmContext.ts';
 
-/** The film's steps back and forward, for a bar of tools. */
+const steps = [
+  { way: 'undo', name: 'Undo', keys: 'mod+z' },
+  { way: 'redo', name: 'Redo', keys: 'mod+shift+z' },
+] as const;
+
+/** The film's steps back and forward, for a bar of tools. Each says what it would take back or bring back. */
 export function HistoryButtons(look: Pick<ComponentProps<typeof IconButton>, 'size' | 'blocked'>) {
   const { history } = useFilm();
-  const canUndo = useFilmState((state) => state.canUndo);
-  const canRedo = useFilmState((state) => state.canRedo);
-  const icon = look.size === 'tool' ? { size: 15 } : {};
-  return (
-    <>
-      <IconButton
-        {...look}
-        label="Undo"
-        shortcut={showCombo('mod+z')}
-        disabled={!canUndo}
-        onClick={() => history.step('undo')}
-      >
-        <Icon name="undo" {...icon} />
-      </IconButton>
-      <IconButton
-        {...look}
-        label="Redo"
-        shortcut={showCombo('mod+shift+z')}
-        disabled={!canRedo}
-        onClick={() => history.step('redo')}
-      >
-        <Icon name="redo" {...icon} />
-      </IconButton>
-    </>
-  );
+  const can = { undo: useFilmState(({ canUndo }) => canUndo), redo: useFilmState(({ canRedo }) => canRedo) };
+  const did = { undo: useFilmState(({ undoLabel }) => undoLabel), redo: useFilmState(({ redoLabel }) => redoLabel) };
+  return steps.map(({ keys, name, way }) => (
+    <IconButton
+      key={way}
+      {...look}
+      label={name}
+      hint={did[way] ? `${name}: ${did[way]}` : undefined}
+      shortcut={showCombo(keys)}
+      disabled={!can[way]}
+      onClick={() => history.step(way)}
+    >
+      <Icon name={way} {...(look.size === 'tool' && { size: 15 })} />
+    </IconButton>
+  ));
 }

@@ -32,4 +32,7 @@ export interface FilmState {
   locks: RunLocks;
   canUndo: boolean;
   canRedo: boolean;
+  /** What the next of these steps did, where that is known. */
+  undoLabel?: string | undefined;
+  redoLabel?: string | undefined;
 }

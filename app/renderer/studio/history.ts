@@ -34,7 +34,7 @@ export function createHistorySteps({ path, page, picture, queue, store, tell }: 
       return null;
     });
     if (!can) return; // a press finds out
-    store.setState({ canUndo: can.undo, canRedo: can.redo });
+    store.setState({ canUndo: can.undo, canRedo: can.redo, undoLabel: can.undoLabel, redoLabel: can.redoLabel });
     if (can.off !== undefined && can.off !== toldOff) tell(can.off, 'error');
     toldOff = can.off;
   }

@@ -1,5 +1,6 @@
 import { FoldButton } from '@vantora/kit/controls/FoldButton.tsx';
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
+import { stepName } from '@vantora/studio-contracts/history/stepName.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
@@ -8,7 +9,7 @@ import { useChats } from '../../runs/chats.ts';
 import { useRuns } from '../../runs/runList.ts';
 import { GoToStep } from './GoToStep.tsx';
 import { useHistorySteps } from './historySteps.ts';
-import { stepName, WentBack } from './WentBack.tsx';
+import { WentBack } from './WentBack.tsx';
 
 interface OwnEditsProps {
   /** Runs between which the edits were made, by `runKey`; none: the chat's end on that side. */

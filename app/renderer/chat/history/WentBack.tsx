@@ -1,13 +1,10 @@
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
+import { stepName } from '@vantora/studio-contracts/history/stepName.ts';
 import { useEffect, useState } from 'react';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { GoToStep } from './GoToStep.tsx';
 import { useHistorySteps } from './historySteps.ts';
-
-/** The person's own edits are known by what they were made to. */
-export const stepName = ({ label, layer }: HistoryRow): string =>
-  layer?.name && !label.includes(layer.name) ? `${label} ${layer.name}` : label;
 
 /** Stands where the project is now, while what came after it is taken out. */
 export function WentBack({ step }: { step: HistoryRow }) {

@@ -18,8 +18,8 @@ export interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, '
   busy?: boolean | undefined;
   /** Why it cannot be pressed now; takes the label's place in the tooltip. */
   blocked?: string | null | undefined;
-  /** Off where the name already stands beside it. */
-  hint?: boolean | undefined;
+  /** Off where the name already stands beside it; a text says more than the name does. */
+  hint?: boolean | string | undefined;
   side?: 'top' | 'right' | 'bottom' | 'left' | undefined;
   children: ReactNode;
 }
@@ -42,8 +42,9 @@ export function IconButton({
 }: IconButtonProps) {
   return (
     <Tooltip
-      label={blocked ?? label}
+      label={blocked ?? (typeof hint === 'string' ? hint : label)}
       shortcut={blocked ? undefined : shortcut}
+      lines={typeof hint === 'string' ? 2 : undefined}
       side={side}
       disabled={!hint && !blocked}
     >

@@ -34,6 +34,16 @@ export interface HistoryRow extends HistoryStep {
   layer?: { id: string; name: string };
 }
 
+/** Whether there is a step to take back or bring back, and what it did, where that is known. */
+export interface CanStep {
+  undo: boolean;
+  redo: boolean;
+  undoLabel?: string | undefined;
+  redoLabel?: string | undefined;
+  /** Why there is no history, in a sentence. */
+  off?: string;
+}
+
 export type StepAnswer =
   | {
       ok: true;

@@ -310,19 +310,29 @@ test('a pinned step keeps its state, and holds up the forgetting of no other', a
   expect([read('scene.html'), read('index.html')]).toEqual(['pinned'.padEnd(1000), 'one']);
 });
 
-test('a refused undo names the later edit, not an undo that was itself taken back', async () => {
-  const { step } = await save('index.html', 'two');
-  await undo();
-  await undo('redo');
-  put('index.html', 'theirs');
-  const { undoOne } = createProjectSteps({
+const openSteps = () =>
+  createProjectSteps({
     histories: { historyFor: async () => history, keepsHistory: async () => true, personWritesSettled: async () => {} },
     renames: { step: async () => undefined, can: async () => ({ undo: false, redo: false }) },
     isBusy: () => false,
     findJob: () => undefined,
     onJobChanged() {},
   });
-  expect(await undoOne(project, step!.id)).toMatchObject({
+
+test('whoever is about to undo or redo is told what', async () => {
+  await save('index.html', 'two', { label: 'Move', targets: [{ file: 'index.html', id: 'title', name: 'Title' }] });
+  const can = () => openSteps().canStep(project);
+  expect(await can()).toMatchObject({ undoLabel: 'Move Title', redoLabel: undefined });
+  await undo();
+  expect(await can()).toMatchObject({ undoLabel: undefined, redoLabel: 'Move Title' });
+});
+
+test('a refused undo names the later edit, not an undo that was itself taken back', async () => {
+  const { step } = await save('index.html', 'two');
+  await undo();
+  await undo('redo');
+  put('index.html', 'theirs');
+  expect(await openSteps().undoOne(project, step!.id)).toMatchObject({
     reason:
       'index.html was changed later by “Changed by another program”, so nothing was undone. Undo the later changes first.',
   });

@@ -1,4 +1,5 @@
-import type { HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { CanStep, HistoryRow, HistoryStep, StepAnswer } from '@vantora/studio-contracts/history/historyStep.ts';
+import { stepName } from '@vantora/studio-contracts/history/stepName.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -206,7 +207,7 @@ export function createProjectSteps({ histories, renames, isBusy, findJob, onJobC
       return { ok: true };
     },
 
-    async canStep(project: Folder): Promise<{ undo: boolean; redo: boolean; off?: string }> {
+    async canStep(project: Folder): Promise<CanStep> {
       const history = await histories.historyFor(project).catch((failure: Error) => {
         if (!existsSync(project)) throw failure; // the page tells of that in its own way
         if (failure.name === 'Refusal') return failure.message;
@@ -216,7 +217,19 @@ export function createProjectSteps({ histories, renames, isBusy, findJob, onJobC
       if (typeof history === 'string') return { undo: false, redo: false, off: history };
       const { undo, redo } = history.next();
       const named = await renames.can(project);
-      return { undo: named.undo || undo.length > 0 || history.isPending(), redo: named.redo || redo !== undefined };
+      const isPending = history.isPending();
+      const rows = historyRows(history.list());
+      const labelOf = (wasRenamed: boolean, id: string | undefined) => {
+        const row = rows.find((one) => one.id === id);
+        return wasRenamed ? 'Rename project' : row && stepName(row);
+      };
+      return {
+        undo: named.undo || undo.length > 0 || isPending,
+        redo: named.redo || redo !== undefined,
+        // What was written a moment ago is the next step, and has no name yet.
+        undoLabel: isPending ? undefined : labelOf(named.undo, undo[0]),
+        redoLabel: labelOf(named.redo, redo?.ids[0]),
+      };
     },
 
     /** The steps for the person's list, the oldest first. */

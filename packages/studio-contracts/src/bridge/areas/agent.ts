@@ -9,7 +9,7 @@ import type {
 } from '../../agents/engineList.ts';
 import type { Outcome } from '../../answers.ts';
 import type { ChatState } from '../../chat/chatState.ts';
-import type { HistoryRow, StepAnswer } from '../../history/historyStep.ts';
+import type { CanStep, HistoryRow, StepAnswer } from '../../history/historyStep.ts';
 import type { AgentJob, JobEvent } from '../../runs/agentJob.ts';
 import type { RequestDetails } from '../../runs/requestDetails.ts';
 import type { Answers } from '../../runs/question.ts';
@@ -67,7 +67,7 @@ export const agentBridge = {
 
   // History
   /** `off`: why the project's history does not open, as a sentence. */
-  'agent:canStep': call<(project: Folder) => { undo: boolean; redo: boolean; off?: string } | null>({ tab: true }),
+  'agent:canStep': call<(project: Folder) => CanStep | null>({ tab: true }),
   'agent:stepHistory': call<(project: Folder, direction: 'undo' | 'redo') => StepAnswer>({ tab: true }),
   'agent:goToStep': call<(project: Folder, stepId: string, side: Side) => StepAnswer>({ tab: true }),
   'agent:historySteps': call<(project: Folder) => HistoryRow[]>({ tab: true }),
