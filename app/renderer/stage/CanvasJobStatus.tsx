@@ -3,6 +3,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef } from 'react';
 import { dismissCanvasMessage, useCanvasJobs, type CanvasMessage } from '../studio/canvasJobs.ts';
 
 const line =
@@ -45,19 +46,23 @@ export function CanvasJobStatus({ project: path }: { project: Folder }) {
   );
 }
 
-function MessageLine({ action, id, message, secondary, tone }: CanvasMessage) {
+/** For so long a word that asks for nothing is there to be read. Milliseconds. */
+const SHOWN = 6000;
+
+function MessageLine({ action, id, message, tone }: CanvasMessage) {
   const dismiss = () => dismissCanvasMessage(id);
+  const own = useRef<HTMLDivElement>(null);
+  const stays = tone === 'error' || action !== undefined;
+  useEffect(() => {
+    if (stays) return;
+    const isSeen = () => !document.hidden && !own.current?.closest('[inert]');
+    const timer = setInterval(() => isSeen() && dismissCanvasMessage(id), SHOWN);
+    return () => clearInterval(timer);
+  }, [id, stays]);
   return (
-    <div role="status" className={line}>
+    <div ref={own} role="status" className={line}>
       <span className={`min-w-0 ${tone === 'error' ? 'text-failed' : ''}`}>{message}</span>
-      {[action, secondary].map(
-        (offer) =>
-          offer && (
-            <TextButton key={offer.label} onClick={() => offer.run(dismiss)}>
-              {offer.label}
-            </TextButton>
-          ),
-      )}
+      {action && <TextButton onClick={() => action.run(dismiss)}>{action.label}</TextButton>}
       <IconButton size="tool" label="Dismiss" onClick={dismiss}>
         <Icon name="close" size={13} />
       </IconButton>

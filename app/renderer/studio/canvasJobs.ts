@@ -1,3 +1,4 @@
+import type { LastWords } from '@vantora/studio-contracts/notices.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import type { PathKeyed } from '../frame/project/renames.ts';
@@ -11,18 +12,9 @@ interface CanvasJob {
   onCancel?: () => void;
 }
 
-interface MessageAction {
-  label: string;
-  run: (dismiss: () => void) => void;
-}
-
-export interface CanvasMessage {
+export interface CanvasMessage extends LastWords {
   id: string;
   project: Folder;
-  tone: 'error' | 'plain';
-  message: string;
-  action?: MessageAction;
-  secondary?: MessageAction;
 }
 
 interface CanvasJobs {
@@ -33,7 +25,7 @@ interface CanvasJobs {
 /** Long work on things of the picture (a cut-out, a new background), and what it has left to say. */
 export const useCanvasJobs = create<CanvasJobs>(() => ({ jobs: [], messages: [] }));
 
-/** A line over the picture until it is ended. */
+/** A line over the picture until it is ended. What it leaves to say waits there for whoever has gone to another project. */
 export function beginCanvasJob(project: Folder, message: string, onCancel?: () => void) {
   const id = crypto.randomUUID();
   const own = ({ jobs }: CanvasJobs) => jobs.filter((job) => job.project === project);
@@ -46,13 +38,16 @@ export function beginCanvasJob(project: Folder, message: string, onCancel?: () =
       useCanvasJobs.setState(({ jobs }) => ({
         jobs: jobs.map((job) => (job.id === id ? { ...job, message: next } : job)),
       })),
-    end: () => useCanvasJobs.setState(({ jobs }) => ({ jobs: jobs.filter((job) => job.id !== id) })),
+    end: (left?: LastWords) =>
+      useCanvasJobs.setState(({ jobs, messages }) => {
+        // The project may have another name by now.
+        const now = jobs.find((job) => job.id === id)?.project;
+        return {
+          jobs: jobs.filter((job) => job.id !== id),
+          messages: left && now !== undefined ? [...messages, { ...left, id, project: now }] : messages,
+        };
+      }),
   };
-}
-
-/** Stays until the person has put it away. */
-export function leaveCanvasMessage(message: Omit<CanvasMessage, 'id'>): void {
-  useCanvasJobs.setState(({ messages }) => ({ messages: [...messages, { ...message, id: crypto.randomUUID() }] }));
 }
 
 export const dismissCanvasMessage = (id: string): void =>

@@ -27,6 +27,13 @@ export interface NoticeAction {
   run: (dismiss: () => void) => unknown;
 }
 
+/** What work that has its own line leaves in its place. */
+export interface LastWords {
+  tone?: NoticeTone;
+  message: string;
+  action?: NoticeAction;
+}
+
 export interface NoticeOptions {
   /** Keeps it beside another notice of the same words. */
   distinct?: boolean;

@@ -1,4 +1,5 @@
 import type {
+  LastWords,
   NoticeAction,
   NoticeArea,
   NoticeChannel,
@@ -54,7 +55,10 @@ export function progressNotice(area: NoticeArea, message: string, onCancel?: () 
       const notices = useStack.getState().notices.map((old) => (old.id === id ? { ...old, message: words } : old));
       useStack.setState({ notices });
     },
-    end: () => leaveNotice(id),
+    end(left?: LastWords) {
+      leaveNotice(id);
+      if (left) noticeChannel(area).showNotice(left.message, left.tone, left.action, { distinct: true });
+    },
   };
 }
 

@@ -2,7 +2,7 @@ import type { Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.
 import { create } from 'zustand';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { beginCanvasJob, leaveCanvasMessage } from '../../studio/canvasJobs.ts';
+import { beginCanvasJob } from '../../studio/canvasJobs.ts';
 
 export interface BackgroundClip extends Size {
   project: Folder;
@@ -33,29 +33,21 @@ export async function makeNewBackground(clip: BackgroundClip, prompt: string, ki
     if (event.projectPath === project && event.relPath === file && event.vnaId === target.vnaId)
       progress.update(`${words}… ${event.percent}%`);
   });
-  const end = () => {
-    stop();
-    progress.end();
-  };
   try {
     const { doubt } = await desktop.media.replaceBackground(project, file, target, { prompt, kind, width, height });
-    end();
-    showNotice(
-      doubt ? `New background added under the clip. It may not fit: ${doubt}` : 'New background added under the clip',
-      'info',
-      null,
-      { distinct: true },
-    );
+    progress.end({
+      message: doubt
+        ? `New background added under the clip. It may not fit: ${doubt}`
+        : 'New background added under the clip',
+    });
   } catch (failure) {
-    end();
-    if (isCalledOff) showNotice('Cancelled the new background');
-    else
-      leaveCanvasMessage({
-        project,
-        tone: 'error',
-        message: failureSentence(failure, "Couldn't make the new background"),
-      });
+    progress.end(
+      isCalledOff
+        ? { message: 'Cancelled the new background' }
+        : { tone: 'error', message: failureSentence(failure, "Couldn't make the new background") },
+    );
   } finally {
+    stop();
     making.delete(key);
   }
 }

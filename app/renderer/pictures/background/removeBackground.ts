@@ -6,7 +6,7 @@ import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { beginCanvasJob, leaveCanvasMessage } from '../../studio/canvasJobs.ts';
+import { beginCanvasJob } from '../../studio/canvasJobs.ts';
 
 /** The element that is to show the result. */
 interface ClipTarget {
@@ -72,26 +72,21 @@ export async function removeBackground({ project, file, target }: Removal, cloud
     useRemovals.setState({ [key]: { ...state(), percent: event.percent } });
     progress.update(`${words}… ${Math.round(event.percent)}%${left}`);
   });
-  const end = () => {
-    stop();
-    progress.end();
-  };
   try {
     const { path } = await desktop.media.removeBackground(project, file, target, { cloud });
-    end();
     const made = path.slice(path.lastIndexOf('/') + 1);
-    const done = target ? 'The clip has no background any more' : `${made} is with your media, without its background`;
-    showNotice(done, 'info', null, { distinct: true });
+    progress.end({
+      message: target ? 'The clip has no background any more' : `${made} is with your media, without its background`,
+    });
   } catch (failure) {
-    end();
-    if (calledOff.has(key)) showNotice(CANCELLED);
+    if (calledOff.has(key)) progress.end({ message: CANCELLED });
     else {
       const sentence = failureSentence(failure, "Couldn't remove the background");
       useRemovals.setState({ [key]: { ...state(), failure: sentence } });
-      if (target) leaveCanvasMessage({ project, tone: 'error', message: sentence });
-      else showNotice(sentence, 'error');
+      progress.end({ tone: 'error', message: sentence });
     }
   } finally {
+    stop();
     if (clip) clips.delete(clip);
     useRemovals.setState({ [key]: { ...state(), running: state().running - 1, percent: 0 } });
     if (state().running === 0) calledOff.delete(key);

@@ -1,13 +1,10 @@
 import type { PictureCommit } from '@vantora/studio-contracts/media/pictureCommit.ts';
-import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { beginCanvasJob, leaveCanvasMessage } from '../../studio/canvasJobs.ts';
+import { beginCanvasJob } from '../../studio/canvasJobs.ts';
 import type { PictureRequest } from '../pictureEdit.ts';
 import { undoPictureStep } from '../undoPictureStep.ts';
 import type { VideoFrame } from './cutOutFrame.ts';
 import { cutOutWords, tracksFarther } from './cutOutProgress.ts';
-
-const { showNotice } = noticeChannel('media');
 
 /** Follows the marked thing through its clip, which shows it alone in the end. */
 export async function runVideoCutOut(
@@ -29,10 +26,6 @@ export async function runVideoCutOut(
     }
     progress.update(cutOutWords(name, event));
   });
-  const end = () => {
-    stop();
-    progress.end();
-  };
   try {
     const { historyEntryId } = await desktop.video.cutOut({
       projectId: project.path,
@@ -48,16 +41,15 @@ export async function runVideoCutOut(
       mask,
       object: name,
     });
-    end();
     const undo = (dismiss: () => void) => {
       dismiss();
       void undoPictureStep(project.path, historyEntryId);
     };
-    showNotice('Cut out replaced the clip', 'info', { label: 'Undo', run: undo }, { distinct: true });
+    progress.end({ message: 'Cut out replaced the clip', action: { label: 'Undo', run: undo } });
   } catch (failure) {
-    end();
     const words = failureSentence(failure, "Couldn't cut that out of the video");
-    if (/cancelled/i.test(words)) showNotice('Cut out cancelled');
-    else leaveCanvasMessage({ project: project.path, tone: 'error', message: words });
+    progress.end(/cancelled/i.test(words) ? { message: 'Cut out cancelled' } : { tone: 'error', message: words });
+  } finally {
+    stop();
   }
 }
