@@ -92,6 +92,7 @@ export const appParts: AppParts = {
       onlyInProject: true,
       onlyInWindow: true,
     }),
+    command('layout', 'Reset layout', <Icon name="move" />, resetPanels, { onlyInProject: true }),
   ],
   effects: [
     followAccount,
@@ -137,6 +138,11 @@ function command(
   more: Partial<PaletteCommand> = {},
 ): PaletteCommand {
   return { id, section: 'Quick actions', label, icon, run, ...more };
+}
+
+/** Read with the project screen. */
+async function resetPanels() {
+  (await import('./studio/layout/resetLayout.ts')).resetLayout();
 }
 
 function revealProject() {

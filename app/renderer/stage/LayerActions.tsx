@@ -11,6 +11,7 @@ import { promptToEdit } from './prompt/stagePrompt.ts';
 import { copyRequest } from './copyRequest.ts';
 import { PictureItems } from './PictureItems.tsx';
 import { replaceMedia } from './strip/replaceMedia.ts';
+import { ThingsHere } from './ThingsHere.tsx';
 import { restackChosen } from './restack.ts';
 import type { ReplaceOptions } from '../studio/edits/mediaReplace.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -83,6 +84,7 @@ export function LayerActions({ selection, at = null }: LayerActionsProps) {
           {label}
         </MenuItem>
       ))}
+      {at && <ThingsHere at={at} />}
       {others.length > 0 && (
         <MenuItem
           icon={<Icon name="layers" />}

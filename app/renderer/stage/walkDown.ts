@@ -44,11 +44,11 @@ export async function clicked(film: Film, { from, inner, isSame }: Press, clicks
   useStagePrompt.setState({ pin: chosen && { of: chosen.handle, at } });
 }
 
-/** Chooses what lies below the chosen thing at this point, and behind the lowest the topmost again. */
-async function walkDown({ player }: Film, at: Point): Promise<void> {
+/** All that lies at a point of the picture, the front first, without the ground of all. */
+export async function stackAt({ player }: Pick<Film, 'player'>, at: Point): Promise<Found[]> {
   const link = player.link();
-  const { elements, selectOnStage, stageClip, stageSelection } = useStudio.getState();
-  if (!link || !stageSelection) return;
+  if (!link) return [];
+  const { elements } = useStudio.getState();
   const [handles = []] = (await link.request('at', [[at.x, at.y]])) ?? [];
   const found = (await Promise.all(handles.map((handle) => readElement(link, handle, elements)))).filter(
     (one) => one !== null,
@@ -61,6 +61,14 @@ async function walkDown({ player }: Film, at: Point): Promise<void> {
   const { height, width } = player.store.getState().size;
   const ground = all.at(-1)?.selection.boundingBox;
   if (all.length > 1 && ground && ground.width >= width && ground.height >= height) all.pop();
+  return all;
+}
+
+/** Chooses what lies below the chosen thing at this point, and behind the lowest the topmost again. */
+async function walkDown(film: Film, at: Point): Promise<void> {
+  const { selectOnStage, stageClip, stageSelection } = useStudio.getState();
+  if (!stageSelection) return;
+  const all = await stackAt(film, at);
   const place = all.findIndex(({ selection }) => selection.handle === stageSelection.handle);
   const next = all[(place + 1) % all.length];
   if (!next || useStudio.getState().stageSelection !== stageSelection) return;

@@ -123,15 +123,14 @@ const labelOf = (start: Seconds, end: Seconds | undefined, name: string | undefi
 
 export function markOf({ point, strokes }: Pick<CommentDraft, 'point' | 'strokes'>): StageMark | undefined {
   if (strokes.length > 0) {
-    const isPlain = strokes.every(({ ink = 'green', tip = 'medium' }) => ink === 'green' && tip === 'medium');
+    const colors = strokes.map(({ ink = 'green' }) => ink);
+    const sizes = strokes.map(({ tip = 'medium' }) => tip);
     return {
       kind: strokes.length === 1 && strokes[0]!.loop ? 'circle' : 'drawing',
       points: strokes.flatMap(({ points }) => points),
       strokes: strokes.map(({ points }) => points),
-      ...(!isPlain && {
-        colors: strokes.map(({ ink = 'green' }) => ink),
-        sizes: strokes.map(({ tip = 'medium' }) => tip),
-      }),
+      ...(colors.some((ink) => ink !== 'green') && { colors }),
+      ...(sizes.some((tip) => tip !== 'medium') && { sizes }),
     };
   }
   return point && { kind: 'pin', points: [point] };
