@@ -1,5 +1,6 @@
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { bell, transform } from '@vantora/words/sound/fourier.ts';
 import { rate, type ToneWord } from './speak.ts';
 
 const windowSize = 1024;
@@ -65,13 +66,10 @@ function toneOf(pitch: number): Pick<ToneWord, 'word' | 'speaker'> | undefined {
   return undefined;
 }
 
-const bell = Float64Array.from(
-  { length: windowSize },
-  (_, at) => 0.5 - 0.5 * Math.cos((2 * Math.PI * at) / windowSize),
-);
+const weights = bell(windowSize);
 
 function loudestTone(samples: Float32Array): { pitch: number; loud: number } {
-  const real = Float64Array.from(samples, (sample, at) => sample * bell[at]!);
+  const real = Float64Array.from(samples, (sample, at) => sample * weights[at]!);
   const imaginary = new Float64Array(windowSize);
   transform(real, imaginary);
   const power = (bin: number) => Math.hypot(real[bin]!, imaginary[bin]!);
@@ -83,33 +81,4 @@ function loudestTone(samples: Float32Array): { pitch: number; loud: number } {
   ) as [number, number, number];
   const aside = before + after - 2 * top === 0 ? 0 : (before - after) / (2 * (before + after - 2 * top));
   return { pitch: ((best + aside) * rate) / windowSize, loud: power(best) };
-}
-
-/** The fast Fourier transform, in place. */
-function transform(real: Float64Array, imaginary: Float64Array): void {
-  const size = real.length;
-  for (let from = 1, to = 0; from < size; from++) {
-    let bit = size >> 1;
-    for (; to & bit; bit >>= 1) to ^= bit;
-    to ^= bit;
-    if (from < to) {
-      [real[from], real[to]] = [real[to]!, real[from]!];
-      [imaginary[from], imaginary[to]] = [imaginary[to]!, imaginary[from]!];
-    }
-  }
-  for (let span = 2; span <= size; span *= 2) {
-    const turn = (-2 * Math.PI) / span;
-    for (let k = 0; k < span / 2; k++) {
-      const [cos, sin] = [Math.cos(turn * k), Math.sin(turn * k)];
-      for (let at = k; at < size; at += span) {
-        const other = at + span / 2;
-        const r = real[other]! * cos - imaginary[other]! * sin;
-        const i = real[other]! * sin + imaginary[other]! * cos;
-        real[other] = real[at]! - r;
-        imaginary[other] = imaginary[at]! - i;
-        real[at]! += r;
-        imaginary[at]! += i;
-      }
-    }
-  }
 }

@@ -49,6 +49,12 @@ function words(said: string): ToneWord[] {
 /** Makes a recording; a name like "talk.mp4" gets a picture too. */
 export async function speak(file: string, said: string, { seconds }: { seconds?: Seconds } = {}): Promise<ToneWord[]> {
   const list = words(said);
+  await playTones(file, list, seconds);
+  return list;
+}
+
+/** Each at its own time. */
+export async function playTones(file: string, list: readonly ToneWord[], seconds?: Seconds): Promise<void> {
   const length = seconds ?? (list.at(-1)?.end ?? 0) + gapSeconds;
   const samples = new Float32Array(Math.round(length * rate));
   for (const tone of list) {
@@ -65,5 +71,4 @@ export async function speak(file: string, said: string, { seconds }: { seconds?:
   await runFfmpeg([...(isVideo ? picture : []), ...input, ...(isVideo ? ['-pix_fmt', 'yuv420p'] : []), file], {
     input: new Uint8Array(samples.buffer),
   });
-  return list;
 }

@@ -8,6 +8,7 @@ import { projectsOf } from '../projects/projectService.ts';
 import { buildAvatarHandlers } from './avatarHandlers.ts';
 import { buildCloneHandler } from './cloneHandler.ts';
 import { buildReferenceHandlers } from './referenceHandlers.ts';
+import { buildRevoiceHandlers } from './revoiceHandlers.ts';
 import { buildVoiceHandlers } from './voiceHandlers.ts';
 import { creationsOf } from './creationService.ts';
 import { paidWishes } from './paidWishes.ts';
@@ -37,4 +38,5 @@ export function installMaking(host: Host): void {
   host.handlers.add(buildCloneHandler(host));
   host.handlers.add(buildAvatarHandlers(host));
   host.handlers.add(buildReferenceHandlers(host));
+  host.handlers.add(buildRevoiceHandlers(host));
 }

@@ -13,6 +13,7 @@ import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
 import { buildPictureTools } from '@vantora/tools/families/pictureTools.ts';
 import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
+import { buildRevoiceTools } from '@vantora/tools/families/revoiceTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
 import { buildVoiceoverTools } from '@vantora/tools/families/voiceoverTools.ts';
@@ -43,4 +44,5 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildVoiceTools(parts.transcriber),
   buildVoiceoverTools(parts),
   buildAvatarTools(parts),
+  buildRevoiceTools(parts),
 ];

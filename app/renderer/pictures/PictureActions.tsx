@@ -8,6 +8,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
+import { RevoiceItems } from '../making/revoice/RevoiceItems.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
 import {
   cancelRemoval,
@@ -25,8 +26,15 @@ export function PictureActions({ path, group }: { path: ProjectPath; group: 'cre
   const film = useFilm();
   const kind = kindOf(path);
   const canRemove = useCanRemoveBackground(kind === 'image' || kind === 'video' ? kind : undefined);
-  if (group !== 'edit' || !canRemove) return null;
-  if (kind === 'video') return <RemovalItems path={path} />;
+  if (group !== 'edit') return null;
+  if (kind === 'video')
+    return (
+      <>
+        {canRemove && <RemovalItems path={path} />}
+        <RevoiceItems path={path} />
+      </>
+    );
+  if (!canRemove) return null;
   if (kind !== 'image' || /\.svg$/i.test(path)) return null;
   return (
     <>

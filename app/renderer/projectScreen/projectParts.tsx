@@ -9,6 +9,7 @@ import { Inspector } from '../inspector/Inspector.tsx';
 import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
+import { RevoiceDialog } from '../making/revoice/RevoiceDialog.tsx';
 import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
 import { ShareButton } from '../sharing/ShareButton.tsx';
 import { SlidesButton } from '../slides/SlidesButton.tsx';
@@ -50,6 +51,7 @@ export const projectParts: ProjectParts = {
     picture: PictureEditor,
     viewer: FileViewer,
     compare: ComparePage,
+    revoice: RevoiceDialog,
   },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },
   stageTop: {},

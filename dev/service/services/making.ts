@@ -8,7 +8,8 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { House } from '../house.ts';
-import { speak, spelled, type ToneWord } from '../../speech/speak.ts';
+import { hear } from '../../speech/hear.ts';
+import { playTones, speak, spelled, type ToneWord } from '../../speech/speak.ts';
 import { drawPrompt } from '../makingPictures.ts';
 
 type Wish = Record<string, unknown> & { prompt: string };
@@ -34,7 +35,7 @@ interface Kind {
   /** The answer to the order does not wait for the work. */
   later?: boolean;
   /** It is made of a file, not of words. */
-  of?: 'video';
+  of?: 'video' | 'speech';
 }
 
 const linkSeconds = 3600;
@@ -161,6 +162,14 @@ const kinds: Kind[] = [
     told: ([audio_url]) => ({ audio_url }),
   },
   {
+    route: '/v3/models/audio/sts',
+    ending: 'wav',
+    of: 'speech',
+    usd: () => 0.3,
+    make: async ({ audio }) => [await swapVoices(partOf(audio)!)],
+    told: ([audio_url]) => ({ audio_url }),
+  },
+  {
     route: '/v3/background-removals',
     ending: 'webm',
     later: true,
@@ -205,6 +214,19 @@ async function keyOut(folder: string, video: Uint8Array): Promise<string[]> {
     '-auto-alt-ref',
     '0',
   ];
+}
+
+/** Whoever was the first speaker has the voice of the second now, at the same moments. */
+async function swapVoices(recording: Buffer): Promise<Buffer> {
+  const heard = await hear(recording);
+  return inFolder(async (folder) => {
+    const spoken = join(folder, 'spoken.wav');
+    await playTones(
+      spoken,
+      heard.map((tone) => ({ ...tone, speaker: tone.speaker === 0 ? 1 : 0 })),
+    );
+    return ['-i', spoken];
+  }, 'voice.wav');
 }
 
 const numerals = Array.from({ length: 90 }, (_, at) => spelled(at + 1));
@@ -255,7 +277,7 @@ export function install(house: House): void {
       const wish: Wish = { ...asked, prompt: asked.prompt ?? text ?? kind.of };
       const { asset_id: id = '' } = (asked.video ?? {}) as { asset_id?: string };
       const asset = house.assets.get(id);
-      if (kind.of && asset?.accountId !== house.buyer(context))
+      if (kind.of === 'video' && asset?.accountId !== house.buyer(context))
         return context.json({ error: { code: 'invalid_parameter', message: 'No such asset' } }, 400);
       if (typeof wish.prompt !== 'string' || !wish.prompt.trim())
         return context.json(

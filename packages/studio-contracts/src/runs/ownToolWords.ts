@@ -12,6 +12,7 @@ const words: Record<string, [now: string, done: string]> = {
   'footage.matchTake': ['Fitting the take to its footage', 'Fitted the take to its footage'],
   'footage.cameraSeats': ['Finding who is on which camera', 'Found who is on which camera'],
   'footage.findPerson': ['Looking for a face', 'Looked for a face'],
+  'voice.revoiceClip': ['Giving a clip another voice', 'Gave a clip another voice'],
   'repo.list': ['Looking at your code', 'Looked at your code'],
   'repo.read': ['Reading your code', 'Read your code'],
   'repo.search': ['Searching your code', 'Searched your code'],

@@ -1,5 +1,6 @@
 import type { PaidAnswer } from '../../account/paidAnswer.ts';
-import type { Folder, ProjectPath, Seconds } from '../../units.ts';
+import type { Folder, ProjectPath } from '../../units.ts';
+import type { HeardSpeaker } from '../../words/heardSpeaker.ts';
 import { call } from '../entry.ts';
 
 export interface Voice {
@@ -27,21 +28,15 @@ export const voicesBridge = {
   'voices:mirror': call<
     (what: { projectPath: Folder; voice_id: string; bytes: Uint8Array }) => PaidAnswer<{ path: ProjectPath }>
   >({ tab: true }),
+  /** A video of the project in which people speak with another voice; without `speakers` all of them. */
   'voices:mirrorVideo': call<
     (what: {
       projectPath: Folder;
       recording: ProjectPath;
       voice_id: string;
-      speaker?: string;
+      speakers?: string[];
     }) => PaidAnswer<{ path: ProjectPath }>
   >({ tab: true }),
-  'voices:speakers': call<
-    (
-      project: Folder,
-      recording: ProjectPath,
-    ) => {
-      speakers: { speaker: string; labels: string[]; seconds: Seconds; clip?: string; says?: string }[];
-      pick?: string;
-    }
-  >({ tab: true }),
+  /** Fails with a sentence where nobody is heard. */
+  'voices:speakers': call<(project: Folder, recording: ProjectPath) => HeardSpeaker[]>({ tab: true }),
 };

@@ -1,0 +1,67 @@
+import { LONGEST, revoice } from '@vantora/making/revoice/revoice.ts';
+import { speakersOf } from '@vantora/making/revoice/speakers.ts';
+import type { voicesBridge } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { payingOf } from '../account/paying/payingService.ts';
+import type { Host } from '../host.ts';
+import { mediaOf } from '../media/mediaService.ts';
+import { projectsOf } from '../projects/projectService.ts';
+import { transcriptsOf } from '../words/transcriptService.ts';
+import { paidWishes } from './paidWishes.ts';
+import { voicesOf } from './voiceService.ts';
+
+const signInFirst = 'Sign in with your Zentrik account, or add your API key, to re-voice a video.';
+
+/** Videos of a project, spoken again in one of the person's voices. */
+export function buildRevoiceHandlers(host: Host) {
+  const { open } = projectsOf(host);
+  const voices = voicesOf(host);
+  const transcripts = transcriptsOf(host);
+
+  async function wordsOf(project: Folder, recording: ProjectPath, signal: AbortSignal) {
+    await insideProject(project, recording);
+    const heard = await transcripts.transcribe(project, recording, { signal });
+    if ('code' in heard) throw new Refusal(heard.reason);
+    return heard.words;
+  }
+
+  return {
+    async 'voices:speakers'({ signal }, folder, recording) {
+      const words = await wordsOf(await open.check(folder), String(recording), signal);
+      const speakers = speakersOf(words, LONGEST);
+      if (speakers.length === 0) throw new Refusal('Nobody speaks in that part of the recording.');
+      return speakers.map(({ turns: _, ...speaker }) => speaker);
+    },
+
+    async 'voices:mirrorVideo'({ sender, signal }, { projectPath, recording, speakers, voice_id }) {
+      const project = await open.check(projectPath);
+      const payer = voices.payer();
+      if (!payer) return { at: 'refused', need: 'key', message: signInFirst };
+      const parts = {
+        payer,
+        serviceAddress: async () => (await host.joints.ask('account')?.access())?.address,
+        async importFile(_project: Folder, file: string, name: string, during: AbortSignal) {
+          const step = { label: 'Gave a video another voice' };
+          const { files } = await mediaOf(host).importInto({ project, files: [{ file, name }], signal: during, step });
+          return files[0]!.relPath;
+        },
+      };
+      const wish = paidWishes(host)(project, sender, 'have a video spoken in another voice');
+      const made = await payingOf(host).consent.with(wish, async () => {
+        const words = await wordsOf(project, String(recording), signal);
+        const wanted = { recording, voice_id: String(voice_id), speakers: speakers?.map(String), words };
+        const done = await revoice(project, wanted, parts, signal);
+        if ('answer' in done) return done;
+        // The same words at the same times: nobody has to listen for them again.
+        const kept = words.filter(({ end }) => end <= done.seconds).map(({ id: _, ...word }) => word);
+        await transcripts.known.keep(project, done.path, kept);
+        return done;
+      });
+      if ('answer' in made) return { at: 'refused', message: made.answer, ...(made.need && { need: made.need }) };
+      return { at: 'ready', value: { path: made.path } };
+    },
+  } satisfies Partial<Handlers<typeof voicesBridge>>;
+}

@@ -1,0 +1,68 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import { useEffect, useState } from 'react';
+import { navigateTo } from '../../frame/navigation/navigateTo.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { useSamplePlayer } from '../useSamplePlayer.ts';
+
+/** The person's own voices that can speak. */
+export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
+  const [known, setKnown] = useState<{ voices: readonly Voice[]; failure?: string }>();
+  const { play, playing } = useSamplePlayer();
+  useEffect(() => {
+    let late = false;
+    desktop.voices.list({ type: 'private' }).then(
+      (answer) =>
+        late || setKnown(answer.at === 'ready' ? { voices: answer.value } : { voices: [], failure: answer.message }),
+      (failure: unknown) => late || setKnown({ voices: [], failure: failureSentence(failure) }),
+    );
+    return () => {
+      late = true;
+    };
+  }, []);
+
+  if (!known) return <p className="animate-late mt-3 text-ink-2">Reading your voices…</p>;
+  const speaking = known.voices.filter(({ status = 'ACTIVE' }) => status === 'ACTIVE');
+  return (
+    <>
+      {known.failure && (
+        <p role="alert" className="mt-3 text-failed">
+          {known.failure}
+        </p>
+      )}
+      <ul aria-label="Your voices" className="mt-3 min-h-0 overflow-y-auto">
+        {speaking.map((voice) => (
+          <li key={voice.voice_id} className="-mx-2 flex items-center gap-1 rounded-control px-2 hover:bg-hover">
+            <IconButton
+              label={playing === voice.voice_id ? `Stop ${voice.name}` : `Play ${voice.name}`}
+              blocked={voice.preview_audio_url ? undefined : 'It has no sample to play.'}
+              onClick={() => play(voice.voice_id, voice.preview_audio_url)}
+            >
+              <PlayPauseIcon playing={playing === voice.voice_id} />
+            </IconButton>
+            <button
+              type="button"
+              data-voice={voice.voice_id}
+              onClick={() => onPick(voice)}
+              className="h-home min-w-0 flex-1 truncate text-left"
+            >
+              {voice.name}
+            </button>
+          </li>
+        ))}
+      </ul>
+      {speaking.length === 0 && !known.failure && (
+        <p className="mt-3 text-ink-2">
+          You have no voice yet that could speak this. Reading aloud for a moment makes one.
+        </p>
+      )}
+      <div className="mt-4 flex justify-end">
+        <Button kind="line" size="home" onClick={() => void navigateTo({ kind: 'settings', section: 'voices' })}>
+          Record a voice
+        </Button>
+      </div>
+    </>
+  );
+}

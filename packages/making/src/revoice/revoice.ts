@@ -1,0 +1,125 @@
+import type { Payer } from '@vantora/account/paying/payer.ts';
+import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { probe } from '@vantora/ffmpeg/probe.ts';
+import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { hashFile } from '@vantora/studio-server/files/hashing.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { soundOf } from '@vantora/words/sound/energies.ts';
+import { copyFile, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, extname, join } from 'node:path';
+import type { Refused } from '../reply.ts';
+import { bringOrder, type MakingRoute } from '../orders.ts';
+import type { SpeechParts } from '../voices/speech.ts';
+import { changeVoice } from './changeVoice.ts';
+import { hasGround } from './soundLevels.ts';
+import { speakersOf } from './speakers.ts';
+
+/** The service takes no more of a recording. */
+export const LONGEST: Seconds = 180;
+
+interface RevoiceWish {
+  recording: ProjectPath;
+  voice_id: string;
+  /** Whose words are spoken anew, by their labels; everybody's without it. */
+  speakers?: readonly string[] | undefined;
+  words: readonly TranscriptWord[];
+  /** Only what is played between these; from the start, as far as the service takes it, without it. */
+  played?: { start: Seconds; end: Seconds | null } | undefined;
+}
+
+interface RevoiceParts extends Pick<SpeechParts, 'importFile' | 'pausesMs' | 'serviceAddress'> {
+  payer: Payer;
+}
+
+const voiceRoute: MakingRoute = {
+  route: paidRoutes.revoice.path,
+  timeoutMs: 590_000,
+  ending: '.wav',
+  endings: ['.wav', '.mp3', '.m4a', '.ogg'],
+  links: ({ audio_url }) => (audio_url ? [audio_url] : []),
+};
+const notMade = 'Zentrik could not speak this with the other voice. Try again.';
+
+const waitMs = 590_000;
+const pollMs = 2000;
+function* pauses(): Generator<number, undefined> {
+  for (const end = Date.now() + waitMs; Date.now() < end;) yield pollMs;
+}
+
+/**
+ * Makes a video in which people speak with another voice, and all else is heard as before. Nothing here can take voices out of
+ * music or noise, so a recording that has some under its words is refused before anything is paid.
+ */
+export async function revoice(
+  project: Folder,
+  { played = { start: 0, end: null }, recording, speakers, voice_id, words }: RevoiceWish,
+  { importFile, pausesMs, payer, serviceAddress }: RevoiceParts,
+  signal: AbortSignal,
+): Promise<{ path: ProjectPath; seconds: Seconds } | Refused> {
+  const file = await insideProject(project, recording);
+  const { audio, seconds: whole } = await probe(file, signal);
+  if (!audio || !whole) return { answer: 'This video has no sound.' };
+  const { start } = played;
+  const seconds = Math.min((played.end ?? whole) - start, whole - start, LONGEST);
+  const inPart = words
+    .filter((word) => word.end > start)
+    .map((word) => ({ ...word, start: Math.max(0, word.start - start), end: word.end - start }));
+  const all = speakersOf(inPart, seconds);
+  const turns = all
+    .filter(({ labels }) => !speakers || labels.some((label) => speakers.includes(label)))
+    .flatMap((speaker) => speaker.turns)
+    .toSorted((one, other) => one.start - other.start);
+  if (turns.length === 0) return { answer: 'Nobody speaks in that part of the recording.' };
+
+  const work = await mkdtemp(join(tmpdir(), 'vantora-revoice-'));
+  const sound = join(work, 'sound.wav');
+  try {
+    const from = start > 0 ? ['-ss', String(start)] : [];
+    await runFfmpeg([...soundOf([file], ...from), '-ac', '2', '-ar', '48000', '-t', String(seconds), sound], {
+      signal,
+    });
+    const isHeard = all.flatMap((speaker) => speaker.turns);
+    if (await hasGround(sound, isHeard, signal))
+      return {
+        answer:
+          'There is music or noise under these words, and it would go with the old voice. Choose a recording of the voice alone. Nothing was charged.',
+      };
+
+    const made = await bringOrder(
+      project,
+      {
+        key: JSON.stringify(['re-voiced', await hashFile(file), start, seconds, voice_id]),
+        from: voiceRoute,
+        fetchedAnew: true,
+        name: () => 'new-voice',
+        body: async () => ({ voice_id, audio: await asSent(sound, signal) }),
+      },
+      payer,
+      {
+        ...{ serviceAddress, pausesMs, signal, between: pauses() },
+        async importFile(voice, name) {
+          await copyFile(voice, join(work, name));
+          return join(work, name);
+        },
+      },
+    );
+    if (made.state !== 'done') return { answer: made.message ?? notMade, ...(made.need && { need: made.need }) };
+
+    await changeVoice(file, made.files[0]!.path, { start, seconds, turns, work, signal });
+    const name = `${basename(recording, extname(recording))} (new voice).mp4`;
+    return { path: await importFile(project, join(work, 'film.mp4'), name, signal), seconds };
+  } finally {
+    await rm(work, { recursive: true, force: true });
+  }
+}
+
+async function asSent(sound: string, signal: AbortSignal) {
+  const { output } = await runFfmpeg([...fileInput(sound), '-ac', '1', '-b:a', '128k', '-f', 'mp3', 'pipe:1'], {
+    signal,
+  });
+  return { type: 'base64', media_type: 'audio/mpeg', data: output.toString('base64') };
+}
