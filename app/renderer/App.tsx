@@ -1,5 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { navigateTo } from './frame/navigation/navigateTo.ts';
 import { useView } from './frame/navigation/viewStore.ts';
 import { NoticeStack } from './frame/notices/NoticeStack.tsx';
@@ -22,12 +22,16 @@ const settingsCommand: PaletteCommand = {
 
 export function App({ parts }: { parts: AppParts }) {
   const settings = useView((view) => view.settings);
+  const [isDrawn, setDrawn] = useState(false);
   const commands = parts.settings ? [...parts.commands, settingsCommand] : parts.commands;
   useEffect(() => {
     const stops = [...parts.effects, () => followRenames(parts.pathKeyed), tellMended].map((start) => start());
     void showLaunchNotices();
-    // The project screen's code must not hold up Home's first picture.
-    const later = setTimeout(() => void parts.project.start());
+    // The code of all that is not on it must not hold up Home's first picture.
+    const later = setTimeout(() => {
+      void parts.project.start();
+      setDrawn(true);
+    });
     return () => {
       clearTimeout(later);
       for (const stop of stops) stop();
@@ -46,11 +50,12 @@ export function App({ parts }: { parts: AppParts }) {
         </PanelBoundary>
       )}
       <CommandPalette commands={commands} />
-      {Object.entries(parts.overlays).map(([name, Overlay]) => (
-        <PanelBoundary key={name} name={name} quiet>
-          <Overlay />
-        </PanelBoundary>
-      ))}
+      {isDrawn &&
+        Object.entries(parts.overlays).map(([name, Overlay]) => (
+          <PanelBoundary key={name} name={name} quiet>
+            <Overlay />
+          </PanelBoundary>
+        ))}
       <NoticeStack />
     </AppPartsContext>
   );

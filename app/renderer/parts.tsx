@@ -1,16 +1,12 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ReactNode } from 'react';
 import { followAccount } from './account/accountStore.ts';
-import { LeaveDialog } from './account/LeaveDialog.tsx';
 import { followSignIns } from './account/signInFor.ts';
-import { KeyAskHost } from './account/paying/KeyAskHost.tsx';
-import { SignInDialog } from './account/SignInDialog.tsx';
 import { frameDraftsByPath } from './boards/frameDraft.ts';
 import { chatByPath } from './chat/chatByPath.ts';
 import { followGuideAsks } from './composer/guide/guideAsk.ts';
 import { followProjectRuns } from './runs/projectRuns.ts';
 import { commentDraftByPath } from './composer/comments/commentDraft.ts';
-import { ConnectSheet } from './composer/connect/ConnectSheet.tsx';
 import { DictationControl } from './composer/dictation/DictationControl.tsx';
 import { PillViewer } from './composer/prompt/PillViewer.tsx';
 import { bindChatHost } from './frame/hosts/hosts.ts';
@@ -26,6 +22,7 @@ import { currentProject } from './frame/project/projectSession.ts';
 import { startRecentProjects } from './frame/project/recentProjects.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
+import { later } from './frame/screens/later.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { homeFeed } from './home/feed/homeFeed.ts';
 import { followLibrary } from './home/feed/momentsStore.ts';
@@ -38,25 +35,19 @@ import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
 import { followCreationKinds } from './making/creationHistory.ts';
-import { PictureActions } from './pictures/PictureActions.tsx';
 import { followCloud } from './sharing/cloud/cloudStore.ts';
 import { followOpenings } from './sharing/opening/openingStore.ts';
-import { OpenProgressLine } from './sharing/opening/OpenProgressLine.tsx';
-import { ShareOpenDialog } from './sharing/opening/ShareOpenDialog.tsx';
-import { AvatarDialog } from './settings/avatars/AvatarDialog.tsx';
 import { avatarLibrary, followOwnAvatars } from './settings/avatars/ownAvatars.ts';
-import { SettingsScreen } from './settings/SettingsScreen.tsx';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
-import { CombinedRun } from './sync/combine/CombinedRun.tsx';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
 bindChatHost({
-  CombinedVersion: CombinedRun,
+  CombinedVersion: later(async () => (await import('./sync/combine/CombinedRun.tsx')).CombinedRun),
   DictationControl,
-  MediaActions: PictureActions,
+  MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   avatarLibrary,
   viewer,
 });
@@ -68,17 +59,17 @@ export const appParts: AppParts = {
   homePages: {},
   topBar: { connect: ConnectButton },
   homeFeed,
-  settings: SettingsScreen,
+  settings: later(async () => (await import('./settings/SettingsScreen.tsx')).SettingsScreen),
   overlays: {
     pillViewer: PillViewer,
-    connect: ConnectSheet,
+    connect: later(async () => (await import('./composer/connect/ConnectSheet.tsx')).ConnectSheet),
     opening: OpeningSplash,
-    signIn: SignInDialog,
-    keyAsk: KeyAskHost,
-    leave: LeaveDialog,
-    avatar: AvatarDialog,
-    shareOpen: ShareOpenDialog,
-    openProgress: OpenProgressLine,
+    signIn: later(async () => (await import('./account/SignInDialog.tsx')).SignInDialog),
+    keyAsk: later(async () => (await import('./account/paying/KeyAskHost.tsx')).KeyAskHost),
+    leave: later(async () => (await import('./account/LeaveDialog.tsx')).LeaveDialog),
+    avatar: later(async () => (await import('./settings/avatars/AvatarDialog.tsx')).AvatarDialog),
+    shareOpen: later(async () => (await import('./sharing/opening/ShareOpenDialog.tsx')).ShareOpenDialog),
+    openProgress: later(async () => (await import('./sharing/opening/OpenProgressLine.tsx')).OpenProgressLine),
   },
   commands: [
     command('new', 'New project', <Icon name="edit" />, (tellError) => startProject(tellError), {

@@ -3,9 +3,11 @@ import type { projectsBridge } from '@vantora/studio-contracts/bridge/areas/proj
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { extensionsOf, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { PickFiles } from '@vantora/studio-contracts/projects/projectRecords.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { openStep } from '@vantora/system/reports/openStep.ts';
 import type { CreateRequest } from '@vantora/projects/createProject.ts';
 import { mediaInFolder } from '@vantora/projects/importing/mediaInFolder.ts';
@@ -17,6 +19,7 @@ import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, isAbsolute, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { Host } from '../host.ts';
 import type { launchProjects } from './launchProjects.ts';
 import type { ProjectService } from './projectService.ts';
@@ -42,6 +45,8 @@ type HomeHandlers = Pick<
   | 'projects:chooseFiles'
   | 'projects:chooseFolder'
 >;
+
+const earlyForMs = 10_000;
 
 /** Finding, making and opening projects. */
 export function buildHomeHandlers(
@@ -73,10 +78,24 @@ export function buildHomeHandlers(
     return paths;
   }
 
+  const list = () => launch.settled.then(projects.list);
+  /** Read while the window opens, for the first page that asks. It hears of what has changed since then. */
+  let early: Promise<RecentProject[]> | undefined = list();
+  early.catch(() => {}); // that page asks again
+  setTimeout(() => (early = undefined), earlyForMs).unref();
+  async function firstList(read: Promise<RecentProject[]>) {
+    const all = await read.catch(list);
+    list()
+      .then((now) => isDeepStrictEqual(now, all) || emit('projects:changed', null))
+      .catch((failure: unknown) => noteError(failure, 'projectsList'));
+    return all;
+  }
+
   return {
     'projects:list': async ({ sender }) => {
-      await launch.settled;
-      const all = await projects.list();
+      const read = early;
+      early = undefined;
+      const all = await (read ? firstList(read) : list());
       projects.posters.refreshStale(all);
       // A link for one project shows no others.
       return sender.kind === 'tab' && sender.projectPath ? all.filter(({ path }) => path === sender.projectPath) : all;
