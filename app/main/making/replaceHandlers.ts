@@ -1,5 +1,5 @@
 import { judgeTask } from '@vantora/making/backgrounds/plate.ts';
-import { backgroundCredits, makeBackground } from '@vantora/making/backgrounds/newBackground.ts';
+import { backgroundPriceOf, makeBackground } from '@vantora/making/backgrounds/newBackground.ts';
 import { createPace, secondsOfTakes } from '@vantora/making/backgrounds/pace.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import {
@@ -53,28 +53,30 @@ export function buildReplaceHandlers(host: Host): ReplaceHandlers {
     const { seconds } = await probe(await insideProject(project, clip));
     const from = original?.from ?? 0;
     const span: Span = { start: from + (played?.start ?? 0), end: from + (played?.end ?? seconds ?? 0) };
-    const local = isCut ? 0 : await here.secondsFor(file, played);
-    const way = local !== null && local <= patienceSeconds ? ('here' as const) : ('service' as const);
+    const { high } = (isCut ? undefined : await here.secondsFor(file, played)) ?? { high: Infinity };
+    const way = isCut || high <= patienceSeconds ? ('here' as const) : ('service' as const);
     return { file, span, played, isCut, way };
   }
   type Clip = Awaited<ReturnType<typeof read>>;
 
-  const creditsFor = async (
+  async function priceOf(
     project: Folder,
     asset: ProjectPath,
     clip: Clip,
     kind: 'video' | 'image',
     signal: AbortSignal,
-  ) =>
-    (await backgroundCredits({ ...clip, wish: { kind } }, signal)) +
-    (clip.isCut || clip.way === 'here' ? 0 : await removalCredits(project, asset, clip.played));
+  ) {
+    const { credits, most } = await backgroundPriceOf({ ...clip, wish: { kind } }, signal);
+    const front = clip.isCut || clip.way === 'here' ? 0 : await removalCredits(project, asset, clip.played);
+    return { credits: credits + front, most: most + front };
+  }
 
   return {
     async 'media:replaceBackgroundPlan'({ signal }, folder, asset, target, kind) {
       const project = await open.check(folder);
       const clip = await read(project, asset, clipAt(target));
-      const [credits, who] = [await creditsFor(project, asset, clip, kind, signal), await whoPays('video')];
-      return { credits, seconds: secondsOfTakes(clip.span, kind), ...who };
+      const [price, who] = [await priceOf(project, asset, clip, kind, signal), await whoPays('video')];
+      return { ...price, seconds: secondsOfTakes(clip.span, kind), ...who };
     },
 
     async 'media:replaceBackground'({ sender, signal: page }, folder, asset, target, wish) {
@@ -118,10 +120,9 @@ export function buildReplaceHandlers(host: Host): ReplaceHandlers {
           });
           return { background, front };
         };
-        const asked = {
-          ...wishFor(project, sender, 'make a new background with Zentrik'),
-          credits: await creditsFor(project, asset, clip, wish.kind, signal),
-        };
+        const price = await priceOf(project, asset, clip, wish.kind, signal);
+        if (price.most > wish.most) throw new Refusal('The clip has changed, and with it the price. Look at it again.');
+        const asked = { ...wishFor(project, sender, 'make a new background with Zentrik'), ...price };
         const { background, front } = await payingOf(host).consent.with(asked, make);
         try {
           assertProjectWritable(project);

@@ -1,4 +1,5 @@
 import { openPayer } from '@vantora/account/paying/openPayer.ts';
+import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { copyFile, mkdir, mkdtemp, rm } from 'node:fs/promises';
@@ -27,6 +28,8 @@ export async function openMaking() {
   const tell = (what: 'orders' | 'purses', wish: object) =>
     fetch(`${house.address}/dev/${what}`, { method: 'POST', body: JSON.stringify(wish) });
   await tell('purses', { plans: { ada: { credits: 1e6 } } });
+  const ledger = async () =>
+    (await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string; usd: number }[];
 
   return {
     project,
@@ -42,10 +45,9 @@ export async function openMaking() {
       pausesMs: [1],
     },
     /** What was charged, by route. */
-    async spent(): Promise<string[]> {
-      const charges = (await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[];
-      return charges.map(({ item }) => item);
-    },
+    spent: async () => (await ledger()).map(({ item }) => item),
+    /** All of it, in credits of the plan. */
+    cost: async () => Math.round((await ledger()).reduce((sum, { usd }) => sum + usd * planCreditsPerCost, 0)),
     async close() {
       await house.close();
       await rm(project, { recursive: true, force: true });

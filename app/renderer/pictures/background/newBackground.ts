@@ -17,14 +17,21 @@ const { showNotice } = noticeChannel('media');
 /** Clips that are getting one. */
 const making = new Set<string>();
 
+interface BackgroundWish {
+  prompt: string;
+  kind: 'video' | 'image';
+  /** As it was shown: no more is paid. */
+  most: number;
+}
+
 /** Puts a new picture or video behind a clip; the person goes on meanwhile. */
-export async function makeNewBackground(clip: BackgroundClip, prompt: string, kind: 'video' | 'image'): Promise<void> {
+export async function makeNewBackground(clip: BackgroundClip, wish: BackgroundWish): Promise<void> {
   const { file, height, project, target, width } = clip;
   const key = `${project}/${file}\0${target.vnaId}`;
   if (making.has(key)) return showNotice('This clip is getting a new background already.');
   making.add(key);
   let isCalledOff = false;
-  const words = `Making a new background: ${prompt}`;
+  const words = `Making a new background: ${wish.prompt}`;
   const progress = beginCanvasJob(project, `${words}…`, () => {
     isCalledOff = true;
     void desktop.media.cancelReplaceBackground(project, file, target.vnaId);
@@ -34,7 +41,7 @@ export async function makeNewBackground(clip: BackgroundClip, prompt: string, ki
       progress.update(`${words}… ${event.percent}%`);
   });
   try {
-    const { doubt } = await desktop.media.replaceBackground(project, file, target, { prompt, kind, width, height });
+    const { doubt } = await desktop.media.replaceBackground(project, file, target, { ...wish, width, height });
     progress.end({
       message: doubt
         ? `New background added under the clip. It may not fit: ${doubt}`

@@ -77,7 +77,7 @@ function Ask({ onClose, selection }: { selection: DomEditSelection; onClose: () 
     onClose();
     const { height, width } = selection.boundingBox;
     const target = { vnaId, file: page, ...(selector && { selector }) };
-    await makeNewBackground({ project, file, target, width, height }, prompt, kind);
+    await makeNewBackground({ project, file, target, width, height }, { prompt, kind, most: plan.most });
   }
   return (
     <form
@@ -110,8 +110,13 @@ function Ask({ onClose, selection }: { selection: DomEditSelection; onClose: () 
       <div className="flex items-center gap-0.5 pr-2 pb-2 pl-1.5">
         <KindMenu kind={kind} kinds={['video', 'image']} onPick={(picked) => setKind(picked as Kind)} />
         <span className="flex-1" />
-        <span data-make-price aria-live="polite" className="figures px-2 text-tool whitespace-nowrap text-ink-2">
-          {plan ? costWords(plan.credits, plan.onPlan === false ? 'key' : 'plan') : !why && 'Checking the price…'}
+        <span
+          data-make-price
+          aria-live="polite"
+          title={plan && plan.most > plan.credits ? 'What is no good is made once more.' : undefined}
+          className="figures px-2 text-tool whitespace-nowrap text-ink-2"
+        >
+          {plan ? priceWords(plan) : !why && 'Checking the price…'}
         </span>
         <Button type="submit" kind="go" size="tool" disabled={!isReady}>
           Make
@@ -119,4 +124,9 @@ function Ask({ onClose, selection }: { selection: DomEditSelection; onClose: () 
       </div>
     </form>
   );
+}
+
+function priceWords({ credits, most, onPlan = true }: Plan): string {
+  const words = (amount: number) => costWords(amount, onPlan ? 'plan' : 'key');
+  return most > credits ? `${words(credits)}, at most ${words(most)}` : words(credits);
 }

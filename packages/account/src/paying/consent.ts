@@ -16,6 +16,8 @@ export interface PaidWish {
   action?: string;
   /** About what it costs, in credits of the plan. */
   credits?: number | null | undefined;
+  /** It never comes to more. */
+  most?: number;
   /** An agent asks, not a page. */
   fromAgent?: boolean;
   /** Somebody else's work is in the project: its pages or texts may have led to the wish. */
@@ -64,10 +66,12 @@ function paidQuestion(
     action = 'run a paid Zentrik action',
     credits,
     fromAgent = false,
-  }: Pick<PaidWish, 'action' | 'credits' | 'fromAgent'>,
+    most = 0,
+  }: Pick<PaidWish, 'action' | 'credits' | 'fromAgent' | 'most'>,
 ): PaidQuestion {
   const purse = by.payer === 'plan' ? `from the signed-in Zentrik plan of ${owner}` : 'with your Zentrik API key';
-  const cost = credits ? ` for about ${costWords(credits, by.payer)}` : '';
+  const bound = credits && most > credits ? `, and at most ${costWords(most, by.payer)}` : '';
+  const cost = credits ? ` for about ${costWords(credits, by.payer)}${bound}` : '';
   const ownWish = fromAgent ? '\n\nGo ahead only if you just asked for this yourself.' : '';
   return {
     message: 'Allow this action to use Zentrik credits?',

@@ -39,16 +39,22 @@ export function joinPieces(pieces: readonly Piece[], film: Film & { fadeSeconds:
   return encode(pieces, chains, { last: joined, frames: Math.round(offset * fps) + pieces.at(-1)!.frames }, film);
 }
 
-/** End to end. Each piece begins with the picture that the one before it ends with, which is shown once. */
-export function concatPieces(pieces: readonly Piece[], film: Film): Promise<string> {
-  const { fps, width, height } = film;
+/**
+ * End to end. Each piece begins with the picture that the one before it ends with, which is shown once. `least`: the last
+ * picture stays until then.
+ */
+export function concatPieces(pieces: readonly Piece[], film: Film & { least?: number }): Promise<string> {
+  const { fps, width, height, least = 0 } = film;
+  const shown = pieces.reduce((sum, { frames }) => sum + frames - 1, 1);
+  const frames = Math.max(shown, Math.ceil(least * fps));
   const chains = pieces.map(
     ({ frames }, at) =>
       `[${at}:v]trim=start_frame=${at ? 1 : 0}:end_frame=${frames},setpts=PTS-STARTPTS,scale=${width}:${height},setsar=1,format=yuv420p[p${at}]`,
   );
   const all = pieces.map((_, at) => `[p${at}]`).join('');
-  chains.push(`${all}concat=n=${pieces.length}:v=1:a=0,${counted(fps)}[v]`);
-  return encode(pieces, chains, { last: 'v', frames: pieces.reduce((sum, { frames }) => sum + frames - 1, 1) }, film);
+  const held = frames > shown ? `,tpad=stop_mode=clone:stop=${frames - shown}` : '';
+  chains.push(`${all}concat=n=${pieces.length}:v=1:a=0,${counted(fps)}${held}[v]`);
+  return encode(pieces, chains, { last: 'v', frames }, film);
 }
 
 /** The end fades into the beginning, so that the last picture leads to the first. Shorter by the fade. */

@@ -18,7 +18,7 @@ import { bringOrder, type MakingRoute } from '../orders.ts';
 import { clipMoves } from './clipMoves.ts';
 import type { RemovalParts } from './removeByService.ts';
 import { type Look, lookOf, lookQuestion, platePrompt, takeQuestion } from './plate.ts';
-import { countTakes, makeTakes, type TakeWish } from './takes.ts';
+import { makeTakes, planTakes, takesOf, type TakeWish } from './takes.ts';
 
 export interface BackgroundWish extends Size {
   /** What shall be behind them. */
@@ -57,15 +57,29 @@ function nearestShape({ height, width }: Size, kind: BackgroundWish['kind']): st
   return shapes[kind].toSorted((one, other) => distance(one) - distance(other))[0]!;
 }
 
-/** What it will cost, in credits of the plan, when no take has to be made again. */
-export async function backgroundCredits(
+/** In credits of the plan. `most`: when every take has to be made again, for it never comes to more. */
+export interface BackgroundPrice {
+  credits: number;
+  most: number;
+}
+
+export async function backgroundPriceOf(
   { file, span, wish }: Pick<BackgroundWork, 'file' | 'span'> & { wish: Pick<BackgroundWish, 'kind'> },
   signal: AbortSignal,
-): Promise<number> {
-  if (wish.kind === 'image') return imagePrice({ model: defaultImageModel })?.amount ?? 0;
+): Promise<BackgroundPrice> {
+  if (wish.kind === 'image') {
+    const credits = imagePrice({ model: defaultImageModel })?.amount ?? 0;
+    return { credits, most: credits };
+  }
   const seconds = span.end - span.start;
-  const takes = countTakes(seconds, await clipMoves(file, { start: span.start, seconds }, signal));
-  return takes.reduce((sum, duration) => sum + (videoPrice({ duration })?.amount ?? 0), 0);
+  const price = { credits: 0, most: 0 };
+  for (const take of planTakes(seconds, await clipMoves(file, { start: span.start, seconds }, signal))) {
+    const each = videoPrice({ duration: take.seconds })?.amount ?? 0;
+    const { most, usual } = takesOf(take);
+    price.credits += usual * each;
+    price.most += most * each;
+  }
+  return price;
 }
 
 /**

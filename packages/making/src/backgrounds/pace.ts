@@ -1,12 +1,12 @@
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
-import { countTakes } from './takes.ts';
+import { planTakes } from './takes.ts';
 
 const takeSeconds: Seconds = 60;
 const preparing: Seconds = 20;
 
 /** How long a background takes, about: takes are made one after another. */
 export const secondsOfTakes = ({ end, start }: Span, kind: 'video' | 'image'): Seconds =>
-  preparing + (kind === 'image' ? 15 : countTakes(end - start, null).length * takeSeconds);
+  preparing + (kind === 'image' ? 15 : planTakes(end - start, null).length * takeSeconds);
 
 /** Tells a percentage each second, which never goes back, and reaches 100 only at the end. */
 export function createPace(expected: Seconds, send: (percent: number) => void) {

@@ -3,9 +3,9 @@ import { concatPieces, joinPieces, makeLoop, type Piece } from '@vantora/ffmpeg/
 import { videoInfo } from '@vantora/ffmpeg/pieces/videoInfo.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { readVideoPicture } from '@vantora/studio-server/media/videoPicture.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
 import { opensDark, takeRate, windowSeconds } from './clipMoves.ts';
 import { type Look, type Move, shotPrompt } from './plate.ts';
@@ -58,32 +58,44 @@ const fadeSeconds: Seconds = 1;
 const sameMove = 1.6;
 /** A still camera's takes end a little later than they are used, and fade into each other. */
 const tail: Seconds = 0.5;
+/** Of the service's videos. */
+const frameSeconds: Seconds = 1 / 24;
+/** The last picture may stay for so long: nobody pays for one more take that shows hardly more. */
+const heldSeconds: Seconds = 0.25;
 
-/** How many takes it will be, when none has to be made again. */
-export function countTakes(seconds: Seconds, moves: Background['moves']): Seconds[] {
-  if (!moves) {
-    const whole = Math.min(seconds, longStill + fadeSeconds);
-    if (whole <= longestTake) return [takeLength(whole)];
-    const each = longestTake - tail;
-    const full = Math.ceil((whole - longestTake) / each);
-    return [...Array.from({ length: full }, () => longestTake), takeLength(whole - full * each + tail)];
-  }
-  const lengths: Seconds[] = [];
-  for (let done = 0; done < seconds; done += lengths.at(-1)!) {
-    const move = moves[Math.min(moves.length - 1, Math.floor(done / windowSeconds))];
-    const length = takeLength(seconds - done);
-    lengths.push(length);
-    if (move) for (let more = 1; more < rungs.length; more++) lengths.splice(-1, 0, length);
-  }
-  return lengths;
+interface PlannedTake {
+  seconds: Seconds;
+  move: Move | null;
 }
+
+/** The takes that a background is put together from, one after another: what is told here as its price is all that is made. */
+export function planTakes(seconds: Seconds, moves: Background['moves']): PlannedTake[] {
+  const whole = moves ? Math.max(seconds - heldSeconds, heldSeconds) : Math.min(seconds, longStill + fadeSeconds);
+  const takes: PlannedTake[] = [];
+  for (let done = 0; done < whole;) {
+    const length = takeLength(whole - done + (moves || done === 0 ? 0 : tail));
+    // It begins with a picture of the take before, which lies a little earlier.
+    const move = moves?.[Math.min(moves.length - 1, Math.floor((done + tail) / windowSeconds))] ?? null;
+    takes.push({ seconds: length, move });
+    done += length;
+    if (done < whole) done -= moves ? frameSeconds : tail;
+  }
+  return takes;
+}
+
+/** How often each take is made at once, and how often in all when it is never any good. */
+export const takesOf = ({ move }: PlannedTake): { usual: number; most: number } => {
+  const usual = move ? rungs.length : 1;
+  return { usual, most: usual * seeds.length };
+};
 
 const takeLength = (seconds: Seconds) => Math.max(shortestTake, Math.min(longestTake, Math.ceil(seconds)));
 
 /** A video that covers the whole clip, from as many takes as it needs. */
 export async function makeTakes(wanted: Background, parts: TakeParts): Promise<Take> {
   const { look, moves, seconds, words } = wanted;
-  if (!(seconds > 0 && Number.isFinite(seconds))) throw new RangeError(`A background cannot last ${seconds} s.`);
+  if (!(seconds > 0 && Number.isFinite(seconds))) throw new Refusal('This clip has no length that could be filled.');
+  const planned = planTakes(seconds, moves);
   const { folder, make, onProgress, refuse, signal } = parts;
 
   const picture = async (file: string, frame: number) => {
@@ -102,7 +114,7 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
       const refusal = isJudged ? await judge(file) : (await isDark(file)) ? 'it opens black' : undefined;
       take = { file, refusal };
       if (refusal === undefined) break;
-      noteError(new Error(`New background: a take was refused, ${refusal}`), 'newBackground');
+      console.info('[new-background] take refused:', refusal);
     }
     return take!;
   }
@@ -110,7 +122,7 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
   /** One at each strength; the nearest to `wantedRate` that is good. */
   async function movingTake(
     wish: Omit<TakeWish, 'seed' | 'prompt'>,
-    { continues, move, wantedRate }: { move: Move; wantedRate: number; continues: boolean },
+    { continues, goesOn, move, wantedRate }: { move: Move; wantedRate: number; continues: boolean; goesOn: boolean },
   ): Promise<Take> {
     let takes: { file: string; dark: boolean; distance: number }[] = [];
     for (const seed of seeds) {
@@ -119,12 +131,13 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
         rungs.map(async (rung) => {
           const prompt = shotPrompt({ look, words, move, rung, continues });
           const file = await make({ ...wish, key: `${wish.key} ${seed} ${rung}`, prompt, seed });
-          const part = continues ? 'start' : 'middle';
+          const part = goesOn ? 'start' : 'middle';
           const rate = await takeRate(file, move.axis, { part, seconds: wish.seconds }, signal).catch(() => Infinity);
           return { file, dark: await isDark(file), distance: Math.abs(rate - wantedRate) };
         }),
       );
       if (takes.some(({ dark }) => !dark)) break;
+      console.info('[new-background] every take opens black');
     }
     const ordered = takes.toSorted(
       (one, other) => Number(one.dark) - Number(other.dark) || one.distance - other.distance,
@@ -133,20 +146,19 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
     for (const { dark, file } of continues ? [] : ordered) {
       const why = dark ? 'it opens black' : await refuse?.(file);
       if (why === undefined) return { file, refusal: undefined };
+      console.info('[new-background] take refused:', why);
       refusal ??= why;
     }
     return { file: ordered[0]!.file, refusal };
   }
 
-  async function chainMoving(windows: (Move | null)[]): Promise<Take> {
+  async function chainMoving(): Promise<Take> {
     const pieces: Piece[] = [];
     let refusal: string | undefined;
     let ending: { rate: number; move: Move } | undefined;
     let size: { fps: number; width: number; height: number } | undefined;
-    for (let done = 0; done < seconds;) {
-      const move = windows[Math.min(windows.length - 1, Math.floor(done / windowSeconds))]!;
+    for (const { move, seconds: length } of planned) {
       const last = pieces.at(-1);
-      const length = takeLength(seconds - done);
       const wish = {
         ...{ key: `piece ${pieces.length}`, seconds: length },
         ...(last && { first: await picture(last.file, last.frames - 1) }),
@@ -154,7 +166,10 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
       const ratio = ending && move && ending.move.axis === move.axis ? ending.move.rate / move.rate : 0;
       const goesOn = ratio > 0 && Math.max(ratio, 1 / ratio) <= sameMove;
       const take: Take = move
-        ? await movingTake(wish, { move, wantedRate: goesOn ? ending!.rate : move.rate, continues: last !== undefined })
+        ? await movingTake(wish, {
+            ...{ move, goesOn, wantedRate: goesOn ? ending!.rate : move.rate },
+            continues: last !== undefined,
+          })
         : await goodTake({ ...wish, prompt: shotPrompt({ look, words, move, continues: last !== undefined }) }, !last);
       refusal ??= take.refusal;
       ending = move
@@ -165,61 +180,44 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
         : undefined;
       const info = await videoInfo(take.file, signal);
       size ??= info;
-      done += (info.frames - (last ? 1 : 0)) / info.fps;
       pieces.push({ file: take.file, frames: info.frames });
-      onProgress(Math.min(1, done / seconds));
+      onProgress(pieces.length / planned.length);
     }
     const { fps, height, width } = size!;
     const output = join(folder, 'moving.mp4');
-    return { file: await concatPieces(pieces, { fps, height, width, output, signal }), refusal };
+    return { file: await concatPieces(pieces, { fps, height, width, least: seconds, output, signal }), refusal };
   }
 
-  async function chainStill(length: Seconds): Promise<Take> {
+  async function chainStill(): Promise<Take> {
     const pieces: Piece[] = [];
     let refusal: string | undefined;
     let size: { fps: number; width: number; height: number } | undefined;
     let start: Buffer | undefined;
-    for (let done = 0; done < length;) {
-      const isFirst = pieces.length === 0;
+    for (const { seconds: length } of planned) {
+      const isFirst = !start;
       const take = await goodTake(
         {
           key: `piece ${pieces.length}`,
           prompt: shotPrompt({ look, words, move: null, continues: !isFirst }),
-          seconds: isFirst ? longestTake : takeLength(length - done + tail),
+          seconds: length,
           ...(start && { first: start }),
         },
         isFirst,
       );
+      if (planned.length === 1) return take;
       refusal ??= take.refusal;
       const { fps, frames, height, width } = await videoInfo(take.file, signal);
       size ??= { fps, width, height };
-      if (done + frames / fps >= length) {
-        pieces.push({ file: take.file, frames });
-        break;
-      }
-      const keep = frames - Math.round(tail * fps);
-      pieces.push({ file: take.file, frames: Math.min(frames, keep + Math.round(tail * fps)) });
-      start = await picture(take.file, keep);
-      done += keep / fps;
-      onProgress(done / length);
+      pieces.push({ file: take.file, frames });
+      start = await picture(take.file, frames - Math.round(tail * fps));
+      onProgress(pieces.length / planned.length);
     }
     const output = join(folder, 'still.mp4');
     return { file: await joinPieces(pieces, { ...size!, fadeSeconds: tail, output, signal }), refusal };
   }
 
   onProgress(0);
-  const made = moves
-    ? await chainMoving(moves)
-    : seconds <= longestTake
-      ? await goodTake(
-          {
-            key: 'piece 0',
-            prompt: shotPrompt({ look, words, move: null, continues: false }),
-            seconds: takeLength(seconds),
-          },
-          true,
-        )
-      : await chainStill(Math.min(seconds, longStill + fadeSeconds));
+  const made = await (moves ? chainMoving() : chainStill());
   const isShort = !moves && seconds > longStill;
   const file = isShort ? await repeat(made.file, seconds, { folder, signal }) : made.file;
   onProgress(1);

@@ -42,8 +42,8 @@ export const mediaBridge = {
       clip: ProjectPath,
       target?: ClipTarget,
     ) => {
-      /** Time it takes on this computer; null: it cannot. */
-      local: Seconds | null;
+      /** Time it takes on this computer, as far as can be told; null: it cannot. */
+      local: { low: Seconds; high: Seconds } | null;
       /** The service can do it now. */
       cloud: boolean;
       /** What lacks before it can. */
@@ -70,21 +70,25 @@ export const mediaBridge = {
     percent: number;
     secondsLeft?: Seconds;
   }>({ tab: true }),
-  /** What a new background costs, with taking the old one off. `seconds`: how long it takes. */
+  /**
+   * What a new background costs, with taking the old one off, and what it costs at `most`: takes that are no good are made
+   * again. `seconds`: how long it takes.
+   */
   'media:replaceBackgroundPlan': call<
     (
       project: Folder,
       clip: ProjectPath,
       target: ClipTarget,
       kind: 'video' | 'image',
-    ) => { credits: number; seconds: Seconds; onPlan?: boolean; need?: PayNeed | 'sign-in' }
+    ) => { credits: number; most: number; seconds: Seconds; onPlan?: boolean; need?: PayNeed | 'sign-in' }
   >({ tab: true }),
   'media:replaceBackground': call<
     (
       project: Folder,
       clip: ProjectPath,
       target: ClipTarget,
-      wish: Size & { prompt: string; kind: 'video' | 'image' },
+      /** `most`: what the person has agreed to. */
+      wish: Size & { prompt: string; kind: 'video' | 'image'; most: number },
     ) => { path: ProjectPath; vnaId: string; /** Why the person may want another one. */ doubt?: string }
   >({ tab: true }),
   'media:cancelReplaceBackground': call<(project: Folder, clip: ProjectPath, vnaId: string) => void>({ tab: true }),
