@@ -1,27 +1,18 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { PlayedSpan } from '@vantora/studio-contracts/bridge/areas/video.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
-import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, rm, stat, utimes } from 'node:fs/promises';
-import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
 import { cutOutVideo, onFrames } from './cutOutVideo.ts';
 import type { PictureEngine } from './engine/pictureEngine.ts';
 import type { PictureModels } from './pictureModels.ts';
+import { createRemovalSpeed } from './removalSpeed.ts';
 import type { RemovalWork } from './removals.ts';
 
-/** One frame on one thread of an ordinary processor, from the search to the encoder. */
-const usualSeconds = 26;
-/** Fewer say little about the computer. */
-const fewestFrames = 300;
 const keptMs = 7 * 24 * 60 * 60_000;
-/** A little over 1920 × 1080: such frames take longer to draw. */
-const largePixels = 1920 * 1080 * 1.1;
-const classOf = ({ height, width }: Size) => (width * height > largePixels ? 'uhd' : 'hd');
 
 interface HereParts {
   engine: Pick<PictureEngine, 'request'>;
@@ -32,10 +23,8 @@ interface HereParts {
 
 /** Backgrounds are removed on this computer. What was stopped goes on where it was, for a week. */
 export function createLocalRemoval({ engine, folder, models }: HereParts) {
-  const speedFile = join(folder, 'background-speed.json');
+  const speed = createRemovalSpeed(join(folder, 'background-speed.json'));
   const pieces = join(folder, 'background-pieces');
-  const speeds = async () =>
-    ((await readJsonOr(speedFile, {}).catch(() => undefined)) ?? {}) as Partial<Record<'hd' | 'uhd', unknown>>;
 
   async function keptFor(file: string, span: PlayedSpan): Promise<string> {
     const { mtimeMs, size } = await stat(file);
@@ -56,11 +45,10 @@ export function createLocalRemoval({ engine, folder, models }: HereParts) {
 
   return {
     /** How long it would take. Null: it cannot be done here. */
-    async secondsFor(file: string, span: PlayedSpan): Promise<Seconds | null> {
+    async secondsFor(file: string, span: PlayedSpan): Promise<{ low: Seconds; high: Seconds } | null> {
       if (!(await models.missing())) return null;
       const { frames, size } = await framesOf(file, span);
-      const measured = (await speeds())[classOf(size)];
-      return frames * (typeof measured === 'number' && measured > 0 ? measured : usualSeconds / threads());
+      return speed.secondsFor(frames, size);
     },
 
     async remove({ file, folder: room, onProgress, signal, span }: RemovalWork) {
@@ -75,24 +63,14 @@ export function createLocalRemoval({ engine, folder, models }: HereParts) {
           began ??= { at: now, done };
           if (stage === 'track') return onProgress((done / total) * 0.9);
           onProgress(0.9 + (done / total) * 0.1);
-          if (done === total && total - began.done >= fewestFrames)
-            void noteSpeed(classOf(size), (now - began.at) / 1000 / (total - began.done));
+          if (done === total) void speed.record(total - began.done, size, now - began.at);
         },
       });
       await rm(kept, { recursive: true, force: true });
       return made;
     },
   };
-
-  async function noteSpeed(name: 'hd' | 'uhd', secondsPerFrame: number): Promise<void> {
-    await mkdir(folder, { recursive: true });
-    await writeJson(speedFile, { ...(await speeds()), [name]: secondsPerFrame }).catch((failure: unknown) =>
-      noteError(failure, 'backgroundSpeed'),
-    );
-  }
 }
-
-const threads = () => Math.min(8, availableParallelism());
 
 async function framesOf(file: string, span: PlayedSpan) {
   const { seconds, video } = await probe(file);

@@ -98,10 +98,12 @@ type RemovalPlan = Awaited<ReturnType<typeof desktop.media.removeBackgroundPlan>
 /** More than this is worth a question. */
 const LONG: Seconds = 180;
 
-function timeText(seconds: Seconds): string {
-  if (seconds < 55) return `about ${Math.max(5, Math.round(seconds / 5) * 5)} s`;
-  if (seconds < 5400) return `about ${Math.max(1, Math.round(seconds / 60))} min`;
-  return `about ${Math.round(seconds / 3600)} h`;
+function timeText(most: Seconds, least = most): string {
+  const [unit, name] = most < 55 ? [1, 's'] : most < 5400 ? [60, 'min'] : [3600, 'h'];
+  const [from, to] = [least, most].map((time) =>
+    unit === 1 ? Math.max(5, Math.round(time / 5) * 5) : Math.max(1, Math.round(time / unit)),
+  );
+  return from === to ? `about ${to} ${name}` : `${from} to ${to} ${name}`;
 }
 
 export interface RemovalChoice {
@@ -115,7 +117,7 @@ export interface RemovalChoice {
 export function removalChoices(plan: RemovalPlan | null): RemovalChoice[] {
   const local = { label: `Remove background on this ${systemWords.computer}`, cloud: false };
   if (!plan) return [{ ...local, fact: 'free' }];
-  const time = plan.local === null ? undefined : timeText(plan.local);
+  const time = plan.local ? timeText(plan.local.high, plan.local.low) : undefined;
   const here = time === undefined ? [] : [{ ...local, fact: `free, ${time}` }];
   const service = { label: 'Remove background with Zentrik', fact: priceOf(plan), cloud: true };
   if (plan.cloud) return [service, ...here];
@@ -124,7 +126,7 @@ export function removalChoices(plan: RemovalPlan | null): RemovalChoice[] {
   return time === undefined ? [] : [{ label: 'Remove background', fact: time, cloud: false }];
 }
 
-const isSlow = ({ local }: RemovalPlan) => local === null || local > LONG;
+const isSlow = ({ local }: RemovalPlan) => local === null || local.high > LONG;
 const priceOf = ({ credits = 0, onPlan = true }: RemovalPlan) => costWords(credits, onPlan ? 'plan' : 'key');
 
 /** Begins at once, unless it takes long here and there is a quicker way. What costs is told before. */
@@ -145,7 +147,7 @@ export async function offerRemoval(removal: Removal): Promise<void> {
       how,
     );
   showNotice(
-    `Removing the background here takes ${timeText(plan.local)}.`,
+    `Removing the background here takes ${timeText(plan.local.high, plan.local.low)}.`,
     'info',
     { label: 'Remove here', run: go(false) },
     { ...how, secondary: { label: `Use Zentrik (${priceOf(plan)})`, run: go(true) } },
