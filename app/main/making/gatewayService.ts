@@ -3,6 +3,7 @@ import { directVariable } from '@vantora/account/gateway/models/directModels.ts'
 import { createModelGateway, mostModelBytes } from '@vantora/account/gateway/models/modelGateway.ts';
 import { createServiceGateway } from '@vantora/account/gateway/serviceGateway.ts';
 import { receiveBody } from '@vantora/system/http/receiveBody.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import type { Hono } from 'hono';
 import { join } from 'node:path';
 import { payingOf } from '../account/paying/payingService.ts';
@@ -26,6 +27,7 @@ export const gatewayOf = oncePerApp((host: Pick<Host, 'emit' | 'joints' | 'paths
     payer,
     refusedFile: join(paths.data, 'refused-pictures.json'),
     onPaid: () => payingOf(host).plans.forget(),
+    blocked: (api) => track('desktop_model_pictures_blocked', { api }),
     direct: !paths.packaged && process.env[directVariable] ? process.env : undefined,
   });
   payingOf(host).onPayerChanged(models.payerChanged);

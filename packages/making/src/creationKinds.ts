@@ -1,7 +1,7 @@
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { type ClipSegment, isChained, mostSegments, planClip } from '@vantora/studio-contracts/making/clipChain.ts';
-import { defaultImageModel, imagePrices } from '@vantora/studio-contracts/making/prices.data.ts';
+import { defaultImageModel, imagePrices, retiredImageModels } from '@vantora/studio-contracts/making/prices.data.ts';
 import { defaultAspect, type VideoModelId, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
 import { tesselCombination, videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -82,8 +82,8 @@ export const creationRequest = keptRequest.superRefine((wish, context) => {
   const refuse = (field: string, message: string) => context.addIssue({ code: 'custom', path: [field], message });
   if (wish.kind === 'voice' && wish.voice_id === undefined) refuse('voice_id', 'Choose a voice first.');
   if (wish.kind === 'music' || wish.kind === 'voice') return;
-  if (wish.model !== undefined && !(wish.model in (wish.kind === 'image' ? imagePrices : videoModels)))
-    return refuse('model', `Zentrik has no model named ${wish.model}.`);
+  if (wish.model !== undefined && !Object.hasOwn(wish.kind === 'image' ? imagePrices : videoModels, wish.model))
+    return refuse('model', retiredImageModels.get(wish.model) ?? `Zentrik has no model named ${wish.model}.`);
   if (wish.kind === 'image' || wish.finish_2k !== undefined) return;
   const isLong = isChained(wish);
   const plan = isLong && planClip(wish);

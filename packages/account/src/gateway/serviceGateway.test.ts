@@ -102,6 +102,13 @@ test.each<{
     code: 'invalid_json',
   },
   {
+    why: 'a model that is gone',
+    path: '/v3/images',
+    body: { ...picture, model: 'gpt-image-1' },
+    status: 400,
+    code: 'image_model_retired',
+  },
+  {
     why: 'an agent through the model',
     path: '/v1/messages',
     body: { model: 'claude-sonnet-4-5', max_tokens: 9, messages: [], tools: [] },

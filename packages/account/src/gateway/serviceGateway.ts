@@ -1,3 +1,4 @@
+import { retiredImageModels } from '@vantora/studio-contracts/making/prices.data.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Payer } from '../paying/payer.ts';
@@ -53,11 +54,8 @@ export function createServiceGateway(
     if (why) return { answer: refuse(403, 'generation_off', why) };
     const problem = kind === 'vision' && checkModelCall(pictureQuestion, asked.body);
     if (problem) return { answer: refuse(400, problem, 'Here a model answers one question about one picture.') };
-    if (
-      kind === 'image' &&
-      !(jsonOf(asked.body) && /^application\/json\b/.test(asked.headers.get('content-type') ?? ''))
-    )
-      return { answer: refuse(400, 'invalid_json', 'Send a JSON object, with the content type application/json.') };
+    const unmade = kind === 'image' && pictureProblem(asked);
+    if (unmade) return { answer: unmade };
     const send = async (one: GatewayRequest, by?: GatewayAnswer['by']) => {
       const bought = await payOnce(payer, caller, one, by);
       remember(bought);
@@ -116,7 +114,7 @@ export function createServiceGateway(
     load.now++;
     const serve = async (): Promise<GatewayAnswer> => {
       const why = caller.renders ? undefined : await uploadRefusal(caller.project, asked);
-      if (why) return { answer: refuse(403, 'upload_refused', why) };
+      if (why) return { answer: refuse(403, 'reference_refused', why) };
       return route.costs ? buy(payer, caller, asked, route) : look(payer, caller, asked);
     };
     const { answer, by } = await serve()
@@ -128,4 +126,11 @@ export function createServiceGateway(
     });
     return answer;
   };
+}
+
+function pictureProblem({ body, headers }: GatewayRequest): Response | undefined {
+  const wish = /^application\/json\b/.test(headers.get('content-type') ?? '') && jsonOf(body);
+  if (!wish) return refuse(400, 'invalid_json', 'Send a JSON object, with the content type application/json.');
+  const retired = retiredImageModels.get(wish.model);
+  return retired === undefined ? undefined : refuse(400, 'image_model_retired', retired);
 }

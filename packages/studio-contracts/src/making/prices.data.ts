@@ -8,6 +8,12 @@ export const imagePrices: Record<string, { picture: number | Readonly<Record<str
   'gpt-image-2': { picture: { '16:9': 0.06, '9:16': 0.06, '1:1': 0.04 }, reference: 0.004 },
 };
 
+/** Models that the service no longer has, and what to take instead. */
+export const retiredImageModels: ReadonlyMap<unknown, string> = new Map([
+  ['gpt-image-1', 'Zentrik no longer has gpt-image-1. Use gpt-image-2 instead.'],
+  ['gpt-image-1-mini', 'Zentrik no longer has gpt-image-1-mini. Use zentrik-image-1 instead.'],
+]);
+
 /** For each second of the clip. */
 type Rates = Readonly<Record<string, number>>;
 

@@ -29,7 +29,14 @@ let requests = 0;
 
 /** One conversation of the app's own agent. */
 function talk(direct?: NodeJS.ProcessEnv) {
-  const told = { timed: vi.fn(), serving: vi.fn(), served: vi.fn(), refused: vi.fn(), lacks: vi.fn() };
+  const told = {
+    blocked: vi.fn(),
+    timed: vi.fn(),
+    serving: vi.fn(),
+    served: vi.fn(),
+    refused: vi.fn(),
+    lacks: vi.fn(),
+  };
   const payer = openPayer({
     access: async () => house.access(),
     address: async () => house.address,
@@ -43,6 +50,7 @@ function talk(direct?: NodeJS.ProcessEnv) {
     payer: () => payer,
     refusedFile: join(folder, 'refused.json'),
     onPaid: () => undefined,
+    blocked: told.blocked,
     pausesMs: [1],
     direct,
   });
@@ -102,6 +110,15 @@ test('a picture that the model will not see is left out from then on', async () 
   expect(await ask(messages)).toMatchObject({ status: 400, text: expect.stringContaining('cannot be read') });
   expect(told.refused).toHaveBeenCalledTimes(1);
   expect(await talk().ask(messages)).toMatchObject({ status: 200 });
+});
+
+test('where the model sees no pictures at all any more, the next call goes without them', async () => {
+  const { ask, told } = talk();
+  await tell('orders', { path: '/v1/agent', how: 'refuse', status: 400, body: { error: { code: 'images_blocked' } } });
+  const messages = [{ role: 'user', content: [picture] }];
+  expect(await ask(messages)).toMatchObject({ status: 400 });
+  expect([told.refused.mock.calls.length, told.blocked.mock.calls]).toEqual([1, [['messages']]]);
+  expect(await ask(messages, { model: 'claude-opus-5' })).toMatchObject({ status: 200 });
 });
 
 test('without credits the person is told, and the agent reads why', async () => {

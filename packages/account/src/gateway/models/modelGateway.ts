@@ -14,7 +14,7 @@ import type { Caller } from '../grants.ts';
 import { type Clock, startClock } from './callClock.ts';
 import { sendDirectly } from './directModels.ts';
 import { createHeldCalls, featuresHeader, heldHeader } from './heldCalls.ts';
-import { type ModelApi, modelApis, type ModelCall } from './modelApis.ts';
+import { type ModelApi, modelApis, type ModelCall, picturesOf } from './modelApis.ts';
 import { createRefusedPictures } from './refusedPictures.ts';
 import { readAlong } from './readAlong.ts';
 
@@ -26,6 +26,8 @@ interface ModelGatewayParts {
   refusedFile: string;
   /** Something was paid for: less is left of the plan. At most once a minute. */
   onPaid: () => void;
+  /** The service sees no more pictures in such calls. */
+  blocked?: (api: ModelApi['name']) => void;
   /** The environment, where calls go straight to the makers of models. */
   direct?: NodeJS.ProcessEnv | undefined;
   pausesMs?: readonly number[];
@@ -52,6 +54,7 @@ const needWords: Record<PayNeed, string> = {
  * answer in the form that the agent speaks.
  */
 export function createModelGateway({
+  blocked,
   direct,
   onPaid,
   payer: payerNow,
@@ -60,6 +63,8 @@ export function createModelGateway({
 }: ModelGatewayParts) {
   const refusedPictures = createRefusedPictures(refusedFile);
   const heldCalls = createHeldCalls();
+  /** Kinds of calls that go without pictures, for as long as the same account pays. */
+  const withoutPictures = new Set<ModelApi['name']>();
   let features = '';
   let paidAt = 0;
 
@@ -93,9 +98,10 @@ export function createModelGateway({
       return sent;
     };
     for (let tries = 0; ; tries++) {
-      const held = features.includes('base') ? heldCalls.shorten(caller, api, call) : undefined;
-      let sent = await post(held?.short ? JSON.stringify(held.short) : whole);
-      if (held?.short && !('need' in sent) && sent.response.status === 410) {
+      const held = api.name === 'messages' ? heldCalls.shorten(caller, api, call) : undefined;
+      const short = features.includes('base') && held?.short;
+      let sent = await post(short ? JSON.stringify(short) : whole);
+      if (short && !('need' in sent) && sent.response.status === 410) {
         await sent.response.body?.cancel();
         heldCalls.forget(caller);
         console.info("[llm gateway] Zentrik no longer held the call's base; sent it whole");
@@ -103,7 +109,7 @@ export function createModelGateway({
       }
       if ('need' in sent) return sent;
       const id = sent.response.ok && sent.response.headers.get(heldHeader);
-      if (id) (held ?? heldCalls.shorten(caller, api, call)).keep(id);
+      if (id) held?.keep(id);
       const told = Number(sent.response.headers.get('retry-after') ?? Number.NaN) * 1000;
       const pause = Number.isFinite(told) ? told : pausesMs[tries];
       if (!busy.has(sent.response.status) || tries >= pausesMs.length || pause! > longestPauseMs) return sent;
@@ -119,12 +125,17 @@ export function createModelGateway({
     if (!call) return refuse(400, 'invalid_request_error', 'The call is no JSON object.');
     if (direct) {
       const suffix = asked.path.slice(`/${api.name}`.length);
+      clock.note({ model: String(call.model), requestBytes: asked.body.length });
       const sent = sendDirectly(api, call, asked, { env: direct, suffix, timeoutMs: callMs });
-      return 'type' in sent ? refuse(sent.status, sent.type, sent.message) : passOn(await sent);
+      if ('type' in sent) return refuse(sent.status, sent.type, sent.message);
+      const response = await sent;
+      clock.mark('headersMs');
+      return passOn(response);
     }
     if (!payerNow() || caller.order() === undefined)
       return refuse(403, 'permission_error', 'The request that this was for has ended.');
-    await refusedPictures.removeFrom(api, call);
+    if (withoutPictures.has(api.name)) for (const { replace } of picturesOf(api, call)) replace();
+    else await refusedPictures.removeFrom(api, call);
     const sent = await caller.allowed('let the Vantora agent think', async () => send(caller, api, call, asked, clock));
     const lacking = (need: PayNeed) => {
       caller.lacks?.(need);
@@ -151,7 +162,12 @@ export function createModelGateway({
       status: response.status,
       code,
     });
-    if (code === 'image_refused' && (await refusedPictures.add(api, call, param ?? ''))) caller.pictureRefused?.();
+    if (code === 'images_blocked') {
+      withoutPictures.add(api.name);
+      blocked?.(api.name);
+    }
+    if (code === 'images_blocked' || (code === 'image_refused' && (await refusedPictures.add(api, call, param ?? ''))))
+      caller.pictureRefused?.();
     const retry = response.headers.get('retry-after');
     const type =
       response.status === 429 ? 'rate_limit_error' : response.status < 500 ? 'invalid_request_error' : 'api_error';
@@ -187,7 +203,13 @@ export function createModelGateway({
     }
   }
 
-  return { serve, payerChanged: heldCalls.forgetAll };
+  return {
+    serve,
+    payerChanged() {
+      heldCalls.forgetAll();
+      withoutPictures.clear();
+    },
+  };
 }
 
 /** No answer of the service's own: what guards its network may have given it. */
