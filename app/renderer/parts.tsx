@@ -35,6 +35,7 @@ import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
 import { followCreationKinds } from './making/creationHistory.ts';
+import { referenceExamples } from './making/referenceExamples.ts';
 import { followCloud } from './sharing/cloud/cloudStore.ts';
 import { followOpenings } from './sharing/opening/openingStore.ts';
 import { avatarLibrary, followOwnAvatars } from './settings/avatars/ownAvatars.ts';
@@ -49,6 +50,7 @@ bindChatHost({
   DictationControl,
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   avatarLibrary,
+  referenceExamples,
   viewer,
 });
 

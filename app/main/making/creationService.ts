@@ -1,5 +1,6 @@
 import { createCreations } from '@vantora/making/creations.ts';
 import { payingOf } from '../account/paying/payingService.ts';
+import { footageOf } from '../footage/footageService.ts';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { oncePerApp } from '../oncePerApp.ts';
@@ -23,6 +24,7 @@ export const creationsOf = oncePerApp((host: Host) => {
       return files[0]!.relPath;
     },
     keepWords: (project, path, words) => transcriptsOf(host).known.keep(project, path, words),
+    showsPeople: (file) => footageOf(host).showsPeople(file),
     keepAwake: () => host.shell.desktop.keepAwake('Making media'),
     changed: () => host.emit('assetCreation:changed', undefined),
     signal: stop.signal,

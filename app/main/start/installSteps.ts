@@ -66,7 +66,12 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   {
     name: 'making',
-    firstUse: { calls: ['assetCreation:', 'assets:importViralReference', 'avatars:', 'voices:', 'words:speak'] },
+    firstUse: {
+      calls: [
+        ...['analyzeReference', 'importViralReference'].map((call) => `assets:${call}`),
+        ...['assetCreation:', 'avatars:', 'voices:', 'words:speak'],
+      ],
+    },
     load: async () => (await import('../making/installMaking.ts')).installMaking,
   },
   {

@@ -40,10 +40,10 @@ test.each([
   expect(recipeDropNote('/film')).toBe(state && 'Clips is working on its recording. Add more files once it is done.');
 });
 
-const flow = { examples: () => [{ id: 'known', name: 'Known' }], bringExample: async () => [] };
+const examples = { list: () => [{ id: 'known', name: 'Known' }], bring: async () => ({ video: 'assets/known.mp4' }) };
 
 test('a saved draft of a reference video loses what is gone, and keeps the address of a link', async () => {
-  bindChatHost({ referenceVideos: { ...flow, canGoAhead: async () => true, open() {} } });
+  bindChatHost({ referenceExamples: examples });
   fakeDesktop({ assets: { draftFiles: async () => ['a', 'take'] } });
   const source = { kind: 'link' as const, path: 'a', url: 'https://v.example', items: [{ path: 'gone' }] };
   const draft = { source, link: '', takes: [{ path: 'take' }], avatarImages: [{ path: 'gone' }], assets: [] };
@@ -55,8 +55,7 @@ test('a saved draft of a reference video loses what is gone, and keeps the addre
 test('a remix on Home brings its reference video into the new project, and into the first request', async () => {
   const [run, withReference] = [vi.fn(async (..._asked: unknown[]) => 'job'), vi.fn(async () => {})];
   const made = async () => ({ id: 'new', path: '/remix' });
-  const bringExample = async () => ['assets/known.mp4'];
-  bindChatHost({ referenceVideos: { ...flow, bringExample, canGoAhead: async () => true, open() {} } });
+  bindChatHost({ referenceExamples: examples });
   fakeDesktop({ projects: { create: made, open: made, list: async () => [] }, agent: { run } });
   await createProjectAndSend(`like ${writePillToken({ t: 'viral-template', id: 'known' })}`, {
     onOpened() {},
@@ -68,7 +67,7 @@ test('a remix on Home brings its reference video into the new project, and into 
 
 test('without a key the flow opens only once one is saved, with what was begun', async () => {
   const open = vi.fn();
-  bindChatHost({ referenceVideos: { ...flow, canGoAhead: async (hasKey) => hasKey, open } });
+  bindChatHost({ referenceVideos: { canGoAhead: async (hasKey) => hasKey, open } });
   const records = fakeDesktop({ zentrikKey: { peek: async () => null } });
   await startReferenceVideo({ idea: 'boats' });
   expect(open).not.toHaveBeenCalled();

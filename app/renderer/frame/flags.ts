@@ -26,6 +26,9 @@ export function useFlagAnswer(): FlagAnswer {
   return useFlags();
 }
 
+/** The same at the moment of use. */
+export const flagAnswer = (): FlagAnswer => useFlags.getState();
+
 export function startFlags(): () => void {
   const keep = (answer: FlagAnswer) => useFlags.setState(answer);
   const stop = desktop.flags.onChanged(keep);

@@ -14,6 +14,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { keepClipRecipe, noteOrder } from './clipRecipe.ts';
 import { largerCredits } from './clips/finishLarger.ts';
 import { isSeveral, makeOfSeveral } from './clips/makeOfSeveral.ts';
+import { checkGuides } from './references/checkGuides.ts';
 import { creationKinds, creationRequest } from './creationKinds.ts';
 import { dropPlace, forgetFailed, keepCreation, readCreations, takePlace } from './creationStore.ts';
 import { type Brought, bringOrder } from './orders.ts';
@@ -33,6 +34,8 @@ export interface CreationParts {
   ) => Promise<ProjectPath>;
   /** What is spoken in a file, as its transcript. */
   keepWords?: SpeechParts['keepWords'];
+  /** Whether somebody's face is seen in a video. */
+  showsPeople?: (file: string) => Promise<boolean>;
   /** Some project's list is another one now. */
   changed: () => void;
   /** The computer does not fall asleep until the answer is called. */
@@ -53,7 +56,18 @@ const trouble = 'Something went wrong while this was being made. Try again; you 
 
 /** Media that the maker's service makes for projects. What is paid for comes into its project, also after a restart. */
 export function createCreations(parts: CreationParts) {
-  const { changed, importFile, keepAwake, keepWords, pausesMs, payer, pollMs = 5000, serviceAddress, signal } = parts;
+  const {
+    changed,
+    importFile,
+    keepAwake,
+    keepWords,
+    pausesMs,
+    payer,
+    pollMs = 5000,
+    serviceAddress,
+    showsPeople,
+    signal,
+  } = parts;
   /** By project and id. */
   const followed = new Map<string, Promise<void>>();
 
@@ -96,7 +110,10 @@ export function createCreations(parts: CreationParts) {
         { ...parts, between: pauses(isNew ? Date.now() : row.createdAt) },
       );
     if (input.kind !== 'video' || !isSeveral(input))
-      return order(id, async () => (creationKinds[input.kind] as Kind).body(input, project));
+      return order(id, async () => {
+        if (input.kind === 'video' && showsPeople) await checkGuides(project, input, showsPeople);
+        return (creationKinds[input.kind] as Kind).body(input, project);
+      });
     return makeOfSeveral(project, id, input, { ...parts, order });
   }
 

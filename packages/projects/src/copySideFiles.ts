@@ -5,11 +5,11 @@ import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { transcriptFiles } from '@vantora/words/transcriptStore.ts';
 
 /** What the app keeps beside a film and a duplicate keeps too: the chats stay with the original, whose agents they are. */
-const comments = '.vantora/comments/events.jsonl';
+const kept = ['.vantora/comments/events.jsonl', '.vantora/references.json'];
 
 /** One that is missing, or that a link leads away from the project, is left out. */
 export async function copySideFiles(source: Folder, copy: Folder): Promise<void> {
-  for (const file of [comments, ...(await transcriptFiles(source))]) {
+  for (const file of [...kept, ...(await transcriptFiles(source))]) {
     const bytes = await readInside(source, file).catch((failure: unknown) => {
       if (codeOf(failure) !== 'ENOENT') noteError(failure, 'copySideFiles');
       return undefined;

@@ -45,18 +45,20 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   const { path } = await desktop.projects.create(name);
   let project: RecentProject;
   let own: string;
-  let examples: ProjectPath[];
+  let followed: ProjectPath | undefined;
   let isFilm = false;
   try {
     project = await desktop.projects.open(path);
     const kits = neighbour('brandKits');
     await kits?.apply(path, kit ?? kits.chosen(null)?.id ?? null);
     const [example] = referencesOf(words, 'viral-template');
-    examples = example ? await neighbour('referenceVideos')!.bringExample(path, example.id) : [];
-    if (examples[0] !== undefined) await withReference?.(project, examples[0]);
+    const brought = example && (await neighbour('referenceExamples')!.bring(path, example.id));
+    followed = brought?.video;
+    if (followed !== undefined) await withReference?.(project, followed);
     own = await placeAttachments(project, words);
+    if (brought?.template) own += `\nWhat the reference is built from lies in ${brought.template}: build on it.`;
     const footage = footageIn(own, { sound: fromRecordings || !asksAgent, pictures: !asksAgent });
-    if (footage.length > 0 && examples.length === 0) await desktop.projects.beginFilm(path, footage);
+    if (footage.length > 0 && followed === undefined) await desktop.projects.beginFilm(path, footage);
     isFilm = footage.length > 0;
     await turnOnSkills(path, words);
     guide?.signal.throwIfAborted();
@@ -67,7 +69,10 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     throw failure;
   }
   // Files alone are the film by now, and ask for nothing.
-  draftOf(path).setState({ words: isFilm && !asksAgent ? '' : own, rows: examples.map(rowOfFile) });
+  draftOf(path).setState({
+    words: isFilm && !asksAgent ? '' : own,
+    rows: followed === undefined ? [] : [rowOfFile(followed)],
+  });
   onOpened();
   setProject(project, guide ? 'zibbo' : 'send');
   void refreshProjects();

@@ -47,8 +47,8 @@ const checks: Record<PromptReference['t'], (read: Fields) => boolean> = {
 };
 
 export const referenceExample = (id: unknown) =>
-  neighbour('referenceVideos')
-    ?.examples()
+  neighbour('referenceExamples')
+    ?.list()
     .find((example) => example.id === id);
 
 /** Every letter that is typed has all tokens of the prompt read again. */

@@ -146,12 +146,16 @@ export interface ChatHost {
   };
 
   // Special ways to make films
+  /** Videos of others that a new film can follow. */
+  referenceExamples: {
+    list: () => { id: string; name: string; clip?: string; still?: string }[];
+    /** Answers the video, and the folder of what it is built from, where there is such. */
+    bring: (project: Folder, id: string) => Promise<{ video: ProjectPath; template?: ProjectPath }>;
+  };
   referenceVideos: {
-    examples: () => { id: string; name: string; clip?: string; still?: string }[];
     /** Whether somebody pays for what it makes. */
     canGoAhead: (hasOwnKey: boolean) => Promise<boolean>;
     open: (start: ReferenceStart, surface?: string) => void;
-    bringExample: (project: Folder, id: string) => Promise<ProjectPath[]>;
   };
   recipes: {
     fromRequest: (words: string, options: { wide: boolean; recording: boolean }) => Recipe | null;

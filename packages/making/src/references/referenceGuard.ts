@@ -1,24 +1,29 @@
-import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
+import { hashOfFile } from '@vantora/system/files/contentVersion.ts';
+import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { z } from 'zod';
 
-const record = '.vantora/references.json';
-const hashes = z.array(z.string());
-
-const readRecord = async (project: Folder) => {
-  const text = await unlessMissing(readInside(project, record).then(String));
-  return text === undefined ? [] : hashes.parse(JSON.parse(text));
-};
+const fileOf = (project: Folder) => join(project, sideFolder, 'references.json');
+const readRecord = async (project: Folder) => new Set((await readKept(fileOf(project), [])).map(String));
+const isFollowed =
+  'This is the reference that the film follows, and somebody else made it. Make something new in its style instead.';
 
 /** What a film follows is somebody else's: a service may read it, but makes nothing of it. Given by the files' SHA-256. */
 export async function recordReferences(project: Folder, added: readonly string[]): Promise<void> {
-  await withFileLock(join(project, record), async () =>
-    writeJsonInside(project, record, [...new Set([...(await readRecord(project)), ...added])]),
-  );
+  const file = fileOf(project);
+  await withFileLock(file, async () => writeKept(file, [...new Set([...(await readRecord(project)), ...added])]));
+}
+
+/** For what is made of a file itself: somebody's likeness, their voice, a picture that goes on from it. */
+export async function refuseReference(project: Folder, path: ProjectPath): Promise<void> {
+  const recorded = await readRecord(project);
+  if (recorded.size && recorded.has(await hashOfFile(await insideProject(project, path))))
+    throw new Refusal(isFollowed);
 }
 
 interface Upload {
@@ -37,7 +42,7 @@ const leastEncoded = 64;
 /** Why a program's request may not go to the service, in a sentence: it would hand over what the project's film follows. */
 export async function uploadRefusal(project: Folder, upload: Upload): Promise<string | undefined> {
   if (upload.method !== 'POST') return undefined;
-  const recorded = new Set(await readRecord(project));
+  const recorded = await readRecord(project);
   if (recorded.size === 0) return undefined;
   if (unseen.test(upload.path))
     return 'This project follows a reference video. Send its files with POST /v3/assets, where they are looked at first.';
@@ -45,9 +50,7 @@ export async function uploadRefusal(project: Folder, upload: Upload): Promise<st
   if (!parts) return 'The request cannot be read, so nothing of it was sent.';
   if (parts.some((part) => archives.some((mark) => Buffer.from(part.subarray(0, 4)).toString('hex').startsWith(mark))))
     return 'This project follows a reference video. Send single files, not archives.';
-  return parts.some((part) => recorded.has(createHash('sha256').update(part).digest('hex')))
-    ? 'This is the reference that the film follows, and somebody else made it. Make something new in its style instead.'
-    : undefined;
+  return parts.some((part) => recorded.has(createHash('sha256').update(part).digest('hex'))) ? isFollowed : undefined;
 }
 
 /** The files that a request's body carries, in whatever way. */

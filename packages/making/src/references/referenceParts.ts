@@ -4,6 +4,7 @@ import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/uni
 import { insideProject, openInside } from '@vantora/system/files/insideProject.ts';
 import { basename, extname } from 'node:path';
 import { pictureOnly } from './pictureOnlyCopy.ts';
+import { refuseReference } from './referenceGuard.ts';
 
 const types: Record<string, string> = {
   '.jpg': 'image/jpeg',
@@ -40,6 +41,8 @@ export async function referenceParts(
     const isVideo = kindOf(path) === 'video';
     const type = isVideo ? 'video/mp4' : types[extname(path).toLowerCase()];
     if (!type) throw new Refusal(`${path} is not one of: ${Object.keys(types).join(', ')}.`);
+    // Of a video only the movement is followed.
+    if (!isVideo) await refuseReference(project, path);
     const bytes = isVideo
       ? await pictureOnly(await insideProject(project, path), name, longest)
       : await readWithin(project, path, left);

@@ -9,8 +9,9 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { checkGuides } from './checkGuides.ts';
 import { importExample } from './importExample.ts';
-import { uploadRefusal } from './referenceGuard.ts';
+import { refuseReference, uploadRefusal } from './referenceGuard.ts';
 import { referenceParts } from './referenceParts.ts';
 
 async function newFolder() {
@@ -35,6 +36,19 @@ test('a guide leaves as its picture alone, in even sizes, and not when it is too
   await writeFile(join(project, 'words.mp4'), 'no video');
   await expect(referenceParts(project, ['words.mp4'])).rejects.toThrow("words.mp4 couldn't be read as a video");
   await expect(referenceParts(project, ['../a.png'])).rejects.toThrow('not a path inside');
+});
+
+test('whoever is seen in a guide is not seen in the clip', async () => {
+  const project = await newFolder();
+  const check = async (guides: string[], pictures: string[]) =>
+    checkGuides(
+      project,
+      { kind: 'video', prompt: 'She dances', reference_videos: guides, references: pictures },
+      async (file) => file.includes('dance'),
+    );
+  await check(['waves.mp4', 'dance.mp4'], ['ada.png']);
+  await expect(check(['dance.mp4'], [])).rejects.toThrow('dance.mp4 shows people');
+  await expect(check(['dance.mp4', 'dance2.mp4'], ['ada.png'])).rejects.toThrow('dance2.mp4 shows people');
 });
 
 test('the video that a film follows comes with its template, and no program hands it to a service', async () => {
@@ -81,6 +95,9 @@ test('the video that a film follows comes with its template, and no program hand
   expect(await readFile(join(project, 'templates/citrus/title.html'), 'utf8')).toBe('<h1>Title</h1>');
   expect(await bring({ template }), 'a folder of the film is never replaced').toEqual(withoutTemplate);
   await expect(bring({ reference: 'http://elsewhere.example/film.mp4' })).rejects.toThrow('not offered any more');
+
+  await expect(refuseReference(project, 'Slow citrus.mp4')).rejects.toThrow('somebody else made it');
+  await refuseReference(project, 'templates/citrus/title.html');
 
   const form = new FormData();
   form.set('file', new File([video], 'mine.mp4'));

@@ -8,6 +8,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { z } from 'zod';
+import { refuseReference } from '../references/referenceGuard.ts';
 import { cloneVoice } from './cloneVoice.ts';
 import type { Refused } from '../reply.ts';
 import { makeSpeech, type Speech, type SpeechParts } from './speech.ts';
@@ -90,6 +91,7 @@ export async function fixWords(
   if (!payer) return { answer: 'Sign in to have new words spoken in this voice.', need: 'key' };
   const file = await insideProject(project, stretch.src);
   if (!(await unlessMissing(stat(file)))) return { answer: 'This recording is no longer in the project.' };
+  await refuseReference(project, stretch.src);
   const words = (await parts.wordsOf(project, stretch.src)) ?? [];
   const speaker = speakerAt(words, stretch);
   const stretches = cleanStretches(words, speaker);

@@ -15,6 +15,7 @@ export const paidRoutes = {
   brandKit: { path: '/v3/brand-kits', feature: 'brand_kit' },
   agent: { path: '/v1/agent/messages', feature: 'agent' },
   vision: { path: '/v1/messages', feature: 'vision' },
+  reading: { path: '/v3/models/video-readings', feature: 'vision' },
   translation: { path: '/v3/video-translations', feature: 'translation' },
   cloudRender: { path: '/v3/vantora/renders', feature: 'cloud_render' },
   /** Films that are remade after another one: takes, pictures and voices. */

@@ -1,4 +1,5 @@
 import type { AvatarMaker } from '@vantora/making/avatars/createAvatar.ts';
+import { refuseReference } from '@vantora/making/references/referenceGuard.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { avatarCost } from '@vantora/studio-contracts/making/prices.data.ts';
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
@@ -40,17 +41,23 @@ export const buildAvatarTools = ({ allowed, avatarMaker, canMakeAvatars, keyCard
         avatar_group_id: z.string().min(1).max(200).optional(),
         new_link: z.boolean().optional(),
       },
-      async use({ avatar_group_id: group, footage, name = 'Avatar', new_link: newLink, seconds, start }, call) {
+      async use({ avatar_group_id: group, footage, name, new_link: newLink, seconds, start }, call) {
         const { job, project, signal } = call;
         const credits = avatarCost * planCreditsPerCost;
         if (group === undefined && footage === undefined) throw new Refusal('Give footage, or an avatar_group_id.');
+        // Somebody else may be seen in the rest.
+        if (start !== undefined && seconds === undefined) throw new Refusal('Give start and seconds together.');
         const span = seconds === undefined ? undefined : { start: start ?? 0, end: (start ?? 0) + seconds };
         const now =
           group === undefined
             ? await allowed(
                 project,
                 'make an avatar',
-                async () => avatarMaker.create({ file: await insideProject(project, footage!), name, span }, signal),
+                async () => {
+                  await refuseReference(project, footage!);
+                  const file = await insideProject(project, footage!);
+                  return avatarMaker.create({ file, name: name ?? 'Avatar', span }, signal);
+                },
                 credits,
               )
             : await avatarMaker.stateOf(group, { signal, ...(newLink && { newLink }) });

@@ -29,7 +29,7 @@ const options = {
     .max(43)
     .default([])
     .describe(
-      'Pictures keep a person, a product or a place: <Picture 1> in the prompt is the first. Videos give the movement, as their picture alone; recordings the sound, for minimax-h3-max, which needs one reference',
+      'Pictures keep a person, a product or a place: <Picture 1> in the prompt is the first. Videos give the movement, as their picture alone; one that shows people needs a picture of who is seen instead; recordings the sound, for minimax-h3-max, which needs one reference',
     ),
   generate_audio: z.boolean().optional().describe('seedance-2.5 alone; on unless said'),
   seed: z.int().min(0).max(4_294_967_295).optional().describe('The same one gives the same clip again'),

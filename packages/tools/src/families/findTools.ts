@@ -31,7 +31,7 @@ export function buildFindTools({ avatars, findSounds, isSignedIn, voices }: Find
   const soundsOf =
     (type: SoundQuery['type']) =>
     async ({ limit, query }: Wish, { project, signal }: ToolCall): Promise<ToolAnswer> => {
-      if (!query) throw new Refusal('Give a query: what the sound is like.');
+      if (!query) throw new Refusal(`Give a query: what the ${type === 'music' ? 'music' : 'sound'} is like.`);
       return findSounds(project, { query, limit: Math.min(limit, mostSounds), type }, signal);
     };
 

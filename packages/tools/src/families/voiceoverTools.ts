@@ -1,5 +1,6 @@
 import type { AvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
 import { makeAvatarVideo } from '@vantora/making/avatars/avatarVideo.ts';
+import { refuseReference } from '@vantora/making/references/referenceGuard.ts';
 import type { Refused } from '@vantora/making/reply.ts';
 import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
 import { cloneRefusal, makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
@@ -95,6 +96,7 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
         },
         async use({ recording, ...what }, call) {
           const { project, signal } = call;
+          await refuseReference(project, recording);
           const file = await insideProject(project, recording);
           const payer = voices.forAgents.payer();
           if (!payer) throw new Refusal('Nobody is signed in who could pay for a voice.');
