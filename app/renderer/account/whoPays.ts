@@ -59,8 +59,15 @@ export type WhoPays =
 export function useWhoPays(route: PaidRoute): WhoPays | undefined {
   const isSignedIn = useAccount(({ account }) => account?.state === 'signed-in');
   useEffect(() => (isSignedIn ? follow() : undefined), [isSignedIn]);
-  const { key, plan } = usePurses();
-  if (!isSignedIn || !plan || key === undefined) return undefined;
+  const purses = usePurses();
+  return isSignedIn ? whoPays(route, purses) : undefined;
+}
+
+/** The same at the moment of use, while something shows it. */
+export const whoPaysNow = (route: PaidRoute): WhoPays | undefined => whoPays(route, usePurses.getState());
+
+function whoPays(route: PaidRoute, { key, plan }: Purses): WhoPays | undefined {
+  if (!plan || key === undefined) return undefined;
   const ownKey = key?.at === 'saved' && !key.rejected ? key : undefined;
   // Nobody is told to buy a key because their plan could not be read.
   if (!plan.on && plan.isUnread && !ownKey) return undefined;

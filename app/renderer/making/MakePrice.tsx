@@ -4,7 +4,7 @@ import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts'
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { RefObject } from 'react';
-import { useWhoPays } from '../account/whoPays.ts';
+import { useWhoPays, type WhoPays } from '../account/whoPays.ts';
 import { openKeyAsk } from '../frame/keyAsk.ts';
 import { routeOf } from './asks.ts';
 
@@ -37,7 +37,7 @@ export function MakeBalance({ ask }: { ask: CreationRequest }) {
   if (!paying || 'need' in paying) return null;
   const isPlan = paying.payer === 'plan';
   if (!isPlan && paying.usd === null) return null;
-  const isShort = !isPlan && paying.usd! * planCreditsPerCost < (wishPrice(ask)?.amount ?? 0);
+  const isShort = isTooLittle(paying, ask);
   return (
     <p
       data-make-balance={isPlan ? 'plan' : isShort ? 'short' : 'ok'}
@@ -45,6 +45,23 @@ export function MakeBalance({ ask }: { ask: CreationRequest }) {
       className={`figures mt-1 border-t border-line px-[9px] pt-2 pb-1 ${isShort ? 'text-failed' : 'text-ink-2'}`}
     >
       {isPlan ? planAmount(paying.left) : usdAmount(paying.usd!)} left
+    </p>
+  );
+}
+
+const isTooLittle = (paying: WhoPays | undefined, ask: CreationRequest): boolean =>
+  paying !== undefined &&
+  'usd' in paying &&
+  paying.usd !== null &&
+  paying.usd * planCreditsPerCost < (wishPrice(ask)?.amount ?? 0);
+
+/** The person's key has not enough left for it. */
+export function MakeShortage({ ask }: { ask: CreationRequest }) {
+  const paying = useWhoPays(routeOf(ask.kind));
+  if (!paying || !('usd' in paying) || !isTooLittle(paying, ask)) return null;
+  return (
+    <p role="status" className="figures px-3.5 pb-2 text-read text-failed">
+      Your Zentrik API key has only {usdAmount(paying.usd!)} left.
     </p>
   );
 }

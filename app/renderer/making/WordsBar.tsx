@@ -6,11 +6,12 @@ import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { signInFor } from '../account/signInFor.ts';
 import { useWhoPays } from '../account/whoPays.ts';
+import { openKeyAsk } from '../frame/keyAsk.ts';
 import { track } from '../frame/reports.ts';
 import { PictureMenu } from '../media/PictureMenu.tsx';
 import { KindMenu, SettingsMenu } from './AskMenus.tsx';
 import { useCreationKinds } from './creationHistory.ts';
-import { MakeNeed, MakePrice } from './MakePrice.tsx';
+import { MakeNeed, MakePrice, MakeShortage } from './MakePrice.tsx';
 import { routeOf } from './asks.ts';
 import { addPicked, PickedPictures } from './PickedPictures.tsx';
 import { VoicePicker } from './VoicePicker.tsx';
@@ -50,7 +51,10 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
     if (!ready) return;
     const [issue] = ask.kind === 'video' ? videoIssues(ask) : [];
     if (issue) return setWhy({ words: issue.message });
-    if (!(await signInFor('make this'))) return;
+    if (await signInFor('make this')) await begin();
+  }
+
+  async function begin() {
     setBusy(true);
     setWhy(null);
     const wish = JSON.stringify(ask);
@@ -59,6 +63,10 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
     const failure = await onMake(ask, last.current.id);
     setBusy(false);
     setWhy(failure);
+    if (failure?.need) {
+      // oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own
+      return openKeyAsk({ from: 'making', focus: () => words.current, then: () => void begin() });
+    }
     if (failure) return words.current?.focus();
     draft.clear();
     onClose();
@@ -90,6 +98,7 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
         className="field-sizing-content block max-h-36 min-h-[42px] w-full resize-none bg-transparent px-3.5 pt-[11px] pb-1.5 text-body outline-none placeholder:text-ink-3"
       />
       {pictured && <PickedPictures projectId={project.id} ask={pictured} onChange={draft.choose} />}
+      <MakeShortage ask={ask} />
       {why && (
         <p role="alert" data-words-bar-need={why.need ?? undefined} className="px-3.5 pb-2 text-read text-failed">
           {why.words}

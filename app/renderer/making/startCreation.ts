@@ -3,7 +3,9 @@ import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { CreationRequest, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { whoPaysNow } from '../account/whoPays.ts';
 import { noteError, track } from '../frame/reports.ts';
+import { routeOf } from './asks.ts';
 import { creationHistory } from './creationHistory.ts';
 
 /** Why it was not begun. */
@@ -19,7 +21,9 @@ export async function startCreation(
   id: string,
   place?: DropPlace,
 ): Promise<NotStarted | null> {
-  track(`generate_media_made:words_bar:${ask.kind}`);
+  const paying = whoPaysNow(routeOf(ask.kind));
+  const payer = paying && 'payer' in paying ? paying.payer : 'plan';
+  track(['generate_media_made', 'words_bar', ask.kind, ...countedFacts(ask), payer].join(':'));
   const history = creationHistory(project);
   const rowNow = () => history.read().jobs.find((job) => job.id === id);
   let stop = () => {};
@@ -42,6 +46,13 @@ export async function startCreation(
   );
   // A refusal that comes at once is told in the bar, where the words still stand.
   return Promise.race([ended, underWay.then(() => soon(ended))]).finally(stop);
+}
+
+/** Model, resolution and about how long, as uses are counted. */
+function countedFacts(ask: CreationRequest): string[] {
+  if (ask.kind !== 'video') return [(ask.kind === 'image' && ask.model) || 'none', 'none', 'none'];
+  const { duration = 5, model = 'none', resolution = 'none' } = ask;
+  return [model, resolution, duration <= 5 ? '5' : duration <= 10 ? '6-10' : duration <= 15 ? '11-15' : '16+'];
 }
 
 const soonMs = 1200;

@@ -103,7 +103,7 @@ export function TrackView() {
     const isHandled = (event.target as Element).closest('[data-clip], [data-timeline-lanes], [role="rowheader"]');
     if (razor && event.shiftKey && event.button === 0 && !isHandled)
       void film.edits.onSplitAll(snappedTimeAt(event, film));
-    else beginMarquee(event);
+    else beginMarquee(event, (time) => film.player.seek(Math.min(time, duration)));
   };
 
   return (

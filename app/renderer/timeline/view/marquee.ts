@@ -1,4 +1,5 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { PointerEvent } from 'react';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -6,10 +7,10 @@ import { eachFrame } from './eachFrame.ts';
 import { rowAt, timeAt } from './timelineGeometry.ts';
 
 /**
- * A press beside the clips lets go of them; drawn on, it chooses all that its box touches. With Shift these come to the
- * chosen ones, with Alt they leave them.
+ * A press beside the clips lets go of them, and the film goes to that moment; drawn on, it chooses all that its box
+ * touches. With Shift these come to the chosen ones, with Alt they leave them.
  */
-export function beginMarquee(press: PointerEvent<HTMLDivElement>): void {
+export function beginMarquee(press: PointerEvent<HTMLDivElement>, seek: (time: Seconds) => void): void {
   const from = press.target as Element;
   const row = from.closest('[data-timeline-rows]');
   // A press in an open menu comes by here too: the menu belongs to the rows, though it is drawn elsewhere.
@@ -60,6 +61,7 @@ export function beginMarquee(press: PointerEvent<HTMLDivElement>): void {
     },
     onEnd(kept) {
       frames.stop();
+      if (kept && !box.isConnected && !press.shiftKey && !press.altKey) seek(timeAt(press));
       box.remove();
       if (!kept) select(before, primary);
     },
