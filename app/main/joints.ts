@@ -93,6 +93,9 @@ interface Provided {
   /** The videos that a new film can follow. */
   referenceExamples: () => ReferenceExample[];
 
+  /** Tells the person of something also while they look elsewhere. */
+  notifyPerson: (notice: { title: string; body: string }, kind: 'avatar_ready') => void;
+
   // Updates and packs
   videoTools: VideoTools;
   /** Lets agents use this computer. */

@@ -1,11 +1,13 @@
 import type { AvatarState } from '@vantora/making/avatars/createAvatar.ts';
 import { createPhoneTakes } from '@vantora/making/avatars/phoneTakes.ts';
+import { refuseReference } from '@vantora/making/references/referenceGuard.ts';
 import type { Refused } from '@vantora/making/reply.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { Avatar, AvatarProgress, avatarsBridge } from '@vantora/studio-contracts/bridge/areas/avatars.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { avatarCost } from '@vantora/studio-contracts/making/prices.data.ts';
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -32,6 +34,7 @@ type AvatarHandlers = Pick<
 const off = { at: 'refused', message: 'Avatars of your own are not on yet.' } as const;
 /** An older one is ready, or nobody waits for it. */
 const recentMs = 7 * 24 * 60 * 60_000;
+const askedAtOnce = 4;
 const endings: Record<string, string> = {
   'image/jpeg': '.jpg',
   'image/png': '.png',
@@ -72,22 +75,27 @@ export function buildAvatarHandlers(host: Host): AvatarHandlers {
       if (await isOff()) return off;
       const own = await library.own(signal);
       if ('answer' in own) return refusedAs(own);
-      const avatars: Avatar[] = [];
-      for (const { created_at: createdAt, id, name } of own)
-        avatars.push(await stateNow({ id, name, createdAt, state: 'ready' }, signal));
-      return { avatars };
+      const inSlot = createSlots(askedAtOnce);
+      const avatars = own.map(({ created_at: createdAt, id, name }) =>
+        inSlot(async () => stateNow({ id, name, createdAt, state: 'ready' }, signal)),
+      );
+      return { avatars: await Promise.all(avatars) };
     },
 
-    async 'avatars:create'({ sender, signal }, { name, ...what }) {
+    async 'avatars:create'({ sender, signal }, { consent, name, ...what }) {
       if (await isOff()) return off;
+      if (consent !== true) return { at: 'refused', message: 'Say first that whoever is in it agrees.' };
       const room = await mkdtemp(join(tmpdir(), 'vna-avatar-take-'));
       try {
-        let [project, file] = [host.paths.data, ''];
+        // What was just recorded belongs to no project, and nobody else had a hand in it.
+        let [project, file] = [room, ''];
         if ('bytes' in what) {
-          file = join(room, `take${endings[what.type.split(';')[0]!] ?? '.mp4'}`);
+          // What is no MP4 for certain is made one.
+          file = join(room, `take${endings[what.type.split(';')[0]!] ?? '.mkv'}`);
           await writeFile(file, what.bytes);
         } else {
           project = await open.check(what.project);
+          await refuseReference(project, what.footage);
           file = await insideProject(project, what.footage);
         }
         const wish = { ...wishFor(project, sender, 'make an avatar'), credits: avatarCost * planCreditsPerCost };
@@ -112,6 +120,7 @@ export function buildAvatarHandlers(host: Host): AvatarHandlers {
       return 'answer' in begun ? refusedAs(begun) : begun;
     },
     async 'avatars:phoneStatus'({ signal }, { code }) {
+      if (await isOff()) return off;
       const now = await phone.stateOf(code, signal);
       return 'answer' in now ? refusedAs(now) : now;
     },

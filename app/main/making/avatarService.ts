@@ -5,7 +5,7 @@ import { voicesOf } from './voiceService.ts';
 
 /** Avatars of the person's own. */
 export const avatarsOf = oncePerApp((host: Host) => {
-  const { cleanup, emit, joints, paths, shell } = host;
+  const { cleanup, emit, joints, paths } = host;
   const { avatars, payer } = voicesOf(host);
   const stop = new AbortController();
   cleanup.add(() => stop.abort());
@@ -16,9 +16,7 @@ export const avatarsOf = oncePerApp((host: Host) => {
   const maker = createAvatarMaker({
     ...{ changed, payer, records: paths.data, signal: stop.signal },
     serviceAddress: async () => (await joints.ask('account')?.access())?.address,
-    notify(notice) {
-      if (shell.can('notices')) shell.desktop.notify(notice);
-    },
+    notify: (notice) => joints.ask('notifyPerson')?.(notice, 'avatar_ready'),
   });
   return { maker, library: avatars.library };
 });

@@ -5,14 +5,17 @@ import { createMediaArm } from './mediaArm.ts';
 const from = (windowId: string) =>
   ({ sender: { kind: 'window', windowId }, signal: new AbortController().signal }) as const;
 
-function bench(button = 0) {
+function bench(button = 0, asked?: () => Promise<void>) {
   const rights = new Set<string>();
   const ends: (() => void)[] = [];
   const clock = { now: 0 };
   const arm = createMediaArm({
     window: () => ({ id: 'main', on: (_name, hear) => (ends.push(hear as () => void), () => {}) }),
     permit: async (right, allowed) => void rights[allowed ? 'add' : 'delete'](right),
-    ask: async () => ({ button }),
+    async ask() {
+      await asked?.();
+      return { button };
+    },
     now: () => clock.now,
   });
   const press = (device?: PageInput['device']) => arm.hear({ type: 'click', ...(device && { device }) });
@@ -36,6 +39,13 @@ test.each([
   app.press(device);
   app.clock.now = afterMs;
   await expect(app['camera:arm'](from(window), true)).rejects.toThrow(words);
+  expect([...app.rights]).toEqual([]);
+});
+
+test('a camera that was let go of while the person was asked stays closed', async () => {
+  const app = bench(0, async () => app['camera:release']());
+  app.press('camera');
+  await expect(app['camera:arm'](from('main'))).rejects.toThrow('was not turned on');
   expect([...app.rights]).toEqual([]);
 });
 

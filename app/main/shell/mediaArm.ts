@@ -33,15 +33,22 @@ export function createMediaArm({ window, permit, ask, now = Date.now }: MediaArm
   const counted = new Set<string>();
   let press: { device: Device | undefined; at: number } | undefined;
   let watched: string | undefined;
-  let pages = 0;
+  /** How often each was let go of. Who does so while the person is still asked does not get it afterwards. */
+  const letGo: Record<Device, number> = { microphone: 0, camera: 0, cameraSound: 0 };
   let isAsking = false;
 
   async function apply() {
-    const wanted = [...armed].flatMap((device) => rightsOf[device]);
-    for (const right of rightsOf.cameraSound) await permit(right, wanted.includes(right));
+    for (const right of rightsOf.cameraSound)
+      await permit(
+        right,
+        [...armed].some((device) => rightsOf[device].includes(right)),
+      );
   }
   function release(...devices: Device[]) {
-    for (const device of devices) armed.delete(device);
+    for (const device of devices) {
+      armed.delete(device);
+      letGo[device] += 1;
+    }
     return apply();
   }
 
@@ -52,8 +59,7 @@ export function createMediaArm({ window, permit, ask, now = Date.now }: MediaArm
     if (watched !== own.id) {
       watched = own.id;
       const left = () => {
-        pages += 1;
-        release(...armed).catch(() => {}); // the browser has gone, and its rights with it
+        release('microphone', 'camera', 'cameraSound').catch(() => {}); // the browser has gone, and its rights with it
       };
       for (const end of ['loaded', 'crashed', 'closed'] as const) own.on(end, left);
     }
@@ -74,16 +80,16 @@ export function createMediaArm({ window, permit, ask, now = Date.now }: MediaArm
 
   async function armCamera(event: CallEvent, sound?: boolean) {
     const device = sound === true ? 'cameraSound' : 'camera';
+    const before = letGo[device];
     if (!(await takePress(event, device))) refuseCamera('no-press');
     if (isAsking) refuseCamera('busy');
     isAsking = true;
-    const page = pages;
     const { button } = await ask({
       kind: 'question',
       message: sound === true ? 'Turn on the camera and the microphone?' : 'Turn on the camera?',
       buttons: ['Turn on', 'Cancel'],
     }).finally(() => (isAsking = false));
-    if (button !== 0 || page !== pages) refuseCamera('declined');
+    if (button !== 0 || letGo[device] !== before) refuseCamera('declined');
     armed.add(device);
     await apply();
     return true as const;
@@ -97,8 +103,10 @@ export function createMediaArm({ window, permit, ask, now = Date.now }: MediaArm
       'camera:arm': armCamera,
       'camera:release': () => release('camera', 'cameraSound'),
       async 'microphone:arm'(event) {
+        const before = letGo.microphone;
         if (!(await takePress(event, 'microphone')))
           throw new Refusal('The microphone opens only from a press in the app.');
+        if (letGo.microphone !== before) throw new Refusal('The microphone was not turned on.');
         armed.add('microphone');
         await apply();
         return true as const;

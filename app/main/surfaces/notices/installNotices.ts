@@ -18,6 +18,9 @@ export function installNotices(host: Host): void {
   const { open, recents } = projectsOf(host);
   const { table } = runsOf(host);
   const notices = createSystemNotices(shell);
+  joints.provide('notifyPerson', (notice, kind) => {
+    notices.show(notice, () => mainWindow.show(), kind).catch((failure: unknown) => noteError(failure, 'notice'));
+  });
   const show = (project: Folder) => mainWindow.show(`/?project=${projectIdOf(project)}`);
 
   async function lookedAt(): Promise<Folder | undefined> {

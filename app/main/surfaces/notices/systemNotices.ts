@@ -11,7 +11,11 @@ export function createSystemNotices({ can, desktop }: Pick<Shell, 'can' | 'deskt
     get answer() {
       return answer;
     },
-    async show(notice: Notice, click: () => unknown, kind: NoticeKind | 'test'): Promise<'shown' | 'refused'> {
+    async show(
+      notice: Notice,
+      click: () => unknown,
+      kind: NoticeKind | 'avatar_ready' | 'test',
+    ): Promise<'shown' | 'refused'> {
       if (!can('notices')) return (answer = 'refused');
       const { shown, ended } = desktop.notify(notice);
       void ended.then(async (how) => {

@@ -146,8 +146,8 @@ function Review({ footage, onBack, onMade }: ReviewProps) {
         'file' in footage
           ? { bytes: new Uint8Array(await footage.file.arrayBuffer()), type: footage.file.type }
           : footage;
-      const made = await desktop.avatars.create({ name: called, ...what });
-      if ('group' in made) return onMade({ ...made, name: called });
+      const made = await desktop.avatars.create({ name: called, consent, ...what });
+      if ('group' in made && made.state !== 'failed' && made.state !== 'gone') return onMade({ ...made, name: called });
       setState({ busy: false, error: made.message });
     } catch (failure) {
       setState({ busy: false, error: failureSentence(failure) });

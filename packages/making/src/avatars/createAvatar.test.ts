@@ -27,7 +27,7 @@ test('an avatar waits for the consent of whoever is in it, is paid once, and is 
 
   await tell('orders', { path: '/v3/avatars', method: 'POST', how: 'drop' });
   const maker = launch();
-  const [one, other] = await Promise.all([maker.create(ada, signal), maker.create(ada, signal)]);
+  const [one, other] = await Promise.all([maker.create(ada, signal), maker.create({ file, name: 'Ada ' }, signal)]);
   expect(one).toEqual(other);
   if (!('state' in one)) throw new Error(one.answer);
   expect(one).toMatchObject({ state: 'consent', ready: false, consent_url: expect.stringContaining('/consent/') });

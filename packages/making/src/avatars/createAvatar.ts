@@ -14,7 +14,8 @@ import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { z } from 'zod';
-import { needWords, readAnswer } from '../postJson.ts';
+import { payerBefore } from '../payerBefore.ts';
+import { needWords, readAnswer, readPage } from '../postJson.ts';
 import { offlineWords } from '../refusalWords.ts';
 import type { Refused } from '../reply.ts';
 import { submitByKey } from '../submitByKey.ts';
@@ -92,12 +93,22 @@ export function createAvatarMaker({
     return response && { ...(await readAnswer(response)), status: response.status, ok: response.ok };
   };
 
-  async function looksOf(group: string, signal: AbortSignal): Promise<Pick<AvatarState, 'state' | 'answer'>> {
+  /** Whoever made it is asked first, and then who else is here. */
+  const waysTo = (group: string) => {
     const by = madeBy.get(group);
-    const query = new URLSearchParams({ group_id: group, limit: '50' });
-    const response = await payer()?.read({ path: `${route}/looks?${query}`, signal, ...(by && { by }) });
-    const told = (await response?.json().catch(() => undefined)) as { data?: unknown } | undefined;
-    const looks = z.array(look).safeParse(told?.data).data ?? [];
+    return [by ? { by } : {}, { first: by?.payer === 'key' ? 'plan' : 'key' }] as const;
+  };
+
+  async function looksOf(group: string, signal: AbortSignal): Promise<Pick<AvatarState, 'state' | 'answer'>> {
+    const path = `${route}/looks?${new URLSearchParams({ group_id: group, limit: '50' })}`;
+    let looks: z.infer<typeof look>[] = [];
+    for (const way of waysTo(group)) {
+      const response = await payer()
+        ?.read({ path, signal, timeoutMs: readMs, ...way })
+        .catch(() => undefined);
+      looks = (response?.ok && z.array(look).safeParse((await readPage(response)).rows).data) || [];
+      if (looks.length) break;
+    }
     if (looks.length && looks.every(({ status }) => status === 'failed'))
       return { state: 'failed', answer: `${looks[0]!.error?.message ?? words.failed} ${words.again}` };
     const isReady =
@@ -105,20 +116,12 @@ export function createAvatarMaker({
     return isReady ? { state: 'ready' } : { state: 'preparing', answer: words.look };
   }
 
-  /** Whoever made it can ask for the page where the person agrees, and so can who else is here. */
+  /** The page where the person agrees. */
   async function consentLink(group: string, signal: AbortSignal): Promise<string | undefined> {
     const path = `${route}/${encodeURIComponent(group)}/consent`;
-    const by = madeBy.get(group);
-    for (const first of ['plan', 'key'] as const) {
+    for (const way of waysTo(group)) {
       const response = await payer()
-        ?.read({
-          path,
-          method: 'POST',
-          body: {},
-          signal,
-          timeoutMs: readMs,
-          ...(by && first === 'plan' ? { by } : { first }),
-        })
+        ?.read({ path, method: 'POST', body: {}, signal, timeoutMs: readMs, ...way })
         .catch(() => undefined);
       const link = response?.ok
         ? trustedLink((await readAnswer(response)).data?.url, await serviceAddress())
@@ -181,13 +184,15 @@ export function createAvatarMaker({
   ): Promise<AvatarState | Refused> {
     const paying = payer();
     if (!paying) return { answer: 'An avatar needs a Zentrik account. Sign in, then try again.', need: 'key' };
-    const chosen = await paying.choose({ route, body: {}, headers: {} });
+    const keyFor = (payer: PaidBy) =>
+      `avatar ${footage} | ${payer.payer === 'plan' ? `plan ${payer.owner}` : `key ${payer.keyHash}`} | ${name}`;
+    const before = await payerBefore(records, paying, keyFor);
+    const chosen = before ? { by: before } : await paying.choose({ route, body: {}, headers: {} });
     if ('need' in chosen) return { answer: chosen.why ?? needWords[chosen.need], need: chosen.need };
     const { by } = chosen;
-    const payerName = by.payer === 'plan' ? `plan ${by.owner}` : `key ${by.keyHash}`;
     const folder = await mkdtemp(join(tmpdir(), 'vna-avatar-'));
     try {
-      const submitted = await submitByKey(records, `avatar ${footage} | ${payerName} | ${name}`, {
+      const submitted = await submitByKey(records, keyFor(by), {
         ...{ payer: paying, route, by, signal, pausesMs },
         async body() {
           const picture = pictureTypes[extname(file).toLowerCase()];
@@ -217,12 +222,13 @@ export function createAvatarMaker({
 
   return {
     stateOf,
-    watch: (group: string, name = 'Your avatar') => void watch(group, name),
+    watch: (group: string, name: string) => void watch(group, name),
 
     /** Makes one, or answers how the one stands that was made of the same before. */
     async create(footage: AvatarFootage, signal: AbortSignal): Promise<AvatarState | Refused> {
-      const { file, name, span } = footage;
-      if (!name.trim()) return { answer: 'Give the avatar a name.' };
+      const { file, span } = footage;
+      const name = footage.name.trim();
+      if (!name) return { answer: 'Give the avatar a name.' };
       if (kindOf(file) !== 'video' && !pictureTypes[extname(file).toLowerCase()])
         return { answer: `${basename(file)} is neither a PNG or JPEG photo nor a video.` };
       const content = await hashFile(file, (await stat(file)).size);
@@ -231,13 +237,16 @@ export function createAvatarMaker({
         .digest('hex');
       const running = making.get(key);
       if (running) return running;
-      const made = order({ ...footage, name: name.trim() }, key, signal).finally(() => making.delete(key));
+      const made = order({ ...footage, name }, key, signal).finally(() => making.delete(key));
       making.set(key, made);
       return made;
     },
 
     /** Waits for as long as something may still change by itself. */
-    async settle(state: AvatarState, { name, signal, waitMs }: { name: string; signal: AbortSignal; waitMs: number }) {
+    async settle(
+      state: AvatarState,
+      { name = 'Your avatar', signal, waitMs }: { name?: string | undefined; signal: AbortSignal; waitMs: number },
+    ) {
       let now: AvatarState | Refused = state;
       for (const end = Date.now() + waitMs; 'state' in now && now.state === 'preparing' && Date.now() < end;) {
         await wait(pollMs, undefined, { signal });

@@ -4,6 +4,7 @@ import { z } from 'zod';
 import { type Data, readAnswer } from '../postJson.ts';
 import { offlineWords, refusalWords } from '../refusalWords.ts';
 import type { Refused } from '../reply.ts';
+import { DownloadFailure } from '../resumableDownload.ts';
 import { type DownloadParts, withDownload } from '../withDownload.ts';
 
 const source = 'vantora-desktop';
@@ -63,9 +64,19 @@ export function createPhoneTakes({ payer, serviceAddress }: PhoneParts) {
       if (now.status !== 'done') return { answer: 'The phone has not sent a recording yet.' };
       const stamp = new Date().toISOString().slice(0, 19).replaceAll(/[T:]/g, '-');
       const nameOf = ({ pathname }: URL) => `Phone take ${stamp}${/\.webm$/i.test(pathname) ? '.webm' : '.mp4'}`;
-      return withDownload(now.download_url, nameOf, { serviceAddress, signal }, async ({ file, name }) =>
-        use(file, name),
-      );
+      try {
+        return await withDownload(now.download_url, nameOf, { serviceAddress, signal }, async ({ file, name }) =>
+          use(file, name),
+        );
+      } catch (failure) {
+        if (signal.aborted || !(failure instanceof DownloadFailure)) throw failure;
+        return {
+          answer:
+            failure.code === 'too-large'
+              ? 'This recording is too large to fetch. Record a shorter one.'
+              : 'The recording could not be fetched from Zentrik. Check your connection, then try again.',
+        };
+      }
     },
   };
 }

@@ -26,10 +26,13 @@ type Refusal = Extract<PaidAnswer<never>, { at: 'refused' }>;
 export const avatarsBridge = {
   'avatars:list': call<() => { avatars: Avatar[] } | Refusal>({ tab: true }),
   'avatars:changed': event<void>({ tab: true }),
-  /** Of a photo or a recording of somebody who agrees; the same again is paid once. */
+  /** Of a photo or a recording; the same again is paid once. `consent`: the person said that whoever is in it agrees. */
   'avatars:create': call<
     (
-      what: { name: string; bytes: Uint8Array; type: string } | { name: string; project: Folder; footage: ProjectPath },
+      what: { name: string; consent: boolean } & (
+        | { bytes: Uint8Array; type: string }
+        | { project: Folder; footage: ProjectPath }
+      ),
     ) => AvatarProgress | Refusal
   >({ tab: true }),
   /** `newLink`: the page of consent is wanted once more. */
