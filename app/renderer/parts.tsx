@@ -49,6 +49,7 @@ bindChatHost({
   CombinedVersion: later(async () => (await import('./sync/combine/CombinedRun.tsx')).CombinedRun),
   DictationControl,
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
+  VoiceMaker: later(async () => (await import('./settings/voices/VoiceMaker.tsx')).VoiceMaker),
   avatarLibrary,
   referenceExamples,
   viewer,

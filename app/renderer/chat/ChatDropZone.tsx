@@ -27,15 +27,13 @@ export function ChatDropZone({ project, children }: { project: RecentProject; ch
       // Before the text box takes the drop for itself.
       onDropCapture={() => setOver(false)}
       onDrop={(event) => {
-        const note = recipeDropNote(project.path);
-        if (note) {
-          event.preventDefault();
-          return noticeChannel('chat').showNotice(note);
-        }
-        const tokens = droppedTokens(event.dataTransfer, project);
-        if (tokens.length === 0) return;
+        if (!carriesReference(event.dataTransfer)) return;
         event.preventDefault();
-        draftOf(project.path).setState(({ words }) => ({ words: withTokens(words, tokens) }));
+        const note = recipeDropNote(project.path);
+        if (note) return noticeChannel('chat').showNotice(note);
+        void droppedTokens(event.dataTransfer, project).then((tokens) =>
+          draftOf(project.path).setState(({ words }) => ({ words: withTokens(words, tokens) })),
+        );
       }}
     >
       {children}

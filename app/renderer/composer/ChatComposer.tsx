@@ -154,7 +154,7 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
       data-whole-prompt={(showsWhole && words.split('\n').length > 2) || undefined}
       role="group"
       aria-label={rows.length > 0 ? 'Pending video edits' : 'Next request'}
-      className="relative"
+      className="@container relative"
       staged={[
         editing && (
           <span key="edit" className="text-ink-2">

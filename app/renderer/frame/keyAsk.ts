@@ -8,6 +8,8 @@ export interface KeyFor {
   /** False: the interrupted action is not taken up again. */
   goOn?: boolean;
   then?: () => void;
+  /** Goes on without a key, where that is possible. */
+  skip?: () => void;
   /** Where the person goes on; without it, where they were. */
   focus?: () => HTMLElement | null;
 }

@@ -5,11 +5,11 @@ import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { VoiceRequest } from '@vantora/studio-contracts/making/creations.ts';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
-import { failureSentence } from '../frame/reports.ts';
 import { MenuButton } from './AskMenus.tsx';
 import { useSamplePlayer } from './useSamplePlayer.ts';
+import { useVoices } from './useVoices.ts';
 
 interface VoicePickerProps {
   ask: VoiceRequest;
@@ -47,36 +47,10 @@ export function VoicePicker({ ask, onChange }: VoicePickerProps) {
   );
 }
 
-interface Known {
-  voices: readonly Voice[];
-  /** Of the catalogue: the page after the last one. */
-  next: string | null;
-  error?: string;
-}
-
 function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice: Voice) => void }) {
-  const [known, setKnown] = useState<Known>();
+  const { known, more } = useVoices();
   const [words, setWords] = useState('');
-  const [wanted, setWanted] = useState<{ type?: string; token?: string }>({});
   const { play, playing } = useSamplePlayer();
-  useEffect(() => {
-    let late = false;
-    desktop.voices.list(wanted).then(
-      (answer) => {
-        if (late) return;
-        if (answer.at === 'refused')
-          return setKnown((before) => ({ voices: [], next: null, ...before, error: answer.message }));
-        setKnown((before) => ({
-          voices: [...(before?.voices ?? []), ...answer.value],
-          next: answer.next?.library ?? null,
-        }));
-      },
-      (failure: unknown) => late || setKnown({ voices: [], next: null, error: failureSentence(failure) }),
-    );
-    return () => {
-      late = true;
-    };
-  }, [wanted]);
 
   if (!known) return <p className="animate-late px-2 py-3 text-ink-2">Reading the voices…</p>;
   const parts = words.toLowerCase().split(/\s+/).filter(Boolean);
@@ -118,16 +92,16 @@ function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice
             ))}
           </section>
         ))}
-        {groups.length === 0 && !known.error && <p className="px-2 py-3 text-ink-2">No voice of that name here.</p>}
-        {known.error && (
+        {groups.length === 0 && !known.refusal && <p className="px-2 py-3 text-ink-2">No voice of that name here.</p>}
+        {known.refusal && (
           <p role="alert" className="px-2 py-2 text-failed">
-            {known.error}
+            {known.refusal.message}
           </p>
         )}
-        {known.next !== null && (
+        {known.next.library && (
           <button
             type="button"
-            onClick={() => setWanted({ type: 'library', token: known.next! })}
+            onClick={() => void more('library')}
             className="h-control w-full rounded-control px-2 text-left text-ink-2 hover:bg-hover hover:text-ink"
           >
             Show more voices

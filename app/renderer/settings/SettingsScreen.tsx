@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -24,7 +25,9 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
   useEffect(() => {
     const cameFrom = document.activeElement;
     body.current!.focus();
+    const stop = passFocusOn(body.current!);
     return () => {
+      stop();
       if (cameFrom instanceof HTMLElement && cameFrom.isConnected) cameFrom.focus();
     };
   }, []);

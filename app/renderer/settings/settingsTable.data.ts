@@ -71,7 +71,18 @@ export const settingsTable = {
     isOn: () => accountNow() !== null,
   },
   projectsFolder: { section: 'storage', label: 'Projects folder' },
+  freeUpSpace: {
+    section: 'storage',
+    label: 'Free up space',
+    hint: 'Projects that were not opened for long go to the trash.',
+    isOn: () => 'trash' in desktop.projects,
+  },
   diskSpace: { section: 'storage', label: 'Disk space used' },
+  cloneVoice: {
+    section: 'voices',
+    label: 'Clone your voice',
+    hint: 'Read aloud, and your films can speak as you do.',
+  },
   theme: {
     section: 'appearance',
     label: 'Your theme',

@@ -4,11 +4,20 @@ import { randomUUID } from 'node:crypto';
 import type { House } from '../house.ts';
 
 const dayMs = 24 * 60 * 60_000;
-const mostItems = 50;
+const mostItems = 200;
 
 interface PastCharges {
   account?: string;
-  charges: { item: string; usd: number; minutesAgo: number }[];
+  charges: ({ item: string; usd: number; minutesAgo: number } & ChargeFacts)[];
+}
+
+/** What usage lists tell besides. `by`: another member; the lists are then those of the workspace. */
+interface ChargeFacts {
+  model?: string;
+  models?: string[];
+  requests?: number;
+  seconds?: number;
+  by?: string;
 }
 
 /** Plans, API keys, and where the credits went. `POST /dev/purses` changes what people have. */
@@ -18,10 +27,14 @@ export function install({ account, app, ledger, purses }: House): void {
     return context.body(null, 204);
   });
 
+  const facts = new Map<string, ChargeFacts>();
   app.post('/dev/charges', async (context) => {
     const { account: accountId = 'ada', charges } = await context.req.json<PastCharges>();
-    for (const { item, minutesAgo, usd } of charges)
-      ledger.note({ key: randomUUID(), accountId, item, usd, at: Date.now() - minutesAgo * 60_000 });
+    for (const { item, minutesAgo, usd, ...more } of charges) {
+      const key = randomUUID();
+      facts.set(key, more);
+      ledger.note({ key, accountId, item, usd, at: Date.now() - minutesAgo * 60_000 });
+    }
     return context.body(null, 204);
   });
 
@@ -61,17 +74,18 @@ export function install({ account, app, ledger, purses }: House): void {
     return context.json({
       as_of: new Date(until).toISOString(),
       window,
-      scope: 'personal',
-      items: charges.slice(from, to).map(({ at, item, key, usd }) => ({
-        id: key,
-        created_at: new Date(at).toISOString(),
-        credits: Math.round(usd * planCreditsPerCost),
-        family: familyOf(item),
-        model: null,
-        requests: null,
-        duration_s: null,
-        actor: { id, display_name: name },
-      })),
+      scope: [...facts.values()].some(({ by }) => by) ? 'workspace' : 'personal',
+      items: charges.slice(from, to).map(({ at, item, key, usd }) => {
+        const { by, model = null, models, requests = null, seconds = null } = facts.get(key) ?? {};
+        return {
+          id: key,
+          created_at: new Date(at).toISOString(),
+          credits: Math.round(usd * planCreditsPerCost),
+          family: familyOf(item),
+          ...{ model, models, requests, duration_s: seconds },
+          actor: by ? { id: `member-${by}`, display_name: by } : { id, display_name: name },
+        };
+      }),
       next_cursor: to < charges.length ? String(to) : null,
     });
   });

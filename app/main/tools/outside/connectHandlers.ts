@@ -5,7 +5,6 @@ import {
   isConnected,
   type Launcher,
   reconnectSettings,
-  UnreadableSettings,
 } from '@vantora/tools/connect/connectChatApp.ts';
 import type { mcpBridge } from '@vantora/studio-contracts/bridge/areas/mcp.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -103,12 +102,7 @@ export function createConnections(
         return { ...named, wrote: false, line: line.replaceAll(await key.current(), mask) };
       }
       if (isTrial) throw new Refusal('Not available while testing as a new user.');
-      try {
-        return { ...named, ...(await connectChatApp(app, files[app], launcher)) };
-      } catch (failure) {
-        if (!(failure instanceof UnreadableSettings)) throw failure;
-        return { ...named, wrote: false, parseError: failure.message };
-      }
+      return { ...named, ...(await connectChatApp(app, files[app], launcher)) };
     },
     async 'mcp:copyLine'({ sender }, app) {
       const line = await lineFor(app);

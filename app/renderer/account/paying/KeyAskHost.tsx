@@ -1,3 +1,4 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { ExternalLinkButton } from '@vantora/kit/controls/ExternalLinkButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
@@ -21,18 +22,20 @@ export function KeyAskHost() {
 }
 
 function KeyPopup({ keyFor, open }: { keyFor: KeyFor; open: boolean }) {
-  const { chat = false, goOn = false, then } = keyFor;
+  const { chat = false, goOn = false, skip, then } = keyFor;
   const from = keyFor.from ?? (chat ? 'card' : 'viral');
   const goesOn = then !== undefined || goOn;
   const pages = useMakerPages();
   const edge = useSidebarEdge(open);
   useEffect(() => {
-    if (open) track(`zentrik_key_hero_shown:${from}`);
+    if (!open) return;
+    track(`zentrik_key_hero_shown:${from}`);
+    if (from === 'viral') track('viral_clone_key_step_shown');
   }, [from, open]);
 
-  function goAhead() {
+  function goAhead(next = then) {
     closeKeyAsk();
-    then?.();
+    next?.();
   }
   async function close() {
     closeKeyAsk();
@@ -71,11 +74,10 @@ function KeyPopup({ keyFor, open }: { keyFor: KeyFor; open: boolean }) {
             if (isUsable(key)) goAhead();
           }}
         />
-        {pages && (
-          <span>
-            <ExternalLinkButton href={pages.apiKeys}>Create Zentrik API key</ExternalLinkButton>
-          </span>
-        )}
+        <span className="flex gap-2 empty:hidden">
+          {pages && <ExternalLinkButton href={pages.apiKeys}>Create Zentrik API key</ExternalLinkButton>}
+          {skip && <Button onClick={() => goAhead(skip)}>Go on without a key</Button>}
+        </span>
         <KeyHeroCard />
       </div>
     </Dialog>

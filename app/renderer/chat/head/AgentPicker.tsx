@@ -17,6 +17,7 @@ import {
 } from '../../composer/agents/agentChoice.ts';
 import { AgentOptions, LookAgainItem } from '../../composer/agents/AgentOptions.tsx';
 import { useModelAsk } from '../../composer/agents/modelAsk.ts';
+import { shortName } from '../../composer/agents/shortName.ts';
 import { updateAgent } from '../../composer/agents/updateAgent.ts';
 import { openConnect } from '../../composer/connect/connectAgent.ts';
 import { EffortRows, effortWords } from './EffortRows.tsx';
@@ -59,7 +60,6 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
   }
 
   const name = engine?.label ?? (choice.known ? 'No agent yet' : 'Looking for agents');
-  const short = name.replace(/ (?:Code|CLI)$/, '');
   const efforts = model?.effortOptions ?? [];
   const effort = pick.effort && effortWords(pick.effort);
   const chooseEffort = (next: string | undefined) => choosePick({ effort: next }, project);
@@ -79,7 +79,7 @@ export function AgentPicker({ children, more, project }: AgentPickerProps) {
           >
             <Icon name="terminal" size={15} />
             <span className={`truncate in-data-[folded~=agent]:hidden ${isAlone ? 'max-w-56' : 'max-w-32'}`}>
-              {short}
+              {shortName(name)}
               {isAlone && effort && `, ${effort.toLowerCase()} effort`}
             </span>
             <Icon name="chevronDown" size={12} />

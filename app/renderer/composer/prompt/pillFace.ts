@@ -33,7 +33,7 @@ export interface PillFace {
 }
 
 export interface PillFile {
-  kind: MediaKind | 'project' | 'repo' | 'brand' | 'catalog';
+  kind: MediaKind | 'project' | 'repo' | 'folder' | 'brand' | 'catalog';
   /** In the project, once it is there. */
   path?: ProjectPath | undefined;
   /** Where the page can read it. */
@@ -49,6 +49,7 @@ export const kindIcons: Record<PillFile['kind'], IconName> = {
   other: 'file',
   project: 'project',
   repo: 'branch',
+  folder: 'folder',
   brand: 'palette',
   catalog: 'catalog',
 };
@@ -61,6 +62,7 @@ export const kindNouns: Record<PillFile['kind'], string> = {
   other: 'File',
   project: 'Film',
   repo: 'Repository',
+  folder: 'Folder',
   brand: 'Brand',
   catalog: 'Catalog',
 };
@@ -95,7 +97,8 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
       return face(reference.name, { picture: project && posterAddress(project), file });
     }
     case 'repo':
-      return face(reference.name, { title: reference.path, file: { kind: 'repo' } });
+    case 'folder':
+      return face(reference.name, { title: reference.path, file: { kind: reference.t } });
     case 'catalog':
       return face(reference.title, {
         picture: reference.still,

@@ -1,8 +1,11 @@
 import type { Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { PROJECT_DRAG, SESSION_FOLDER_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { isInBrowser } from '../../account/signInFor.ts';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { systemWords } from '../../frame/platform.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
 import { attachFiles, attachFromLibrary, type FileHome } from '../draft/attachFiles.ts';
 import { writePillToken } from '../references/promptReference.ts';
@@ -34,18 +37,11 @@ export function carriesReference(data: DataTransfer): boolean {
   return isMediaDrag(data) || [PROJECT_DRAG, SESSION_FOLDER_DRAG, 'Files'].some((type) => data.types.includes(type));
 }
 
-/** What a drop brings into a prompt. The drag's data is another panel's, or another program's. */
-export function droppedTokens(data: DataTransfer, project: FileHome): string[] {
+/** What a drop brings into a prompt. The drag's data is another panel's, or another program's, and is gone after the event. */
+export async function droppedTokens(data: DataTransfer, project: FileHome): Promise<string[]> {
   if (data.types.includes(SESSION_FOLDER_DRAG)) return projectTokens(listedPaths(data.getData(SESSION_FOLDER_DRAG)));
   if (data.types.includes(PROJECT_DRAG)) return projectTokens([data.getData(PROJECT_DRAG)]);
-  if (!isMediaDrag(data)) {
-    // A file without an ending looks the same as a folder, but for this.
-    if ([...data.items].some((item) => item.webkitGetAsEntry()?.isDirectory)) {
-      noticeChannel('agent').showNotice(noFolder, 'error');
-      return [];
-    }
-    return attachFiles(project, [...data.files]);
-  }
+  if (!isMediaDrag(data)) return tokensOfFiles([...data.items], project);
   return readMediaDragList(data).map((medium) =>
     medium.source === 'project'
       ? writePillToken({ t: 'file', path: medium.path, name: medium.name, kind: medium.kind })
@@ -53,7 +49,32 @@ export function droppedTokens(data: DataTransfer, project: FileHome): string[] {
   );
 }
 
-const noFolder = 'A message takes files, not folders. Open the folder, and drop what is in it.';
+async function tokensOfFiles(items: readonly DataTransferItem[], project: FileHome): Promise<string[]> {
+  const dropped = items.flatMap((item) => {
+    const file = item.getAsFile();
+    // A file without an ending looks the same as a folder, but for this.
+    return file ? [{ file, isFolder: item.webkitGetAsEntry()?.isDirectory === true }] : [];
+  });
+  const folders = await Promise.all(
+    dropped
+      .filter(({ isFolder }) => isFolder)
+      .map(async ({ file }) => ({ name: file.name, path: await desktop.assets.pathOf(file) })),
+  );
+  if (folders.some(({ path }) => !path)) {
+    const why = isInBrowser()
+      ? 'A browser tab cannot tell where a folder lies. Open the folder, and drop what is in it.'
+      : `Drop the folder from ${systemWords.fileManager}.`;
+    noticeChannel('agent').showNotice(why, 'error');
+    return [];
+  }
+  const files = dropped.filter(({ isFolder }) => !isFolder).map(({ file }) => file);
+  return [...folders.map(folderToken), ...attachFiles(project, files)];
+}
+
+function folderToken({ name, path }: { name: string; path: Folder }): string {
+  const isProject = recentProjects().some((own) => own.path === path);
+  return isProject ? projectTokens([path])[0]! : writePillToken({ t: 'folder', path, name });
+}
 
 const projectTokens = (paths: readonly unknown[]) =>
   recentProjects()

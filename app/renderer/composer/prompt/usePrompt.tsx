@@ -6,6 +6,7 @@ import { useEffect, useMemo, useRef, useState, type DragEvent, type MouseEvent }
 import { showFile } from '../showFile.ts';
 import { useFlagAnswer } from '../../frame/flags.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
 import { engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
 import { attachFiles } from '../draft/attachFiles.ts';
@@ -55,6 +56,8 @@ interface PromptOptions extends Pick<
 /** Inside of a composer. */
 const TAKES_PRESSES =
   'button, a, input, textarea, select, video, audio, [role=button], [role=option], [draggable=true], [contenteditable=true]';
+
+const busyNote = 'Nothing can be added to this message just now. Drop it again in a moment.';
 
 /** A menu that is open. Opened by the button, it holds only as long as the words stay as they were. */
 type Asked = TypedQuery & { button?: { text: string; scope: Scope } };
@@ -203,10 +206,10 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
         if (!takes(event.dataTransfer)) return;
         event.preventDefault();
         event.stopPropagation();
-        if (locked) return;
+        if (locked) return noticeChannel('agent').showNotice(busyNote);
         const { files: dropped } = event.dataTransfer;
         if (elsewhere && dropped.length > 0) elsewhere.take([...dropped]);
-        else box?.insertTokens(droppedTokens(event.dataTransfer, place.project));
+        else void droppedTokens(event.dataTransfer, place.project).then((tokens) => box?.insertTokens(tokens));
       },
     },
     editor: (

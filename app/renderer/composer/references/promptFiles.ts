@@ -40,7 +40,7 @@ export function promptFiles(text: string): Attachment[] {
 
 function filesOf(reference: PromptReference): Attachment[] {
   if (reference.t === 'file') return [{ path: reference.path, kind: reference.kind, name: reference.name }];
-  if (reference.t === 'project' || reference.t === 'repo') {
+  if (reference.t === 'project' || reference.t === 'repo' || reference.t === 'folder') {
     const { t: kind, path, name } = reference;
     const origin = reference.t === 'repo' && reference.origin;
     return [{ path: `reference:${path}`, kind, name, readOnly: true, ...(origin && { origin }) }];

@@ -18,6 +18,7 @@ export function referenceWords(reference: PromptReference): string {
     case 'library':
     case 'project':
     case 'repo':
+    case 'folder':
       return `@${reference.name}`;
     case 'catalog':
       return `the catalog ${reference.type} “${reference.title}” (${reference.name})`;

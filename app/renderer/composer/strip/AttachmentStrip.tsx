@@ -198,7 +198,7 @@ function FilePreview({ item, place }: { item: StripItem; place: PromptPlace }) {
   }, [src]);
   return (
     <MediaPeek peek={{ ...peekOf(item, place), line: detailsOf(item, bytes) }}>
-      {(kind === 'project' || kind === 'repo') && <p className="text-ink-3">Zibbo reads this folder</p>}
+      {/^(?:project|repo|folder)$/.test(kind) && <p className="text-ink-3">Zibbo reads this folder</p>}
     </MediaPeek>
   );
 }

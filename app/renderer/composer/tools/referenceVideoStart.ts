@@ -56,5 +56,9 @@ export async function startReferenceVideo(given: Partial<ReferenceStart> = {}, s
       track('reference_video_key_saved');
       open();
     },
+    skip() {
+      track('reference_video_key_skipped');
+      open();
+    },
   });
 }

@@ -25,7 +25,7 @@ export const startWays: StartWay[] = [
     label: 'an idea',
     icon: <IconBulb size={16} stroke={1.75} />,
     Panel: IdeaPanel,
-    takeDrop: (data) => addTokens(droppedTokens(data, null)),
+    takeDrop: (data) => void droppedTokens(data, null).then(addTokens),
   },
   {
     id: 'recording',

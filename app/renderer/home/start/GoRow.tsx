@@ -1,6 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { useEffect } from 'react';
 import { HomeKeyLine } from '../../account/paying/HomeKeyLine.tsx';
+import { PayerHint } from '../../account/paying/PayerHint.tsx';
 import { AgentPicker } from '../../chat/head/AgentPicker.tsx';
 import { followAgents } from '../../composer/agents/agentChoice.ts';
 
@@ -8,10 +9,12 @@ interface GoRowProps {
   starting: boolean;
   waiting: string | null;
   error: string | null;
+  /** The film follows a reference video. */
+  isRemix: boolean;
   onGo: () => void;
 }
 
-export function GoRow({ error, onGo, starting, waiting }: GoRowProps) {
+export function GoRow({ error, isRemix, onGo, starting, waiting }: GoRowProps) {
   useEffect(followAgents, []);
   return (
     <>
@@ -28,7 +31,7 @@ export function GoRow({ error, onGo, starting, waiting }: GoRowProps) {
         </Button>
         <AgentPicker project={null} />
       </div>
-      <HomeKeyLine />
+      {isRemix ? <PayerHint /> : <HomeKeyLine />}
       {error && (
         <p role="alert" className="mt-3 text-read text-failed select-text">
           {error}

@@ -2,6 +2,7 @@ import { useEffect, useRef, type ReactNode } from 'react';
 import { WorkflowNudge } from '../../composer/nudges/WorkflowNudge.tsx';
 import { homePlace } from '../../composer/prompt/promptPlace.ts';
 import { usePrompt, type Prompt } from '../../composer/prompt/usePrompt.tsx';
+import { isRemix } from '../../composer/slots/remixClosing.ts';
 import { holdsCommand } from '../../frame/platform.ts';
 import { GoRow } from './GoRow.tsx';
 import { PeekingZibbo } from './PeekingZibbo.tsx';
@@ -84,7 +85,7 @@ export function StartBar({
           {dropHint}
         </div>
       </div>
-      <GoRow starting={starting} waiting={waiting} error={error} onGo={go} />
+      <GoRow starting={starting} waiting={waiting} error={error} isRemix={isRemix(words)} onGo={go} />
     </>
   );
 }

@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { useState } from 'react';
 import { changeAgents } from '../../composer/agents/agentChoice.ts';
 import { SignInWays } from '../../composer/connect/SignInWays.tsx';
 import { useAgentSignIn } from '../../composer/connect/useAgentSignIn.ts';
@@ -10,6 +11,14 @@ import { BackHeader } from './AgentPage.tsx';
 /** With which of the person's accounts an agent works. */
 export function AccountsPage({ onBack, row }: { row: EngineRow; onBack: () => void }) {
   const { accounts = [], id, label, state, takesSignInCode } = row;
+  /** The agent is asked anew for each account, which takes a moment. */
+  const [coming, setComing] = useState<string>();
+  async function choose(account: string) {
+    if (coming) return;
+    setComing(account);
+    await changeAgents(() => desktop.agent.switchAccount(id, account));
+    setComing(undefined);
+  }
   const { cancel, phase, problem, start } = useAgentSignIn({ engine: id, adding: true, recheck: async () => false });
   return (
     <>
@@ -28,11 +37,12 @@ export function AccountsPage({ onBack, row }: { row: EngineRow; onBack: () => vo
                 type="button"
                 aria-pressed={current === true}
                 title={name}
-                onClick={() => void changeAgents(() => desktop.agent.switchAccount(id, account))}
+                aria-busy={coming === account || undefined}
+                onClick={() => void (current || choose(account))}
                 className="-mx-2 flex w-[calc(100%+16px)] items-center gap-2 rounded-control px-2 py-2 text-left transition-colors hover:bg-hover"
               >
                 <span className="min-w-0 flex-1 truncate">{name}</span>
-                {current && <Icon name="check" size={16} />}
+                {coming === account ? <Spinner /> : current && <Icon name="check" size={16} />}
               </button>
             </li>
           ))}

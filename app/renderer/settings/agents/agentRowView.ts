@@ -1,5 +1,6 @@
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { SetupKind } from '@vantora/studio-contracts/agents/setupStep.ts';
+import { shortName } from '../../composer/agents/shortName.ts';
 import { systemWords } from '../../frame/platform.ts';
 
 export type AgentAction =
@@ -70,7 +71,7 @@ function signInView(row: EngineRow, hasKey: boolean | undefined): Pick<AgentRowV
   }
   return {
     status: 'Not signed in',
-    line: `${why} Zibbo opens the sign-in of ${label} for you.${key}`,
+    line: `${why} Zibbo opens ${shortName(label)}'s sign-in for you.${key}`,
     actions: [{ kind: 'setup', label: 'Sign in', step: 'sign-in' }],
   };
 }

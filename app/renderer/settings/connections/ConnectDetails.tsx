@@ -21,7 +21,7 @@ export function ConnectDetails({ app: { id, isEdited, label, steps }, isConnecte
     'copyLine' in desktop.mcp ? () => desktop.mcp.copyLine(id) : isWhole ? () => copyText(line) : undefined;
   const list = (
     <div className="grid gap-2">
-      {isEdited && !parseError && <p role="status">{label} is connected</p>}
+      {isEdited && <p role="status">{label} is connected</p>}
       {line && (
         <div className="flex items-center gap-2">
           <code className="min-w-0 flex-1 rounded-control bg-sunk px-2.5 py-1.5 font-mono text-tool break-all text-ink select-text">
@@ -48,12 +48,12 @@ export function ConnectDetails({ app: { id, isEdited, label, steps }, isConnecte
   return (
     <div className="grid gap-2 text-read text-ink-2">
       {parseError && (
-        <p role="alert" className="text-failed">
-          {withoutKey(parseError)}
+        <p role="alert" className="break-words text-failed">
+          Existing config could not be parsed; kept as {backupPath}. Restore settings from that backup if needed.
         </p>
       )}
-      {!isConnected && !parseError && list}
-      {(isConnected || (isEdited && !parseError)) && (
+      {!isConnected && list}
+      {(isConnected || isEdited) && (
         <Fold label="Details" open>
           <div className="grid gap-2 pt-1">
             {isConnected && list}

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { findSettings } from './findSettings.ts';
 
-beforeEach(() => void vi.stubGlobal('desktop', { agent: {} }));
+beforeEach(() => void vi.stubGlobal('desktop', { agent: {}, projects: {} }));
 afterEach(() => void vi.unstubAllGlobals());
 
 test.each([

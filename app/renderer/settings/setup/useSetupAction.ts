@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { checkAgents } from '../../composer/agents/agentChoice.ts';
+import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
@@ -45,6 +45,8 @@ export function useSetupAction({ action: own, label }: SetupRow, onDone: () => v
     onDone();
   }
 
+  // One look, whoever asked for it, is one at all of them.
+  const isLooking = useAgentChoice(({ checking }) => checking) && action === 'checkAgents';
   const hint = busy && action === 'turnOnNotice' ? systemWords.noticePrompt : undefined;
-  return { act, busy, problem, hint, label: isTesting ? 'Send a test' : label };
+  return { act, busy: busy || isLooking, problem, hint, label: isTesting ? 'Send a test' : label };
 }

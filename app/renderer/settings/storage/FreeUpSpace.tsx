@@ -58,7 +58,7 @@ export function FreeUpSpace({ folder, onMoved }: { folder: Folder; onMoved: () =
   );
   if (sheet.at === 'closed') {
     return (
-      <div data-free-up-state="closed" className="grid justify-items-start gap-2 pb-[13px]">
+      <div data-setting="freeUpSpace" data-free-up-state="closed" className="grid justify-items-start gap-2 pb-[13px]">
         <Button kind="line" onClick={() => send({ type: 'open', token: read(days) })}>
           Free up space…
         </Button>
@@ -76,6 +76,7 @@ export function FreeUpSpace({ folder, onMoved }: { folder: Folder; onMoved: () =
     <div
       role="group"
       aria-label="Free up space"
+      data-setting="freeUpSpace"
       data-free-up-state={sheet.at}
       className="mb-4 grid gap-3 rounded-panel bg-sunk p-4"
     >

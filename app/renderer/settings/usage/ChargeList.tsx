@@ -9,7 +9,7 @@ import { SettingRow } from '../rows/SettingRow.tsx';
 import { mostCharges } from './chargePages.ts';
 import { isUsageOff, type Listing, useChargePages } from './readUsage.ts';
 import { dayOf } from './usageSums.ts';
-import { chargeParts, dayName, familyOf, figure } from './usageWords.ts';
+import { chargeParts, dayName, familyOf, figure, type Viewer } from './usageWords.ts';
 
 type Row = { day: string; credits: number; isWhole: boolean } | { charge: UsageCharge };
 
@@ -34,7 +34,7 @@ function rowsOf(charges: readonly UsageCharge[], isRead: boolean, timeZone: stri
 interface ChargeListProps {
   listing: Listing;
   /** Whose charges need no name. Undefined: all are theirs. */
-  viewer: string | null | undefined;
+  viewer: Viewer | undefined;
 }
 
 export function ChargeList({ listing, viewer }: ChargeListProps) {
@@ -103,7 +103,7 @@ interface RowsProps {
   rows: readonly Row[];
   timeZone: string;
   now: string;
-  viewer: string | null | undefined;
+  viewer: Viewer | undefined;
 }
 
 function Rows({ now, rows, timeZone, viewer }: RowsProps) {
@@ -116,7 +116,14 @@ function Rows({ now, rows, timeZone, viewer }: RowsProps) {
     overscan: 8,
   });
   return (
-    <div ref={setScroller} tabIndex={-1} className="max-h-[480px] overflow-y-auto">
+    <div
+      ref={setScroller}
+      role="region"
+      aria-label="Recent charges"
+      // Without one, nobody could go through it by keys.
+      tabIndex={0}
+      className="max-h-[480px] overflow-y-auto"
+    >
       <ul aria-label="Charges" className="relative text-read" style={{ height: list.getTotalSize() }}>
         {list.getVirtualItems().map(({ index, size, start }) => {
           const row = rows[index]!;
@@ -149,7 +156,7 @@ function ChargeRow({
 }: {
   charge: UsageCharge;
   timeZone: string;
-  viewer: string | null | undefined;
+  viewer: Viewer | undefined;
 }) {
   const { icon, one } = familyOf(charge.family);
   const parts = chargeParts(charge, viewer);

@@ -1,6 +1,7 @@
 import { classNames } from '@vantora/kit/classNames.ts';
+import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import { useState } from 'react';
-import type { UsageSums } from './usageSums.ts';
+import { chartTop, type UsageSums } from './usageSums.ts';
 import { figure, shortDay } from './usageWords.ts';
 
 interface DayChartProps {
@@ -11,22 +12,38 @@ interface DayChartProps {
   onPick: (day: string | undefined) => void;
 }
 
+/** px */
 const highest = 96;
 const lowest = 2;
+const thirds = [0, 1, 2, 3];
 
 /** What was spent on each day. A press lists that day's charges alone. */
 export function DayChart({ days, onPick, picked, sums }: DayChartProps) {
   const [shown, setShown] = useState<string>();
+  const roving = useRoving<HTMLDivElement>('horizontal');
   const spent = (day: string) => sums.days.get(day)?.credits ?? 0;
-  const top = Math.max(1, ...days.map(spent));
+  const most = Math.max(...days.map(spent));
+  const top = chartTop(most);
   const place = shown === undefined ? -1 : days.indexOf(shown);
   const along = ((place + 0.5) / days.length) * 100;
   return (
-    <div className="mt-3">
+    <div className="relative mt-3 pr-[52px]">
+      <div aria-hidden className="absolute inset-x-0 top-[30px]" style={{ height: highest }}>
+        {thirds.map((part) => (
+          <span
+            key={part}
+            className="figures absolute inset-x-0 flex items-center border-b border-line text-micro leading-none text-ink-3"
+            style={{ bottom: (part / 3) * highest }}
+          >
+            <span className="absolute right-0 bottom-1">{(part === 0 || most > 0) && figure((top / 3) * part)}</span>
+          </span>
+        ))}
+      </div>
       <div
+        {...roving}
         role="group"
         aria-label="Credits by day"
-        className="relative flex h-[126px] items-end gap-1 border-b border-line"
+        className="relative flex h-[126px] items-end gap-1"
         onPointerLeave={() => setShown(undefined)}
       >
         {days.map((day) => {
@@ -36,6 +53,7 @@ export function DayChart({ days, onPick, picked, sums }: DayChartProps) {
             <button
               key={day}
               type="button"
+              data-rove
               aria-pressed={isPicked}
               aria-label={`${shortDay(day)}, ${figure(credits)} credits`}
               onPointerEnter={() => setShown(day)}

@@ -1,7 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { type ReactNode, useState } from 'react';
 import type { Before } from './readUsage.ts';
-import { dayOf, type Group, tz, type UsageSums } from './usageSums.ts';
+import { dayOf, type Group, partsOf, tz, type UsageSums } from './usageSums.ts';
 import { changeWords, familyOf, figure, shortDay } from './usageWords.ts';
 
 export type Grouping = 'family' | 'member';
@@ -24,7 +24,7 @@ export function UsageGroups({ before, grouping, sums }: GroupsProps) {
       {groups.map(([key, group]) => (
         <GroupRow
           key={key}
-          name={key}
+          id={key}
           group={group}
           grouping={grouping}
           share={group.credits / most}
@@ -52,7 +52,7 @@ function Change({ end, now, start, was }: Pick<Before, 'start' | 'end'> & { now:
 }
 
 interface GroupRowProps {
-  name: string;
+  id: string;
   group: Group;
   grouping: Grouping;
   /** Of the most expensive one. */
@@ -63,21 +63,28 @@ interface GroupRowProps {
 }
 
 /** Where there is more to tell than its sum, a press opens it. */
-function GroupRow({ change, group, grouping, name, ofAll, share }: GroupRowProps) {
+function GroupRow({ change, group, grouping, id, ofAll, share }: GroupRowProps) {
   const [isOpen, setOpen] = useState(false);
-  const { all, counts, icon } = familyOf(name);
+  const { all, counts, icon } = familyOf(id);
   const isFamily = grouping === 'family';
-  const parts = [...group.parts].toSorted(([, one], [, other]) => other - one);
+  const name = isFamily ? all : (group.name ?? id);
+  const parts = partsOf(group);
   const most = Math.max(1, ...group.parts.values());
+  const partName = (part: string) => (isFamily ? part : familyOf(part).all);
+  const first = partName(parts[0]![0]);
   const row = (
     <>
       <Icon name={isFamily ? icon : 'person'} size={16} className="flex-none text-ink-3" />
       <span className="min-w-0 flex-1 truncate text-left">
-        <b className="font-strong">{isFamily ? all : name}</b>{' '}
-        <span className="figures text-ink-3">{isFamily ? counts(group) : `${group.count} charges`}</span>
+        <b className="font-strong">{name}</b>{' '}
+        <span className="figures text-ink-3">
+          {isFamily ? counts(group) : group.count === 1 ? '1 charge' : `${group.count} charges`}
+          {first && ` · ${first}${parts.length > 1 ? ` +${parts.length - 1}` : ''}`}
+        </span>
       </span>
       <Bar share={share} />
       <span className="figures w-[52px] text-right">{figure(group.credits)}</span>
+      <Share of={group.credits} all={ofAll} />
       {change}
     </>
   );
@@ -94,15 +101,14 @@ function GroupRow({ change, group, grouping, name, ofAll, share }: GroupRowProps
         {row}
       </button>
       {isOpen && (
-        <ul aria-label={`Of ${isFamily ? all : name}`} className="pb-1.5 pl-[27px] text-tool text-ink-2">
+        <ul aria-label={`Of ${name}`} className="pb-1.5 pl-[27px] text-tool text-ink-2">
           {parts.map(([part, credits]) => (
             <li key={part} className="flex h-6 items-center gap-[11px]">
-              <span className="min-w-0 flex-1 truncate">{(isFamily ? part : familyOf(part).all) || 'Others'}</span>
+              <span className="min-w-0 flex-1 truncate">{partName(part) || 'Others'}</span>
               <Bar share={Math.round((credits / most) * 100) / 100} />
               <span className="figures w-[52px] text-right">{figure(credits)}</span>
-              <span className="figures w-11 text-right text-micro">
-                {Math.round((credits / Math.max(1, ofAll)) * 100)}%
-              </span>
+              <Share of={credits} all={ofAll} />
+              {change && <span className="w-11" />}
             </li>
           ))}
         </ul>
@@ -111,8 +117,13 @@ function GroupRow({ change, group, grouping, name, ofAll, share }: GroupRowProps
   );
 }
 
+/** Of all credits of the period. */
+const Share = ({ all, of }: { of: number; all: number }) => (
+  <span className="figures w-8 text-right text-micro text-ink-3">{Math.round((of / Math.max(1, all)) * 100)}%</span>
+);
+
 const Bar = ({ share }: { share: number }) => (
-  <span aria-hidden className="w-[150px]">
+  <span aria-hidden className="w-[120px] flex-none">
     <i className="block h-1 min-w-0.5 rounded-[2px] bg-ink-3" style={{ width: `${share * 100}%` }} />
   </span>
 );

@@ -11,7 +11,7 @@ import { DayChart } from './DayChart.tsx';
 import { forgetCharges, hasNoCycle, isUsageOff, useUsageSums } from './readUsage.ts';
 import { type Grouping, groupLabels, UsageGroups } from './UsageGroups.tsx';
 import { daysBetween, tz } from './usageSums.ts';
-import { figure, shortDay } from './usageWords.ts';
+import { figure, shortDay, type Viewer } from './usageWords.ts';
 
 type Period = UsageQuery['period'];
 
@@ -23,7 +23,7 @@ interface UsageHistoryProps {
   /** Whether there is a billing period to show. */
   hasPeriod: boolean;
   canManage: boolean;
-  viewer: string | null;
+  viewer: Viewer;
   /** What this billing period comes to. */
   onSpent: (credits: number) => void;
 }

@@ -5,7 +5,7 @@ import { useMakerPages } from '../../account/paying/makerPages.ts';
 import { usePursesNow } from '../../account/whoPays.ts';
 import { forgetCharges } from './readUsage.ts';
 import { UsageHistory } from './UsageHistory.tsx';
-import { figure } from './usageWords.ts';
+import { figure, videoFor } from './usageWords.ts';
 
 interface Billing {
   hasPeriod: boolean;
@@ -16,12 +16,12 @@ interface Billing {
 /** How much is left, where the rest went, and charge by charge. */
 export function UsagePane() {
   const account = useAccount((state) => state.account);
-  const viewer = account?.state === 'signed-in' ? account.name : null;
-  const payer = account?.state === 'signed-in' ? `${account.email} ${account.space?.space_id}` : undefined;
+  const person = account?.state === 'signed-in' ? account : undefined;
+  const payer = person && `${person.email} ${person.space?.space_id}`;
   const billing = useBilling(payer);
   const [spent, setSpent] = useState<number>();
   useEffect(() => forgetCharges, []);
-  if (payer === undefined) {
+  if (!person) {
     return <p className="border-t border-line py-[13px] text-ink-2">Sign in to see where your credits went.</p>;
   }
   if (!billing) return <p className="animate-late border-t border-line py-[13px] text-ink-2">Reading your usage…</p>;
@@ -32,7 +32,7 @@ export function UsagePane() {
         key={payer}
         hasPeriod={billing.hasPeriod}
         canManage={billing.canManage}
-        viewer={viewer}
+        viewer={person}
         onSpent={setSpent}
       />
     </div>
@@ -77,8 +77,10 @@ function CreditsLeft({ billing: { renewsAt }, spent }: CreditsLeftProps) {
   }
   const until = renewsAt && dayOf(renewsAt);
   const share = spent === undefined ? undefined : left / Math.max(1, left + spent);
+  const buys = videoFor(left);
+  const lines = [until && `until ${until}`, buys && `enough for ${buys}`].filter(Boolean).join(', ');
   return left > 0 ? (
-    <Headline title={`${figure(left)} credits left`} line={until && `until ${until}`} share={share}>
+    <Headline title={`${figure(left)} credits left`} line={lines} share={share}>
       {add}
     </Headline>
   ) : (

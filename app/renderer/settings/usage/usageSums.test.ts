@@ -1,6 +1,6 @@
 import type { UsageCharge } from '@vantora/studio-contracts/account/usage.ts';
 import { expect, test } from 'vitest';
-import { addCharges, daysBetween, emptySums } from './usageSums.ts';
+import { addCharges, chartTop, daysBetween, emptySums } from './usageSums.ts';
 import { changeWords } from './usageWords.ts';
 
 test('days are those of the person, and none is left out', () => {
@@ -23,6 +23,31 @@ test('days are those of the person, and none is left out', () => {
     '2026-04-05',
     '2026-04-06',
   ]);
+});
+
+test('two members of one name are two', () => {
+  const charge = (id: string) =>
+    ({
+      created_at: '2026-04-04T20:00:00Z',
+      credits: 1,
+      family: 'video',
+      actor: { id, display_name: 'Kim' },
+    }) as UsageCharge;
+  const { members } = addCharges(emptySums(), [charge('a'), charge('b'), charge('a')], 'UTC');
+  expect([...members.values()].map(({ credits, name }) => [name, credits])).toEqual([
+    ['Kim', 2],
+    ['Kim', 1],
+  ]);
+});
+
+test.each([
+  { most: 0, top: 3 },
+  { most: 3, top: 3 },
+  { most: 4, top: 6 },
+  { most: 4200, top: 6000 },
+  { most: 29_999, top: 30_000 },
+])('a chart whose highest day has $most credits ends at $top', ({ most, top }) => {
+  expect(chartTop(most)).toBe(top);
 });
 
 test.each([

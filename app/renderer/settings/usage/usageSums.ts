@@ -11,6 +11,8 @@ export interface Sum {
 }
 
 export interface Group extends Sum {
+  /** A member's; kinds of work have theirs in the words of the page. */
+  name?: string | undefined;
   /** Its credits: those of a kind by model, those of a member by kind. */
   parts: ReadonlyMap<string, number>;
 }
@@ -20,6 +22,7 @@ export interface UsageSums extends Sum {
   /** By day, as `dayOf` names it. */
   days: Map<string, Sum>;
   families: Map<string, Group>;
+  /** By their id: two people may have one name. */
   members: Map<string, Group>;
 }
 
@@ -44,7 +47,7 @@ export function addCharges(sums: UsageSums, charges: readonly UsageCharge[], tim
     addTo(next.days, dayOf(charge.created_at, timeZone), charge);
     const { actor, family, model, models = [] } = charge;
     addToGroup(next.families, family, model ?? models.join(', '), charge);
-    if (actor) addToGroup(next.members, actor.display_name, family, charge);
+    if (actor) addToGroup(next.members, actor.id, family, charge, actor.display_name);
   }
   return next;
 }
@@ -59,10 +62,21 @@ const plus = ({ count, credits, requests, seconds }: Sum, charge: UsageCharge): 
 const addTo = (sums: Map<string, Sum>, key: string, charge: UsageCharge) =>
   sums.set(key, plus(sums.get(key) ?? none(), charge));
 
-function addToGroup(groups: Map<string, Group>, key: string, part: string, charge: UsageCharge) {
+function addToGroup(groups: Map<string, Group>, key: string, part: string, charge: UsageCharge, name?: string) {
   const before = groups.get(key) ?? { ...none(), parts: new Map<string, number>() };
   const parts = new Map(before.parts).set(part, (before.parts.get(part) ?? 0) + charge.credits);
-  groups.set(key, { ...plus(before, charge), parts });
+  groups.set(key, { ...plus(before, charge), parts, name });
+}
+
+/** The most expensive first, then by name. */
+export const partsOf = ({ parts }: Group): [string, number][] =>
+  [...parts].toSorted(([name, credits], [other, otherCredits]) => otherCredits - credits || name.localeCompare(other));
+
+/** The top of the chart: three even steps of 1, 2 or 5 times a power of ten, none of them less than a credit. */
+export function chartTop(most: number): number {
+  const third = Math.max(1, most / 3);
+  const power = 10 ** Math.floor(Math.log10(third));
+  return 3 * power * ([1, 2, 5].find((step) => step * power >= third) ?? 10);
 }
 
 /** Every day from the first to the last, also those on which nothing was spent. */

@@ -1,6 +1,7 @@
 import type { UsageCharge } from '@vantora/studio-contracts/account/usage.ts';
 import type { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import { videoPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { ComponentProps } from 'react';
 import { dayOf, type Sum } from './usageSums.ts';
 
@@ -38,6 +39,14 @@ export const familyOf = (family: string): Family =>
 const grouped = new Intl.NumberFormat('en-US');
 export const figure = (credits: number): string => grouped.format(credits);
 
+/** "3 minutes of new video": what credits are good for, made as most clips are. */
+export function videoFor(credits: number): string | undefined {
+  const { exact } = videoPrice({ duration: 1 }) ?? {};
+  const seconds = exact ? Math.floor(credits / exact) : 0;
+  const [count, unit] = seconds < 60 ? [seconds, 'second'] : [Math.floor(seconds / 60), 'minute'];
+  return count > 0 ? `${figure(count)} ${unit}${count === 1 ? '' : 's'} of new video` : undefined;
+}
+
 /** Against what was spent before. Nothing where there is nothing to compare with. */
 export function changeWords(now: number, was: number): string | undefined {
   if (was === 0) return undefined;
@@ -60,13 +69,20 @@ export function shortDay(day: string): string {
     .replace(',', '');
 }
 
-/** What stands under a charge's name. `viewer`: whose own charges say nobody's name; undefined where all are. */
-export function chargeParts(charge: UsageCharge, viewer: string | null | undefined): string {
+/** Who looks: their own charges say nobody's name. */
+export interface Viewer {
+  id?: string;
+  name: string | null;
+}
+
+/** What stands under a charge's name. `viewer`: undefined where all charges are theirs. */
+export function chargeParts(charge: UsageCharge, viewer: Viewer | undefined): string {
   const { actor, duration_s: seconds, family, model, models = [], requests } = charge;
   const amount =
     family === 'agent'
       ? requests && requests > 1 && `${requests} requests`
       : typeof seconds === 'number' && clockDuration(seconds);
-  const others = viewer !== undefined && actor && actor.display_name !== viewer && actor.display_name;
+  const isOwn = !viewer || (viewer.id === undefined ? actor?.display_name === viewer.name : actor?.id === viewer.id);
+  const others = !isOwn && actor?.display_name;
   return [models.length > 0 ? models.join(', ') : model, amount, others].filter(Boolean).join(' · ');
 }

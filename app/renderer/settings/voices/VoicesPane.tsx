@@ -1,26 +1,22 @@
-import { useState } from 'react';
-import { useAccount } from '../../account/accountStore.ts';
 import { useFlag } from '../../frame/flags.ts';
+import { useVoices } from '../../making/useVoices.ts';
 import { OwnAvatars } from '../avatars/OwnAvatars.tsx';
 import { CloneCard } from './CloneCard.tsx';
-import { OwnVoices } from './OwnVoices.tsx';
+import { useOwnVoiceName } from './useOwnVoiceName.ts';
+import { MakersVoices, OwnVoices } from './VoiceSections.tsx';
 
-/** The person's own voices, and the way to one more. */
+/** The person's own voices, the way to one more, and those that everybody has. */
 export function VoicesPane() {
-  const name = useAccount(({ account }) => (account?.state === 'signed-in' ? account.name : null));
+  const name = useOwnVoiceName();
   const hasAvatars = useFlag('desktop-orrery-6');
-  const [made, setMade] = useState(0);
-  const first = name?.trim().split(/\s+/)[0];
+  const list = useVoices();
   return (
     <>
       <h2 className="cut-wide mb-3 text-title">Yours</h2>
-      <OwnVoices key={made} />
-      <CloneCard
-        key={name}
-        defaultName={first ? `${first}'s voice` : ''}
-        onMade={() => setMade((count) => count + 1)}
-      />
+      <OwnVoices list={list} />
+      <CloneCard key={name} defaultName={name} onMade={list.again} />
       {hasAvatars && <OwnAvatars />}
+      <MakersVoices list={list} />
     </>
   );
 }

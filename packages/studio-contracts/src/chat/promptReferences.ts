@@ -66,6 +66,8 @@ export type PromptReference =
   | { t: 'library'; sha: string; name: string; kind: MediaKind; seconds?: Seconds }
   | { t: 'project'; path: Folder; name: string }
   | { t: 'repo'; path: Folder; name: string; origin?: 'list' | 'dialog' }
+  /** Any other folder that the person has dropped; the agent may look into it. */
+  | { t: 'folder'; path: Folder; name: string }
   | { t: 'catalog'; name: string; title: string; type: string; still?: string }
   | { t: 'brand'; name: string; brand?: BrandReference }
   | { t: 'film'; id: string; name?: string; from?: Seconds; to?: Seconds; video?: string }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { openJobs } from '@vantora/runs/jobs.testkit.ts';
 import { addAgyEntry } from './agyEntry.ts';
-import { reconnectSettings, withJsonEntry, withTomlTable } from './connectChatApp.ts';
+import { connectChatApp, reconnectSettings, withJsonEntry, withTomlTable } from './connectChatApp.ts';
 
 const launcher = { command: '/data/bin/vantora', args: ['mcp'] };
 const own = '[mcp_servers.vantora]\ncommand = "/data/bin/vantora"\nargs = ["mcp"]\n';
@@ -23,11 +23,21 @@ test.each([
   expect(withTomlTable(after, launcher)).toBe(after);
 });
 
-test('Claude: other servers stay, and settings that cannot be read are left alone', () => {
+test('Claude: other servers and comments stay', () => {
   const text = withJsonEntry('{"theme":"dark","mcpServers":{"other":{"command":"x"}}}', launcher);
   expect(JSON.parse(text)).toEqual({ theme: 'dark', mcpServers: { other: { command: 'x' }, vantora: launcher } });
   expect(withJsonEntry(text, launcher)).toBe(text);
-  expect(() => withJsonEntry('{ // mine\n}', launcher)).toThrow('nothing was changed');
+  expect(withJsonEntry('{ // mine\n}', launcher)).toMatch(/"vantora"[^]*\/\/ mine/);
+});
+
+test('settings that cannot be read are kept as they are beside new ones, whatever is connected later', async () => {
+  const file = join((await openJobs()).project, 'settings.json');
+  await writeFile(file, '{"mcpServers": {');
+  const { backupPath = '', parseError } = await connectChatApp('claude-desktop', file, launcher);
+  expect([parseError, JSON.parse(await readFile(file, 'utf8'))]).toEqual([true, { mcpServers: { vantora: launcher } }]);
+  await writeFile(file, '{}');
+  expect((await connectChatApp('claude-desktop', file, launcher)).backupPath).not.toBe(backupPath);
+  expect(await readFile(backupPath, 'utf8')).toBe('{"mcpServers": {');
 });
 
 test('after a new key the addresses with the old one have it, and no other byte has changed', async () => {

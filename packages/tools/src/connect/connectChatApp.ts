@@ -1,8 +1,7 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
-import { fieldsOf, parseObject, textOf } from '@vantora/agents/parsers/parser.ts';
+import { fieldsOf, textOf } from '@vantora/agents/parsers/parser.ts';
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 
@@ -29,13 +28,15 @@ const entryIn: Record<ChatApp, (text: string, launcher: Launcher) => boolean> = 
   codex: (text, launcher) => withTomlTable(text, launcher) === text,
 };
 
-export class UnreadableSettings extends Refusal {}
-
 const textIn = (file: string) => unlessMissing(readFile(file, 'utf8'));
 
 /** Answers where the settings lie as they were, when there were any. */
-async function replaceSettings(file: string, before: string | undefined, after: string) {
-  const backupPath = `${file}.before-vantora`;
+async function replaceSettings(
+  file: string,
+  before: string | undefined,
+  after: string,
+  backupPath = `${file}.before-vantora`,
+) {
   if (before !== undefined) await writeWhole(backupPath, before, { mode: 0o600 });
   await writeWhole(file, after, { mode: 0o600 });
   return before === undefined ? {} : { backupPath };
@@ -45,8 +46,13 @@ export async function connectChatApp(
   app: keyof typeof edits,
   file: string,
   launcher: Launcher,
-): Promise<{ wrote: boolean; backupPath?: string }> {
+): Promise<{ wrote: boolean; backupPath?: string; parseError?: true }> {
   const before = await textIn(file);
+  if (app === 'claude-desktop' && readSettings(before ?? '') === undefined) {
+    // It begins anew, as the chat app does with such a file. No later backup takes the place of this one.
+    const aside = `${file}.unreadable-${new Date().toISOString().replaceAll(/[:.]/g, '-')}`;
+    return { wrote: true, parseError: true, ...(await replaceSettings(file, before, edits[app]('', launcher), aside)) };
+  }
   const after = edits[app](before ?? '', launcher);
   return after === before ? { wrote: false } : { wrote: true, ...(await replaceSettings(file, before, after)) };
 }
@@ -104,10 +110,8 @@ export async function reconnectSettings(
 }
 
 export function withJsonEntry(text: string, launcher: Launcher, { mcpName, legacyMcpName }: Names = CHANNEL): string {
-  const settings = parseObject(text.trim() || '{}');
-  if (!settings)
-    throw new UnreadableSettings('The settings of this app cannot be read, so nothing was changed. Mend them first.');
-  const { url, command, args } = fieldsOf(fieldsOf(settings.mcpServers)?.[legacyMcpName ?? '']) ?? {};
+  const servers = fieldsOf(readSettings(text)?.mcpServers);
+  const { url, command, args } = fieldsOf(servers?.[legacyMcpName ?? '']) ?? {};
   const words = command === 'npx' && Array.isArray(args) ? args.map(textOf) : [];
   const isLegacy = keyIn(url) ?? (words.some((word) => /^mcp-remote(?:@|$)/.test(word)) && words.some(keyIn));
   const rest = isLegacy && legacyMcpName ? withSetting(text, ['mcpServers', legacyMcpName], undefined) : text;

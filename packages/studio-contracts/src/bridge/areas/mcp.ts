@@ -26,7 +26,8 @@ export const mcpBridge = {
       backupPath?: string;
       ran?: string;
       line?: string;
-      parseError?: string;
+      /** The settings could not be read: they are the backup now, and new ones were begun. */
+      parseError?: true;
     }
   >({ tab: true }),
   /** Puts the line with the whole token on the clipboard, after asking. */

@@ -66,3 +66,30 @@ test('a voice that was read aloud is paid once, stands among the person’s own,
   await page.getByRole('button', { name: 'Voices', exact: true }).click();
   await page.getByText("Ada's voice", { exact: true }).waitFor();
 });
+
+test('of many charges the newest thousand are listed, and older ones by their day', async () => {
+  const page = app.page();
+  const charges = Array.from({ length: 1_200 }, (_, at) => ({ item: '/v3/images', usd: 0.02, minutesAgo: at * 30 }));
+  await fetch(`${house.address}/dev/charges`, { method: 'POST', body: JSON.stringify({ charges }) });
+  await page.getByRole('button', { name: 'Usage', exact: true }).click();
+  await page.getByRole('radio', { name: '30 days' }).click();
+  const more = page.getByRole('button', { name: 'Load more' });
+  const end = page.getByText('Showing the newest 1,000 charges. Pick a day in the chart to see older ones.');
+  for (;;) {
+    await more.or(end).waitFor();
+    if (await end.isVisible()) break;
+    await more.click();
+  }
+  // The list draws what is in sight.
+  expect(await page.locator('[data-usage-charge]').count()).toBeLessThan(60);
+
+  await page
+    .getByRole('group', { name: 'Credits by day' })
+    .getByRole('button', { name: /, [1-9]/ })
+    .first()
+    .focus();
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: /^Show every day, not only/ }).waitFor();
+  await page.locator('[data-usage-charge]').first().waitFor();
+  expect(await end.isVisible()).toBe(false);
+});

@@ -1,0 +1,91 @@
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { failureSentence } from '../frame/reports.ts';
+
+type Answer = Awaited<ReturnType<typeof desktop.voices.list>>;
+
+interface Known {
+  /** The person's own first, then those that everybody has. */
+  voices: readonly Voice[];
+  /** By type, the page after the last one that was read. */
+  next: Record<string, string | null>;
+  /** Why nothing, or not all, could be read. */
+  refusal?: Extract<Answer, { at: 'refused' }>;
+}
+
+const nothing: Known = { voices: [], next: {} };
+
+/** How often, and how soon, a voice that is being made is looked at again. */
+const mostLooks = 12;
+const firstPauseMs = 4_000;
+const growth = 1.5;
+
+const isMade = ({ preview_audio_url: sample, status, type }: Voice) =>
+  type !== 'private' || status === 'FAILED' || (status === 'ACTIVE' && sample !== undefined);
+
+/** Each once, where it stood, as it was told last. */
+const joined = (before: readonly Voice[], now: readonly Voice[]) => [
+  ...new Map([...before, ...now].map((voice) => [voice.voice_id, voice])).values(),
+];
+
+/** Voices that films can speak with, page after page. */
+export function useVoices() {
+  const [known, setKnown] = useState<Known>();
+  const [turn, setTurn] = useState(0);
+  /** What was asked before the list was begun anew is of no use. */
+  const latest = useRef(0);
+  const again = () => setTurn((before) => before + 1);
+
+  function take(answer: Answer, isWhole: boolean) {
+    setKnown((before) => {
+      const { next, voices } = (isWhole ? undefined : before) ?? nothing;
+      if (answer.at === 'refused') return { next, voices, refusal: answer };
+      return { voices: joined(voices, answer.value), next: { ...next, ...answer.next } };
+    });
+  }
+  const ask = async (page: { type?: string; token?: string }): Promise<Answer> =>
+    desktop.voices
+      .list(page)
+      .catch((failure: unknown): Answer => ({ at: 'refused', message: failureSentence(failure) }));
+
+  useEffect(() => {
+    const mine = (latest.current += 1);
+    void ask({}).then((answer) => mine === latest.current && take(answer, true));
+    return () => void (latest.current += 1);
+  }, [turn]);
+
+  const isRefused = known?.refusal !== undefined;
+  const readAgain = useEffectEvent((hasKey: boolean) => hasKey && isRefused && again());
+  useEffect(() => desktop.zentrikKey.onChanged((hasKey) => readAgain(hasKey)), []);
+
+  const isMaking = known?.voices.some((voice) => !isMade(voice)) ?? false;
+  const look = useEffectEvent(() =>
+    ask({ type: 'private' }).then((answer) => answer.at === 'ready' && take(answer, false)),
+  );
+  useEffect(() => {
+    if (!isMaking) return;
+    let [looks, pause] = [0, firstPauseMs];
+    let timer = setTimeout(tick, pause);
+    function tick() {
+      if (!document.hidden) {
+        looks += 1;
+        pause *= growth;
+        void look();
+      }
+      if (looks < mostLooks) timer = setTimeout(tick, pause);
+    }
+    return () => clearTimeout(timer);
+  }, [isMaking]);
+
+  /** The next page of one type. */
+  async function more(type: string) {
+    const token = known?.next[type];
+    if (!token) return;
+    const mine = latest.current;
+    const answer = await ask({ type, token });
+    if (mine === latest.current) take(answer, false);
+  }
+  return { known, again, more };
+}
+
+export type VoiceList = ReturnType<typeof useVoices>;

@@ -1,0 +1,186 @@
+import { Button, type ButtonProps } from '@vantora/kit/controls/Button.tsx';
+import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
+import { Field } from '@vantora/kit/controls/Field.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import { useState } from 'react';
+import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
+import { RecordingLengthBar } from './RecordingLengthBar.tsx';
+import { ScriptToRead } from './ScriptToRead.tsx';
+import { enoughSeconds, type useVoiceSample, type VoiceSample } from './useVoiceSample.ts';
+
+const longestName = 64;
+const unsure = "Couldn't confirm this clone. Check Settings > Voices before trying again.";
+
+/** The window opens the microphone only for a press on a control that says so. */
+export const RecordButton = (props: ButtonProps) => <Button {...props} data-microphone-control="" />;
+
+interface CloneStepsProps {
+  recording: ReturnType<typeof useVoiceSample>;
+  defaultName: string;
+  onClose: () => void;
+  onMade: (voice: Voice) => void;
+}
+
+/** Read aloud, listen, name it. */
+export function CloneSteps({ defaultName, onClose, onMade, recording }: CloneStepsProps) {
+  const [name, setName] = useState(defaultName);
+  const [consent, setConsent] = useState(false);
+  const { error, phase, sample, seconds, start, stop } = recording;
+  if (phase !== 'idle') {
+    return (
+      <>
+        <ScriptToRead isRecording={phase === 'recording'} />
+        <div className="flex items-start gap-3">
+          <LiveDiamond />
+          <RecordingLengthBar seconds={seconds} />
+          <Button kind="solid" size="home" disabled={phase === 'asking'} onClick={() => void stop()}>
+            {phase === 'asking' ? 'Opening microphone…' : 'Stop'}
+          </Button>
+        </div>
+      </>
+    );
+  }
+  if (sample) {
+    return (
+      <Review
+        key={sample.address}
+        sample={sample}
+        {...{ name, setName, consent, setConsent, onMade }}
+        onAgain={() => void start()}
+        onCancel={onClose}
+      />
+    );
+  }
+  return (
+    <>
+      {error && (
+        <p role="alert" className="text-failed">
+          {error}
+        </p>
+      )}
+      <div className="flex gap-2">
+        <RecordButton kind="solid" size="home" onClick={() => void start()}>
+          Record
+        </RecordButton>
+        <Button size="home" onClick={onClose}>
+          Cancel
+        </Button>
+      </div>
+    </>
+  );
+}
+
+interface ReviewProps extends Pick<CloneStepsProps, 'onMade'> {
+  sample: VoiceSample;
+  name: string;
+  setName: (name: string) => void;
+  consent: boolean;
+  setConsent: (consent: boolean) => void;
+  onAgain: () => void;
+  onCancel: () => void;
+}
+
+/** Listen, name it, and say that it is one's own. */
+function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, setName }: ReviewProps) {
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const { play, playing } = useSamplePlayer();
+  const [isBroken, setBroken] = useState(false);
+  const isShort = sample.seconds < enoughSeconds;
+  const trimmed = name.trim();
+  const canCreate = !isBusy && consent && trimmed !== '' && trimmed.length <= longestName;
+
+  async function create() {
+    if (!canCreate) return;
+    setBusy(true);
+    setError(undefined);
+    try {
+      const answer = await desktop.voices.clone({ at: 'recording', bytes: sample.bytes, name: trimmed, consent });
+      if (answer.at === 'ready') return onMade(answer.value);
+      setError(answer.message);
+    } catch (failure) {
+      console.warn('[voice clone]', failure);
+      setError(unsure);
+    }
+    setBusy(false);
+  }
+
+  if (isShort || isBroken) {
+    return (
+      <>
+        <p role="alert">
+          <b className="block font-strong">
+            {isShort ? `${Math.floor(sample.seconds)} seconds is too short` : "This recording can't be played"}
+          </b>
+          <span className="text-read text-ink-2">
+            {isShort
+              ? `A voice needs ${enoughSeconds}. Read on for longer.`
+              : 'No voice can be made of it. Record it again.'}
+          </span>
+        </p>
+        <div className="flex justify-between">
+          <Button size="home" onClick={onCancel}>
+            Cancel
+          </Button>
+          <RecordButton kind="solid" size="home" onClick={onAgain}>
+            Record again
+          </RecordButton>
+        </div>
+      </>
+    );
+  }
+  return (
+    <form
+      className="grid gap-3"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void create();
+      }}
+    >
+      <div className="flex items-center gap-2.5">
+        <IconButton
+          size="row"
+          label={playing ? 'Stop your recording' : 'Play your recording'}
+          className="rounded-full! bg-hover"
+          onClick={() => play('sample', sample.address)}
+        >
+          <PlayPauseIcon playing={playing !== undefined} />
+        </IconButton>
+        <span className="figures text-read text-ink-2">{filmTime(sample.seconds, 0)} recorded</span>
+        <audio preload="metadata" src={sample.address} onError={() => setBroken(true)} />
+      </div>
+      <Field
+        aria-label="Name of the voice"
+        size="home"
+        value={name}
+        disabled={isBusy}
+        error={trimmed.length > longestName ? `A name has ${longestName} letters at most.` : undefined}
+        onChange={({ target }) => setName(target.value)}
+      />
+      <Checkbox checked={consent} disabled={isBusy} onChange={setConsent}>
+        This is my voice, and Zentrik may copy it
+      </Checkbox>
+      {error && (
+        <p role="alert" className="text-read text-failed">
+          {error}
+        </p>
+      )}
+      <div className="mt-1 flex gap-2">
+        <RecordButton size="home" disabled={isBusy} onClick={onAgain}>
+          Again
+        </RecordButton>
+        <Button size="home" disabled={isBusy} onClick={onCancel}>
+          Cancel
+        </Button>
+        <span className="flex-1" />
+        <Button kind="go" size="home" type="submit" busy={isBusy} disabled={!isBusy && !canCreate}>
+          {isBusy ? 'Making the voice' : 'Make the voice'}
+        </Button>
+      </div>
+    </form>
+  );
+}
