@@ -1,3 +1,4 @@
+import { classNames } from '@vantora/kit/classNames.ts';
 import type { LaunchBanner } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import { flagOn } from '@vantora/studio-contracts/flags/flags.ts';
 import { useCallback, useMemo, type ComponentProps } from 'react';
@@ -5,13 +6,15 @@ import { neighbour } from '../../composer/neighbours.ts';
 import { useFlag, useFlagAnswer } from '../../frame/flags.ts';
 import { track } from '../../frame/reports.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { later } from '../../frame/screens/later.tsx';
 import { useLibrary } from '../feed/momentsStore.ts';
 import { useStepByStep } from '../feed/useStepByStep.ts';
 import { useStart } from '../start/startStore.ts';
 import { followBanner } from './bannerActions.ts';
-import { BannerCarousel } from './BannerCarousel.tsx';
 import { PodcastDrop } from './PodcastDrop.tsx';
 import type { BannerAction } from './readMessage.ts';
+
+const BannerCarousel = later(async () => (await import('./BannerCarousel.tsx')).BannerCarousel);
 
 /** What the maker tells of on Home. Without the maker there is only the place for a recording session, while one is dragged. */
 export function BannerArea({ live, peek = false, prompt }: ComponentProps<HomeFeed['Banners']> & { peek?: boolean }) {
@@ -45,7 +48,7 @@ export function BannerArea({ live, peek = false, prompt }: ComponentProps<HomeFe
   return (
     <div data-riff-banners className="relative flex-none">
       {banners.length > 0 && (
-        <div className={isCovered ? 'invisible mb-4' : 'mb-4'}>
+        <div className={classNames('mb-4 min-h-42', isCovered && 'invisible')}>
           <BannerCarousel banners={banners} covered={isCovered || !live} peek={peek} offers={offers} onAction={act} />
         </div>
       )}

@@ -1,5 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { FilterButton } from './narrow/FilterBar.tsx';
+import { FilterButton } from './narrow/FilterButton.tsx';
 import { useStepByStep } from './useStepByStep.ts';
 
 export function FeedHead() {

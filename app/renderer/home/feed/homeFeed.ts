@@ -1,8 +1,8 @@
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { later } from '../../frame/screens/later.tsx';
 import { BannerArea } from '../banners/BannerArea.tsx';
-import { FilterButton } from './narrow/FilterBar.tsx';
-import { MomentsFeed } from './MomentsFeed.tsx';
+import { FilterButton } from './narrow/FilterButton.tsx';
 import { useLibrary } from './momentsStore.ts';
 import { useUnseen } from './unseen.ts';
 
@@ -17,7 +17,7 @@ export const homeFeed: HomeFeed = {
     return hasIdeas || (isThere && (projects.length > 0 || !hasFailed));
   },
   useUnseen,
-  Feed: MomentsFeed,
+  Feed: later(async () => (await import('./MomentsFeed.tsx')).MomentsFeed),
   Banners: BannerArea,
   Tools: FilterButton,
 };

@@ -1,6 +1,4 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { useMemo, useRef } from 'react';
 import { useFlag } from '../../../frame/flags.ts';
@@ -8,23 +6,7 @@ import { track } from '../../../frame/reports.ts';
 import type { FeedItem } from '../feedItem.ts';
 import { feedKinds, feedShapes, itemsOf } from '../feedSections.ts';
 import { ColourChips } from './ColourChips.tsx';
-import { toggleFeedFilter, useFeedFilter } from './feedFilter.ts';
-
-/** Stands beside the tabs of Home's column. */
-export function FilterButton() {
-  const isOpen = useFeedFilter((filter) => filter.isOpen);
-  return (
-    <Button
-      kind="plain"
-      icon={<Icon name="filter" size={15} />}
-      aria-pressed={isOpen}
-      onClick={toggleFeedFilter}
-      className="aria-pressed:bg-chosen"
-    >
-      Filter
-    </Button>
-  );
-}
+import { useFeedFilter } from './feedFilter.ts';
 
 /** `items`: all there are; `found`: how many of them are left. */
 export function FilterBar({ found, items }: { items: readonly FeedItem[]; found: number }) {
