@@ -50,9 +50,10 @@ const withoutIds = (text: string) => text.replaceAll(/ data-vna-id="[^"]*"/g, ''
 
 /** What the app itself writes of each project says nothing of the film. */
 const ownRecords = new Set(['project.json', 'boards/storyboard.json', '.media/received.json']);
+const isOwnRecord = (path: ProjectPath) => ownRecords.has(path) || /^renders\/[^/]+\.meta\.json$/.test(path);
 
 async function filesOf(projectId: string): Promise<Set<ProjectPath>> {
   const answer = await fetch(projectAddress(projectId, ''));
   if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  return new Set(((await answer.json()) as ProjectAnswer<''>).files.filter((path) => !ownRecords.has(path)));
+  return new Set(((await answer.json()) as ProjectAnswer<''>).files.filter((path) => !isOwnRecord(path)));
 }

@@ -52,13 +52,14 @@ export function ChoiceBar({ choice, copies, handOver, project }: ChoiceBarProps)
     );
 
   const isWorking = stage.at === 'working';
-  const blocked = isWorking || held ? 'Sync is at work. Wait until it is done.' : null;
   const ready = copies.at === 'ready' ? copies : null;
-  const cannotCombine = {
-    loading: 'The other version is still on its way here.',
-    failed: 'The other version could not be fetched.',
-    ready: null,
-  }[copies.at];
+  // One thing at a time: what is fetched for a look is an operation of the project's sync as well.
+  const blocked =
+    isWorking || held
+      ? 'Sync is at work. Wait until it is done.'
+      : copies.at === 'loading'
+        ? 'The other version is still on its way here.'
+        : null;
   return (
     <footer className="flex-none pt-2.5">
       {notice}
@@ -75,7 +76,7 @@ export function ChoiceBar({ choice, copies, handOver, project }: ChoiceBarProps)
         <Button
           kind="go"
           size="home"
-          blocked={blocked ?? cannotCombine}
+          blocked={blocked ?? (ready ? null : 'The other version could not be fetched.')}
           onClick={() => ready && void choice.combine(ready, handOver)}
           className="justify-self-center"
         >
