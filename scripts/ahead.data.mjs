@@ -7,6 +7,7 @@ export const ahead = {
   'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
     'app/renderer/exports/styleEstimate.ts',
+    'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'packages/ffmpeg/src/concatList.ts',
     'packages/media/src/sounds/soundSaves.ts',
     'packages/runs/src/appWork.ts',

@@ -27,7 +27,9 @@ import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { homeFeed } from './home/feed/homeFeed.ts';
 import { followLibrary } from './home/feed/momentsStore.ts';
 import { Home } from './home/Home.tsx';
+import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
+import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
 import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
@@ -60,7 +62,7 @@ export const appParts: AppParts = {
   project: projectScreenLoader(async () => (await import('./projectScreen/ProjectScreen.tsx')).ProjectScreen),
   home: Home,
   homePages: {},
-  topBar: { connect: ConnectButton },
+  topBar: { products: ProductTabs, connect: ConnectButton, community: HomeCommunity },
   homeFeed,
   settings: later(async () => (await import('./settings/SettingsScreen.tsx')).SettingsScreen),
   overlays: {

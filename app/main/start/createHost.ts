@@ -1,5 +1,6 @@
 import { createWebHostProbe } from '@vantora/account/webHostProbe.ts';
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
+import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
@@ -111,7 +112,8 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
   const openExternal = createOpenExternal({ open: openOutside, env });
   const openLink = (address: string) =>
     void openExternal(address).catch((failure: unknown) => noteError(failure, 'openExternal'));
-  const guard = () => keepToAppOrigin({ origin: shell.bridge.origin, openOutside: openLink });
+  const communityLinks = Object.values(CHANNEL.community ?? {});
+  const guard = () => keepToAppOrigin({ origin: shell.bridge.origin, openOutside: openLink, communityLinks });
   const mainWindow = createMainWindow({
     shell,
     dataFolder: paths.data,

@@ -8,8 +8,16 @@ const servedHere =
 
 export function install({ app }: House): void {
   app.post('/flags', (context) => {
+    const library = new URL('/library/', context.req.url).href;
+    const clip = (piece: number) => ({
+      clip: `${library}pieces/${piece}.webm`,
+      still: `${library}pieces/${piece}.webp`,
+    });
     const payloads: Record<string, unknown> = {
-      'desktop-launch-banner': launchBanners(new URL('/library/', context.req.url).href),
+      'desktop-launch-banner': launchBanners(library),
+      'desktop-omni-ref': {
+        examples: [{ id: 'footage', name: 'A walk by the water', source: clip(18), result: clip(12) }],
+      },
     };
     const flags = Object.entries(flagDefaults).map(([name, on]) => [
       name,

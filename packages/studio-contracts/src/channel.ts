@@ -16,6 +16,8 @@ export interface ReleaseChannel {
   archiveSites?: string[];
   /** Where the maker keeps the films of review pages: https origins, separated by commas. */
   reviewStorage?: string;
+  /** Where people talk about the app: https addresses. */
+  community?: { discord?: string; reddit?: string };
   /** The services that are being worked on, for builds that may try them. */
   developerBackend?: { site: string; clientId: string };
   /** The command-line tool's name in the public registry, once the maker holds it there. */

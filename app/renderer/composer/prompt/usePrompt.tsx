@@ -10,6 +10,7 @@ import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
 import { engineInUse, useAgentChoice } from '../agents/agentChoice.ts';
 import { attachFiles } from '../draft/attachFiles.ts';
+import { takeDroppedFiles } from '../draft/droppedFiles.ts';
 import { copyEnded, copiesIn, updateCopies } from '../draft/fileCopies.ts';
 import { useIdeaPreview } from '../ideas/useIdeaPreview.tsx';
 import type { Scope } from '../mentions/mentionModel.ts';
@@ -207,8 +208,7 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
         event.preventDefault();
         event.stopPropagation();
         if (locked) return noticeChannel('agent').showNotice(busyNote);
-        const { files: dropped } = event.dataTransfer;
-        if (elsewhere && dropped.length > 0) elsewhere.take([...dropped]);
+        if (elsewhere && event.dataTransfer.files.length > 0) takeDroppedFiles(event.dataTransfer, elsewhere.take);
         else void droppedTokens(event.dataTransfer, place.project).then((tokens) => box?.insertTokens(tokens));
       },
     },
@@ -275,7 +275,7 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
           <RemixTools box={box} slots={slots} open={remixMenu} onOpen={setRemixMenu} />
         ) : (
           <IconButton
-            label="Add files, media and tools"
+            label="Add media, files or projects"
             shortcut="@"
             aria-haspopup="listbox"
             aria-expanded={asked?.trigger === '@'}

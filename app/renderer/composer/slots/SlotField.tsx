@@ -14,6 +14,8 @@ import { assetKindOf, choiceOf, gapOf, holdsFile } from './slotWords.ts';
 export interface SlotEditor {
   fill: (slot: Slot, text: string) => void;
   replace: (slot: Slot) => void;
+  /** Takes the slot with another of its choices. */
+  choose: (slot: Slot) => void;
   remove: (slot: Slot) => void;
   pick: (slot: Slot) => void;
 }
@@ -69,7 +71,7 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
   function choose({ id, input }: GapChoice) {
     const chosen =
       id === slot.choice ? slot : { t: slot.t, key: slot.key, label: slot.label, kind: slot.kind, choice: id };
-    editor.replace(chosen);
+    editor.choose(chosen);
     if (input?.kind === 'text') return setText(chosen === slot ? before : '');
     end(() => input && editor.pick(chosen))();
   }

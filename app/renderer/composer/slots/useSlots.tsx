@@ -48,13 +48,18 @@ export function useSlots(words: string, box: PromptHandle | null, { project }: P
       const accept = kindFor(slot) === 'file' ? '' : `${kindFor(slot)}/*`;
       fillWith(slot, await chooseFiles({ accept, multiple: false }), then);
     } catch (failure) {
-      setNotice(failureSentence(failure, 'Couldn’t open the file picker. Try again.'));
+      setNotice(failureSentence(failure, "Couldn't open the file picker. Try again."));
     } finally {
       choosing.current = false;
     }
   }
   const editor: SlotEditor = {
     replace,
+    choose(slot) {
+      track(`remix_slot_filled:${slot.kind}`);
+      replace(slot);
+      setNotice('');
+    },
     fill(slot, text) {
       if (text.trim()) track(`remix_slot_filled:${slot.kind}`);
       replace({ ...slot, v: text.trim() || undefined, paths: undefined, copy: undefined, was: undefined });

@@ -2,14 +2,18 @@ import { Tabs } from '@base-ui/react/tabs';
 import { Tab } from '@vantora/kit/controls/Tab.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { useEffect } from 'react';
+import { useFlag } from '../../frame/flags.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { track } from '../../frame/reports.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
+import { later } from '../../frame/screens/later.tsx';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { PanelBoundary } from '../../frame/screens/PanelBoundary.tsx';
 import { startBarActions } from '../start/startBarActions.ts';
 import { ProjectsWall } from '../wall/ProjectsWall.tsx';
 import { useColumn, type ColumnTab } from './columnTab.ts';
+
+const ProductColumn = later(async () => (await import('../products/ProductColumn.tsx')).ProductColumn);
 
 const noFeed: HomeFeed = {
   useIsThere: () => false,
@@ -21,8 +25,13 @@ const noFeed: HomeFeed = {
 
 const tabLook = 'h-[30px]! px-3! text-body!';
 
-/** The films there are: the person's own, and beside them what others have made. `live`: the person sees the column. */
+/** The films there are. `live`: the person sees the column. */
 export function HomeColumn({ live }: { live: boolean }) {
+  return useFlag('desktop-new-home') ? <ProductColumn /> : <FilmsAndIdeas live={live} />;
+}
+
+/** The person's own films, and beside them what others have made. */
+function FilmsAndIdeas({ live }: { live: boolean }) {
   const { homeFeed = noFeed } = useAppParts();
   const { Banners, Feed, Tools, useIsThere, useUnseen } = homeFeed;
   const isThere = useIsThere();
@@ -31,6 +40,7 @@ export function HomeColumn({ live }: { live: boolean }) {
   const chosen = useColumn((column) => column.tab);
   const alone = isThere && at === 'ready' && projects.every(({ archived }) => archived);
   const tab = isThere ? chosen : 'projects';
+  const hasNews = tab !== 'inspiration' && count > 0;
   const seen = alone ? 'inspiration:no_projects' : `${tab}:has_projects`;
   useEffect(() => {
     if (isThere && live) track(`home_column_shown:${seen}`);
@@ -59,9 +69,14 @@ export function HomeColumn({ live }: { live: boolean }) {
               <Tab value="projects" data-column-tab="projects" className={tabLook}>
                 Projects
               </Tab>
-              <Tab value="inspiration" data-column-tab="inspiration" className={tabLook}>
+              <Tab
+                value="inspiration"
+                data-column-tab="inspiration"
+                aria-label={hasNews ? `Inspiration, ${count} new` : undefined}
+                className={tabLook}
+              >
                 Inspiration
-                {tab !== 'inspiration' && count > 0 && <span className="figures text-micro text-ink-3">{count}</span>}
+                {hasNews && <span className="figures text-micro text-ink-3">{count}</span>}
               </Tab>
             </Tabs.List>
           ) : (

@@ -2,7 +2,17 @@ import type { PromptMoment } from '@vantora/studio-contracts/chat/promptReferenc
 import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 
 /** What a prompt keeps of a moment. Optional fields that are missing stay away: a prompt is stored as text. */
-export function promptMomentOf({ bundle, clip, id, name = id, role, seconds, still, x }: Moment): PromptMoment {
+export function promptMomentOf({
+  bundle,
+  clip,
+  formatSkill,
+  id,
+  name = id,
+  role,
+  seconds,
+  still,
+  x,
+}: Moment): PromptMoment {
   return {
     id,
     name,
@@ -12,5 +22,6 @@ export function promptMomentOf({ bundle, clip, id, name = id, role, seconds, sti
     ...(seconds && { seconds }),
     ...(x && { by: `@${x.handle}` }),
     ...(bundle && { bundle }),
+    ...(formatSkill && { formatSkill }),
   };
 }

@@ -65,7 +65,7 @@ function ForeignRow({ project }: { project: ForeignProject }) {
           Open
         </Button>
       )}
-      {(!state || why) && (
+      {!path && (!state || why) && (
         <Button
           kind="line"
           disabled={asking}

@@ -41,14 +41,18 @@ interface ConversionNow {
   why?: string;
 }
 
-const ends: Partial<Record<JobState, 'done' | 'failed'>> = { done: 'done', failed: 'failed', stopped: 'failed' };
+const ends: Partial<Record<JobState, ConversionNow>> = {
+  done: { state: 'done' },
+  failed: { state: 'failed', why: 'The conversion run failed. Open the project to see why.' },
+  stopped: { state: 'failed', why: 'The conversion run was stopped. Open the project to go on.' },
+};
 
 /** How the conversion of a project stands; without a state while there is none. */
 export function useConversion(source: Folder): ConversionNow {
   const conversion = useConversions(({ conversions }) => conversions[source]);
   const [job] = useJobStates(conversion?.at === 'run' ? [conversion.job] : []);
   if (conversion?.at === 'run') {
-    return { state: (job && ends[job]) ?? 'converting', project: conversion.project };
+    return { ...((job && ends[job]) ?? { state: 'converting' }), project: conversion.project };
   }
   return conversion ? { state: conversion.at, ...('why' in conversion && { why: conversion.why }) } : {};
 }

@@ -15,14 +15,19 @@ export function Landing() {
   const [all, setAll] = useState(false);
   if (way !== startWays[0] && !all) setAll(true);
   useEffect(() => foldTopOnWheel(landing.current!), []);
+  useEffect(() => {
+    const page = document.documentElement;
+    page.toggleAttribute('data-landing-open', true);
+    return () => page.removeAttribute('data-landing-open');
+  }, []);
   return (
     <div ref={landing} className="flex min-h-0 flex-1 flex-col [overflow-clip-margin:4px] [overflow-y:clip]">
       <StartFrom way={way.id} />
       <div className="isolate grid min-h-0 flex-1 grid-cols-[minmax(400px,5fr)_7fr] grid-rows-1 gap-9 narrow:grid-cols-[minmax(360px,6fr)_5fr] narrow:gap-[26px]">
         {startWays.map(
-          ({ id, label, Panel }) =>
+          ({ id, name, Panel }) =>
             (all || id === way.id) && (
-              <LandingPart key={id} id={id} side="left" active={id === way.id} label={`Start from ${label}`}>
+              <LandingPart key={id} id={id} side="left" active={id === way.id} label={name}>
                 {() => <Panel />}
               </LandingPart>
             ),

@@ -1,16 +1,20 @@
 import IconBulb from '@tabler/icons-react/icons/IconBulb';
 import IconVideo from '@tabler/icons-react/icons/IconVideo';
 import type { ComponentType, ReactNode } from 'react';
+import { takeDroppedFiles } from '../../composer/draft/droppedFiles.ts';
 import { droppedTokens } from '../../composer/prompt/promptDrops.ts';
 import { RecordingPanel } from '../recording/RecordingPanel.tsx';
 import { takeRecordings } from '../recording/recordingStart.ts';
-import { IdeaPanel } from '../start/IdeaPanel.tsx';
+import { RiffPanel } from '../start/RiffPanel.tsx';
 import { addTokens } from '../start/startStore.ts';
 
 interface StartWay {
+  /** Also its name in counts. */
   id: string;
   /** Read after "Start from". */
   label: string;
+  /** What its panel is called for whoever has it read aloud. */
+  name: string;
   icon: ReactNode;
   /** Fills the column on the left. */
   Panel: ComponentType;
@@ -21,17 +25,19 @@ interface StartWay {
 /** The first is where everybody begins. */
 export const startWays: StartWay[] = [
   {
-    id: 'idea',
+    id: 'riff',
     label: 'an idea',
+    name: 'Riff on inspiration',
     icon: <IconBulb size={16} stroke={1.75} />,
-    Panel: IdeaPanel,
+    Panel: RiffPanel,
     takeDrop: (data) => void droppedTokens(data, null).then(addTokens),
   },
   {
-    id: 'recording',
+    id: 'script',
     label: 'a recording',
+    name: 'Edit a recording',
     icon: <IconVideo size={16} stroke={1.75} />,
     Panel: RecordingPanel,
-    takeDrop: ({ files }) => takeRecordings([...files], 'drop'),
+    takeDrop: (data) => takeDroppedFiles(data, (files) => takeRecordings(files, 'drop')),
   },
 ];

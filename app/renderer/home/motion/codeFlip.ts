@@ -16,7 +16,7 @@ function flipLetters(letters: readonly HTMLElement[], started: Map<HTMLElement, 
     if (begun === undefined) continue;
     const flip = Math.floor((now - begun) / FLIP_MS);
     if (flip >= FLIPS + (place % 2)) {
-      letter.dataset.state = 'landed';
+      if (letter.dataset.state !== 'landed') land(letter);
       landed += 1;
     } else if (letter.dataset.flip !== String(flip)) {
       const code = glyphs[Math.floor(Math.random() * glyphs.length)]!;
@@ -26,10 +26,15 @@ function flipLetters(letters: readonly HTMLElement[], started: Map<HTMLElement, 
   return landed === letters.length;
 }
 
+function land(letter: HTMLElement) {
+  letter.dataset.state = 'landed';
+  letter.animate([{ opacity: 0.75, scale: 1.02 }, {}], { duration: 320, easing: 'ease-out' });
+}
+
 /** Answers the stop. */
-export function playCodeFlip(word: HTMLElement, onEnd: () => void): () => void {
-  const letters = [...word.querySelectorAll<HTMLElement>('[data-letter]')];
-  const { left, width } = word.getBoundingClientRect();
+export function playCodeFlip(letters: readonly HTMLElement[], onEnd: () => void): () => void {
+  const { left } = letters[0]!.getBoundingClientRect();
+  const width = letters.at(-1)!.getBoundingClientRect().right - left;
   const started = new Map<HTMLElement, number>();
   let begun: number | undefined;
   let frame = requestAnimationFrame(function draw(now) {

@@ -1,4 +1,5 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
+import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { AssetsDrop } from '../start/AssetsDrop.tsx';
 import { StartBar } from '../start/StartBar.tsx';
 import { RecordingList } from './RecordingList.tsx';
@@ -10,12 +11,13 @@ const choose = () =>
 /** Begins with what was filmed or recorded; words are welcome, not needed. */
 export function RecordingPanel() {
   const { error, recordings, starting, words } = useRecordingStart();
+  const agent = useAgentChoice((choice) => engineInUse(choice, null)?.label);
   return (
     <>
       <AssetsDrop title="Add your recordings," line="video or sound" onChoose={choose} />
       <StartBar
         label="What is to be done with the recordings?"
-        placeholder="Cut the pauses, keep the best takes… or leave this empty, and edit the words yourself."
+        placeholder={`${agent ? `Have ${agent} cut the pauses and keep the best takes, or leave` : 'Leave'} this empty, and edit the words yourself.`}
         words={words}
         starting={starting}
         error={error}

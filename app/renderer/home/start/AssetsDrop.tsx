@@ -1,4 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { ReactNode } from 'react';
 import { useStart } from './startStore.ts';
 
 const card =
@@ -8,10 +9,12 @@ interface AssetsDropProps {
   title: string;
   line: string;
   onChoose: () => void;
+  /** Behind the words. */
+  children?: ReactNode;
 }
 
 /** The short way to the person's own pictures and sound: press it, or drop them anywhere on Home. */
-export function AssetsDrop({ line, onChoose, title }: AssetsDropProps) {
+export function AssetsDrop({ children, line, onChoose, title }: AssetsDropProps) {
   const dragging = useStart((start) => start.dragging);
   return (
     <button
@@ -43,6 +46,7 @@ export function AssetsDrop({ line, onChoose, title }: AssetsDropProps) {
         <br />
         <span className="text-ink-2">{line}</span>
       </span>
+      {dragging ? <Icon name="arrowLeft" size={20} className="text-accent-ink motion-safe:animate-beat" /> : children}
     </button>
   );
 }

@@ -32,8 +32,8 @@ export function bannerDraft(now: string, prefill: BannerPrefill, earlier: Iterab
   return { draft, photo: slot && !holdsFile(slot) ? slot : undefined };
 }
 
-/** Only between tokens: a name inside of one may hold the same words. */
-function withoutFirst(words: string, texts: Iterable<string>): string {
+/** Without the first of these texts that is there. Only between tokens: a name inside of one may hold the same words. */
+export function withoutFirst(words: string, texts: Iterable<string>): string {
   for (const text of texts) {
     const runs = words.split(tokenPattern);
     const at = runs.findIndex((run) => run.includes(text));

@@ -12,7 +12,7 @@ import { useStart } from './startStore.ts';
 /** Makes a project of the recordings of one session, and asks for its episode. What is written on Home stays there. */
 export async function startPodcast(session: FileSystemDirectoryEntry): Promise<void> {
   if (useStart.getState().starting) return;
-  useStart.setState({ way: 'idea', starting: true, error: null });
+  useStart.setState({ way: 'riff', starting: true, error: null });
   try {
     const { files } = await mediaBelow(session);
     const recordings = files.filter(({ name }) => isRecording(name));

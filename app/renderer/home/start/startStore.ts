@@ -18,7 +18,7 @@ const draft = keptText('vna-home-draft', null);
 
 /** What the person has begun to write on Home; it outlives a reload and a closed window, its files do not. */
 export const useStart = create<StartState>(() => ({
-  way: 'idea',
+  way: 'riff',
   words: updateCopies(draft.read() ?? ''),
   starting: false,
   error: null,

@@ -5,7 +5,9 @@ import { TopBarButton } from '../../frame/TopBarButton.tsx';
 
 /** Leads to where chat apps and agents are connected. */
 export function ConnectButton() {
-  if (!useFlag('desktop-mcp-connect')) return null;
+  const isOn = useFlag('desktop-mcp-connect');
+  // There the menu of Claude leads to it.
+  if (useFlag('desktop-new-home') || !isOn) return null;
   return (
     <TopBarButton
       icon={<IconPlugConnected size={15} stroke={1.75} />}

@@ -37,7 +37,10 @@ function keepTitleFree(bar: HTMLElement): () => void {
   const [logo, title, end] = [...bar.children] as [HTMLElement, HTMLElement, HTMLElement];
   const [mark, word] = [...logo.firstElementChild!.children] as [SVGElement, HTMLElement];
   function fit() {
-    const buttons = [...end.querySelectorAll('button')];
+    // The kinds of films go together.
+    const buttons = [
+      ...end.querySelectorAll<HTMLElement>('[data-new-home-tabs], :is(a, button):not([data-new-home-tabs] *)'),
+    ];
     for (const button of buttons) button.hidden = false;
     const { foldsLabels, hidesWord, shown } = roomInBar({
       side: title.offsetLeft - logo.offsetLeft,

@@ -1,23 +1,25 @@
-import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
-import { attachFiles } from '../../composer/draft/attachFiles.ts';
 import { hasWords } from '../../composer/references/wordsAndTools.ts';
 import { track } from '../../frame/reports.ts';
 import { AssetsDrop } from './AssetsDrop.tsx';
-import { followStartPrompt } from './startBarActions.ts';
+import { FootageExample } from './FootageExample.tsx';
+import { followStartPrompt, startBarActions } from './startBarActions.ts';
 import { StartBar } from './StartBar.tsx';
 import { startFilm } from './startFilm.ts';
-import { addTokens, useStart } from './startStore.ts';
+import { useStart } from './startStore.ts';
 
 function chooseAssets() {
   track('footage:click');
-  void chooseFiles().then((files) => addTokens(attachFiles(null, files)));
+  startBarActions.pickIntoPrompt();
 }
 
-export function IdeaPanel() {
+/** Begins with a sentence, and with whatever inspires. */
+export function RiffPanel() {
   const { error, starting, words } = useStart();
   return (
-    <>
-      <AssetsDrop title="Add your own assets," line="footage, or brand" onChoose={chooseAssets} />
+    <div data-riff-panel className="contents">
+      <AssetsDrop title="Add your own assets," line="footage, or brand" onChoose={chooseAssets}>
+        <FootageExample />
+      </AssetsDrop>
       <StartBar
         autoFocus
         label="What is the film about?"
@@ -31,6 +33,6 @@ export function IdeaPanel() {
         onGo={(how) => void startFilm(how)}
         follow={followStartPrompt}
       />
-    </>
+    </div>
   );
 }

@@ -1,0 +1,42 @@
+import type { ReferenceExample } from '@vantora/studio-contracts/flags/flagAnswer.ts';
+import { useMemo } from 'react';
+import { useFlagAnswer } from '../../frame/flags.ts';
+import { useMotionPreference } from '../../frame/motionPreference.ts';
+
+interface Clip {
+  clip: string;
+  still?: string;
+}
+
+const isClip = (value: unknown): value is Clip => typeof (value as Clip | undefined)?.clip === 'string';
+
+/** What somebody has filmed, and the film that it became. The maker's examples may have none. */
+function footageExample(examples: readonly ReferenceExample[]) {
+  const { result, shape, source }: Partial<ReferenceExample> = examples.find(({ id }) => id === 'footage') ?? {};
+  if (!isClip(source) || !isClip(result)) return undefined;
+  return { clips: [source, result], shape: typeof shape === 'number' && shape > 0 ? shape : 16 / 9 };
+}
+
+export function FootageExample() {
+  const { referenceExamples } = useFlagAnswer();
+  const example = useMemo(() => footageExample(referenceExamples), [referenceExamples]);
+  const isCalm = useMotionPreference() === 'still';
+  if (!example) return null;
+  return (
+    <span aria-hidden data-footage-example className="flex gap-1 narrow:hidden">
+      {example.clips.map(({ clip, still }) => (
+        <video
+          key={clip}
+          src={clip}
+          poster={still}
+          muted
+          loop
+          playsInline
+          autoPlay={!isCalm}
+          className="h-12 rounded-clip bg-stage object-cover"
+          style={{ aspectRatio: example.shape }}
+        />
+      ))}
+    </span>
+  );
+}
