@@ -35,12 +35,29 @@ async function read(): Promise<void> {
   }
 }
 
-/** What is left changes with the account, the key, and with everything that is made. */
+/** After something that may have cost, of which nobody else tells. */
+export const payersMayHaveChanged = (): void => void (readers > 0 && read());
+
+/** Agents spend from the same purse, and so do other computers. */
+const lookEveryMs = 5 * 60_000;
+
+/**
+ * What is left changes with the account, the key, and with everything that is made; and on the maker's site, from where
+ * the person comes back to this window.
+ */
 function follow(): () => void {
   if (++readers === 1) {
     const again = () => void read();
     const { account, assetCreation, zentrikKey } = desktop;
-    stops = [account.onEvent(again), zentrikKey.onChanged(again), assetCreation.onChanged(again)];
+    const clock = setInterval(() => document.hidden || again(), lookEveryMs);
+    window.addEventListener('focus', again);
+    stops = [
+      account.onEvent(again),
+      zentrikKey.onChanged(again),
+      assetCreation.onChanged(again),
+      () => clearInterval(clock),
+      () => window.removeEventListener('focus', again),
+    ];
     again();
   }
   return () => {

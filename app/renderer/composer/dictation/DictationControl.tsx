@@ -3,6 +3,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { accountNow } from '../../account/accountStore.ts';
 import { isInBrowser, signInFor } from '../../account/signInFor.ts';
+import { payersMayHaveChanged } from '../../account/whoPays.ts';
 import type { DictationProps } from '../../frame/hosts/hosts.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { DictationAlert } from './DictationAlert.tsx';
@@ -89,6 +90,7 @@ export function DictationControl({ disabled, insert, surface }: DictationProps) 
     } catch (failure) {
       if (current.current === own) setState({ at: 'failed', message: failureSentence(failure) });
     }
+    payersMayHaveChanged();
   }
 
   if (!isOffered) return null;

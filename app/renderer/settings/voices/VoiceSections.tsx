@@ -40,10 +40,14 @@ export function OwnVoices({ list: { again, known, more } }: { list: VoiceList })
 const mostTurned = 4;
 const pauseMs = 400;
 const enough = 4;
+/** Voices in sight before somebody asks for more. */
+const firstShown = 8;
+const thenShown = 20;
 
 /** Those that everybody has. */
 export function MakersVoices({ list: { known, more } }: { list: VoiceList }) {
   const [words, setWords] = useState('');
+  const [shown, setShown] = useState(firstShown);
   const turned = useRef({ words: '', pages: 0 });
   const parts = words.toLowerCase().split(/\s+/).filter(Boolean);
   const all = known?.voices.filter(({ type }) => type !== 'private') ?? [];
@@ -80,9 +84,16 @@ export function MakersVoices({ list: { known, more } }: { list: VoiceList }) {
           className="w-[190px]"
         />
       </div>
-      <VoiceRows label="Voices of Zentrik" voices={found} />
+      <VoiceRows label="Voices of Zentrik" voices={found.slice(0, shown)} />
       {found.length === 0 && <p className="py-3 text-read text-ink-2">No voice of that name so far.</p>}
-      {next && <ShowMore onClick={() => void more(next)} />}
+      {(next || found.length > shown) && (
+        <ShowMore
+          onClick={() => {
+            setShown(shown + thenShown);
+            if (next && found.length < shown + thenShown) void more(next);
+          }}
+        />
+      )}
     </section>
   );
 }
