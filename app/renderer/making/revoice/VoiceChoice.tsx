@@ -2,34 +2,21 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
-import { useEffect, useState } from 'react';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
-import { failureSentence } from '../../frame/reports.ts';
 import { useSamplePlayer } from '../useSamplePlayer.ts';
+import { useVoices } from '../useVoices.ts';
 
 /** The person's own voices that can speak. */
 export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
-  const [known, setKnown] = useState<{ voices: readonly Voice[]; failure?: string }>();
+  const { known } = useVoices();
   const { play, playing } = useSamplePlayer();
-  useEffect(() => {
-    let late = false;
-    desktop.voices.list({ type: 'private' }).then(
-      (answer) =>
-        late || setKnown(answer.at === 'ready' ? { voices: answer.value } : { voices: [], failure: answer.message }),
-      (failure: unknown) => late || setKnown({ voices: [], failure: failureSentence(failure) }),
-    );
-    return () => {
-      late = true;
-    };
-  }, []);
-
   if (!known) return <p className="animate-late mt-3 text-ink-2">Reading your voices…</p>;
-  const speaking = known.voices.filter(({ status = 'ACTIVE' }) => status === 'ACTIVE');
+  const speaking = known.voices.filter(({ status = 'ACTIVE', type }) => type === 'private' && status === 'ACTIVE');
   return (
     <>
-      {known.failure && (
+      {known.refusal && (
         <p role="alert" className="mt-3 text-failed">
-          {known.failure}
+          {known.refusal.message}
         </p>
       )}
       <ul aria-label="Your voices" className="mt-3 min-h-0 overflow-y-auto">
@@ -53,7 +40,7 @@ export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
           </li>
         ))}
       </ul>
-      {speaking.length === 0 && !known.failure && (
+      {speaking.length === 0 && !known.refusal && (
         <p className="mt-3 text-ink-2">
           You have no voice yet that could speak this. Reading aloud for a moment makes one.
         </p>

@@ -2,8 +2,9 @@ import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { likeBefore } from './likeBefore.ts';
+import { heardRate, likeBefore } from './likeBefore.ts';
 
 interface Change {
   /** Where in the recording it begins. */
@@ -49,9 +50,13 @@ export async function changeVoice(
     `[1:a]${stereo},apad[new]`,
     '[one][then]amultiply[before]',
     '[other][else]amultiply[rest]',
-    '[new][there]amultiply[voice]',
+    '[new][there]amultiply,asplit[voice][heard]',
   ];
-  const outputs = ['before', 'rest', 'voice'].flatMap((name) => ['-map', `[${name}]`, ...length, at(`${name}.wav`)]);
+  const samples = ['-ac', '1', '-ar', String(heardRate), '-f', 'f32le'];
+  const outputs = [
+    ...['-map', '[rest]', ...length, at('rest.wav'), '-map', '[voice]', ...length, at('voice.wav')],
+    ...['-map', '[before]', ...length, ...samples, at('before'), '-map', '[heard]', ...length, ...samples, at('heard')],
+  ];
   await runFfmpeg(
     [
       ...[...fileInput(at('sound.wav')), ...fileInput(voice)],
@@ -61,7 +66,7 @@ export async function changeVoice(
     { signal, input: new Uint8Array(maskOf(turns, seconds).buffer) },
   );
 
-  const shaped = await likeBefore(at('before.wav'), at('voice.wav'), signal);
+  const shaped = await likeBefore(await readSamples(at('before')), await readSamples(at('heard')));
   const mix = `[2:a]${shaped.join()}[voice];[1:a][voice]amix=inputs=2:normalize=0[sound]`;
   const from = start > 0 ? ['-ss', String(start)] : [];
   const film = (picture: string[]) =>
@@ -82,4 +87,9 @@ export async function changeVoice(
       if (!(failure instanceof MediaFailure)) throw failure;
       return film(anew);
     });
+}
+
+async function readSamples(file: string): Promise<Float32Array> {
+  const bytes = new Uint8Array(await readFile(file));
+  return new Float32Array(bytes.buffer, 0, bytes.length >> 2);
 }

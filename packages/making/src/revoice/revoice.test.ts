@@ -20,7 +20,7 @@ const told = (tones: readonly ToneWord[]) => tones.map(({ speaker, word }) => `$
 test('one of two speakers gets another voice, paid once for both; the other is heard as before', async () => {
   const recording = 'assets/talk.mp4';
   // The service gives the first voice the second one's pitch, and the other way round.
-  const words = wordsOf(await speak(join(making.project, recording), '1-6 _1 ^7-12 _1 13-15'));
+  const words = wordsOf(await speak(join(making.project, recording), '1-4 _1 ^5-8 _1 9'));
   const say = async (speakers?: string[], played?: { start: number; end: number }) => {
     const wish = { recording, voice_id: 'mine', words, speakers, played };
     const made = await revoice(making.project, wish, { ...making.parts, payer: making.parts.payer() }, signal);
@@ -28,13 +28,13 @@ test('one of two speakers gets another voice, paid once for both; the other is h
     return hear(join(making.project, made.path));
   };
   const heard = await say(['0']);
-  expect(told(heard)).toBe('^1 ^2 ^3 ^4 ^5 ^6 ^7 ^8 ^9 ^10 ^11 ^12 ^13 ^14 ^15');
+  expect(told(heard)).toBe('^1 ^2 ^3 ^4 ^5 ^6 ^7 ^8 ^9');
   const off = heard.map(({ start }, at) => Math.abs(start - words[at]!.start));
   expect(Math.max(...off)).toBeLessThan(0.06);
-  expect(told(await say())).toBe('^1 ^2 ^3 ^4 ^5 ^6 7 8 9 10 11 12 ^13 ^14 ^15');
+  expect(told(await say())).toBe('^1 ^2 ^3 ^4 5 6 7 8 ^9');
   expect(await making.spent()).toEqual(['/v3/models/audio/sts']);
   // What a clip plays of it.
-  expect(told(await say(undefined, { start: 3.3, end: 5.8 }))).toBe('7 8 9 10 11 12');
+  expect(told(await say(undefined, { start: 2.5, end: 4.2 }))).toBe('5 6 7 8');
 });
 
 test('what lies under the words would be lost, so nothing is made or paid', async () => {

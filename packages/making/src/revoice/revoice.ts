@@ -11,6 +11,7 @@ import { soundOf } from '@vantora/words/sound/energies.ts';
 import { copyFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
+import { refuseReference } from '../references/referenceGuard.ts';
 import type { Refused } from '../reply.ts';
 import { bringOrder, type MakingRoute } from '../orders.ts';
 import type { SpeechParts } from '../voices/speech.ts';
@@ -61,6 +62,7 @@ export async function revoice(
   signal: AbortSignal,
 ): Promise<{ path: ProjectPath; seconds: Seconds } | Refused> {
   const file = await insideProject(project, recording);
+  await refuseReference(project, recording);
   const { audio, seconds: whole } = await probe(file, signal);
   if (!audio || !whole) return { answer: 'This video has no sound.' };
   const { start } = played;
