@@ -13,7 +13,7 @@ export function SyncLine() {
   const why = words(sync?.view);
   if (!why) return null;
   return (
-    <p className="mb-3 text-tool text-ink-3">
+    <p className="mt-1.5 mb-2.5 text-tool text-ink-3">
       {why}{' '}
       <TextButton
         onClick={() => {

@@ -34,7 +34,7 @@ const tones: Record<SyncFace['tone'], string> = {
   plain: 'text-ink-2',
   ink: 'text-ink',
   amber: 'bg-waiting-soft text-waiting hover:bg-waiting-soft',
-  danger: 'text-failed',
+  danger: 'text-failed!',
 };
 
 interface FaceProps {

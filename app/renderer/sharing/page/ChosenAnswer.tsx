@@ -32,20 +32,24 @@ export function ChosenAnswer({ leads }: { leads: boolean }) {
   }
 
   return (
-    <div className="mb-3 grid gap-2">
+    <div className="mb-3">
       <StepList
         label="Update's steps"
         steps={choiceSteps(choice.keep, isCurrentVideo(last), place.where)}
         place={<ChangePlace place={place} />}
       />
-      {failure && <Note tone="failed">{failure}</Note>}
+      {failure && (
+        <div className="mb-2">
+          <Note tone="failed">{failure}</Note>
+        </div>
+      )}
       <PlaceChooser place={place} />
       <span className="flex gap-2">
-        <Button kind={leads ? 'go' : 'line'} disabled={isBusy} onClick={press}>
+        <Button kind={leads ? 'go' : 'line'} size="home" className="flex-1" disabled={isBusy} onClick={press}>
           Update share page
         </Button>
         {choice.keep === 'copy' && (
-          <Button kind="line" onClick={() => void openCopy()}>
+          <Button kind="line" size="home" onClick={() => void openCopy()}>
             Open the copy
           </Button>
         )}
