@@ -31,6 +31,7 @@ export const footageOf = oncePerApp((host: Host) => {
 
   return {
     lookAt: faces.lookAt,
+    lookAlong: faces.lookAlong,
     showsPeople: async (file: string) => (await looksOf(file)).some(({ faces: seen }) => seen.length > 0),
     copies: join(host.paths.data, 'footage-copies'),
     people: createPeople({

@@ -4,6 +4,7 @@ import { footageOf } from '../footage/footageService.ts';
 import type { Host } from '../host.ts';
 import { mediaOf } from '../media/mediaService.ts';
 import { oncePerApp } from '../oncePerApp.ts';
+import { performersOf } from './performerService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
 
 /** Pictures, clips and music that the maker's service makes for projects. */
@@ -23,6 +24,7 @@ export const creationsOf = oncePerApp((host: Host) => {
       });
       return files[0]!.relPath;
     },
+    performers: performersOf(host),
     keepWords: (project, path, words) => transcriptsOf(host).known.keep(project, path, words),
     showsPeople: (file) => footageOf(host).showsPeople(file),
     keepAwake: () => host.shell.desktop.keepAwake('Making media'),

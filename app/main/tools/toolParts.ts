@@ -81,6 +81,10 @@ export function createToolParts(host: Host) {
     async () => (await import('../making/creationService.ts')).creationsOf(host),
     ['creditsFor', 'generate', 'list', 'settled'],
   );
+  const reperformances = later(
+    async () => (await import('../making/performerService.ts')).performersOf(host).forAgents,
+    ['note', 'plan', 'progress'],
+  );
   const late = createLateCreations({ creations, notices });
   for (const part of [checks, notices, videoCutOuts, late])
     cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
@@ -115,8 +119,7 @@ export function createToolParts(host: Host) {
       ['create', 'settle', 'stateOf'],
     ),
     allowed: agentPays(host),
-    creations,
-    late,
+    ...{ creations, late, reperformances },
     findSounds: createSoundSearch(host),
     linkImports: createLinkImports({
       access: async (refused) => host.joints.ask('account')?.readAccess(refused),

@@ -4,12 +4,12 @@ import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/ma
 import { backgroundPrice, wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import type { Context } from 'hono';
 import { createHash, randomUUID } from 'node:crypto';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { House } from '../house.ts';
 import { hear } from '../../speech/hear.ts';
 import { playTones, speak, spelled, type ToneWord } from '../../speech/speak.ts';
+import { actAgain, inFolder } from '../makingClips.ts';
 import { drawPrompt } from '../makingPictures.ts';
 
 type Wish = Record<string, unknown> & { prompt: string };
@@ -36,6 +36,8 @@ interface Kind {
   later?: boolean;
   /** It is made of a file, not of words. */
   of?: 'video' | 'speech';
+  /** How the answer to the order names it. */
+  idField?: string;
 }
 
 const linkSeconds = 3600;
@@ -55,17 +57,6 @@ const numberOf = (value: unknown, otherwise: number) => (typeof value === 'numbe
 function partOf(value: unknown): Buffer | undefined {
   const { data } = ([value].flat()[0] ?? {}) as { data?: unknown };
   return typeof data === 'string' ? Buffer.from(data, 'base64') : undefined;
-}
-
-/** Runs ffmpeg with a temporary folder for its files. */
-async function inFolder(make: (folder: string) => Promise<string[]>, result: string): Promise<Buffer> {
-  const folder = await mkdtemp(join(tmpdir(), 'vantora-making-'));
-  try {
-    await runFfmpeg([...(await make(folder)), join(folder, result)]);
-    return await readFile(join(folder, result));
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
 }
 
 const chord = (seconds: number, hz: number) =>
@@ -97,6 +88,17 @@ const kinds: Kind[] = [
       const [width, height] = sized(shapeOf(wish), wish.resolution === '2k' ? 1.5 * scale : scale);
       const seconds = numberOf(wish.duration, 5);
       const [first, voice] = [partOf(wish.image), partOf(wish.reference_audio)];
+      const guide = partOf(wish.reference_videos);
+      if (guide)
+        return [
+          await actAgain(wish.prompt, {
+            guide,
+            face: partOf(wish.reference_images)!,
+            voice,
+            seconds,
+            size: [width, height],
+          }),
+        ];
       return [
         await inFolder(async (folder) => {
           const [still, sound] = [join(folder, 'still.png'), join(folder, 'voice')];
@@ -168,6 +170,23 @@ const kinds: Kind[] = [
     usd: () => 0.3,
     make: async ({ audio }) => [await swapVoices(partOf(audio)!)],
     told: ([audio_url]) => ({ audio_url }),
+  },
+  {
+    route: '/v3/lipsyncs',
+    ending: 'mp4',
+    later: true,
+    of: 'video',
+    idField: 'lipsync_id',
+    usd: (_wish, asset) => 0.02 * (asset?.seconds ?? 0),
+    make: async (_wish, _facts, _scale, asset) => [
+      await inFolder(async (folder) => {
+        const file = join(folder, 'video');
+        await writeFile(file, asset!.bytes);
+        const mouth = "drawbox=x=iw*0.46:y=ih*0.55:w=iw*0.08:h=ih*0.03:c=0x5B2333:t=fill:enable='lt(mod(t,0.4),0.3)'";
+        return ['-i', file, '-vf', `${mouth},format=yuv420p`, '-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac'];
+      }, 'lips.mp4'),
+    ],
+    told: ([video_url]) => ({ video_url }),
   },
   {
     route: '/v3/background-removals',
@@ -303,7 +322,10 @@ export function install(house: House): void {
         );
         return { id: made, making: work };
       });
-      if (kind.later) return context.json({ data: kind.of ? { id: job, status: 'processing' } : { video_id: job } });
+      if (kind.later) {
+        const { idField = kind.of ? 'id' : 'video_id' } = kind;
+        return context.json({ data: { [idField]: job, ...(kind.of && { status: 'processing' }) } });
+      }
       await making;
       return told(context, kind, job);
     });

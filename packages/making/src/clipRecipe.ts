@@ -13,6 +13,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { createHash } from 'node:crypto';
 import { readdir, stat } from 'node:fs/promises';
 import { z } from 'zod';
+import { mostPieces, pieceCut, stretch } from './reperform/job.ts';
 
 /** A clip is known by its size and content, under whatever name. */
 const folder = `${sideFolder}/recipes`;
@@ -25,6 +26,7 @@ const storedRecipe = z.discriminatedUnion('kind', [
     /** As it was sent. Pictures and recordings lie beside it, by their content. */
     body: z.record(z.string(), z.unknown()).optional(),
     seed: z.number().optional(),
+    request: z.looseObject({ reperform_job: z.string().optional() }).optional(),
   }),
   z.object({
     kind: z.literal('joined'),
@@ -42,9 +44,29 @@ const storedRecipe = z.discriminatedUnion('kind', [
       .min(1)
       .max(24),
   }),
+  /** A person in the place of another one. Whose faces they are is not in it: a project is shared. */
+  z.object({
+    kind: z.literal('reperform'),
+    job: z.string().regex(/^[\da-f]{12}$/),
+    references: z.array(z.string()).min(1).max(9),
+    source: z.object({ path: z.string(), start: z.number().min(0), seconds: z.number().positive() }),
+    assembly: z.object({
+      shots: z.array(stretch).min(1).max(1000),
+      kept: z.array(stretch).max(1000),
+      pieces: z.array(pieceCut).min(1).max(mostPieces),
+    }),
+    /** In the order of the pieces. `offset`: by how many frames a take is late. */
+    takes: z
+      .array(z.object({ path: z.string(), recipePath: recipePath.optional(), offset: z.int().min(0).max(24) }))
+      .min(1)
+      .max(mostPieces),
+    /** "interpolated", "none", or "dissolved" with the reason. */
+    seamsBy: z.string().max(1000),
+  }),
 ]);
-type StoredRecipe = z.infer<typeof storedRecipe>;
+export type StoredRecipe = z.infer<typeof storedRecipe>;
 export type JoinedRecipe = Extract<StoredRecipe, { kind: 'joined' }>;
+export type ReperformRecipe = Extract<StoredRecipe, { kind: 'reperform' }>;
 
 const nameOf = ({ bytes, sha }: Pick<MadeFile, 'bytes' | 'sha'>): ProjectPath => `${folder}/${bytes}-${sha}.json`;
 const pendingOf = (key: string): ProjectPath => `${folder}/ordered/${hashOf(key)}.json`;
@@ -83,7 +105,7 @@ export async function keepClipRecipe(
 export const keepJoinedRecipe = (
   project: Folder,
   file: MadeFile,
-  recipe: JoinedRecipe & { request: CreationRequest },
+  recipe: (JoinedRecipe & { request: CreationRequest }) | ReperformRecipe,
 ): Promise<unknown> => writeJsonInside(project, nameOf(file), recipe);
 
 /** Where it is written down how a file was made; nothing for what was filmed. */
@@ -104,6 +126,15 @@ export async function clipRecipeOf(
 ): Promise<(StoredRecipe & { path: ProjectPath }) | undefined> {
   const path = await findRecipe(project, file);
   return path === undefined ? undefined : { ...(await readRecipe(project, path)), path };
+}
+
+/** For the recipe of what a file becomes a part of. */
+export async function linkToRecipe(
+  project: Folder,
+  path: ProjectPath,
+): Promise<{ path: ProjectPath; recipePath?: ProjectPath }> {
+  const recipePath = await findRecipe(project, path);
+  return { path, ...(recipePath !== undefined && { recipePath }) };
 }
 
 /** The project may be a stranger's, and so may its records. */

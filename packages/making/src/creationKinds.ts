@@ -54,6 +54,10 @@ export const keptRequest = z.discriminatedUnion('kind', [
     language: word,
     continue_from: path.optional(),
     finish_2k: path.optional(),
+    reperform_job: z
+      .string()
+      .regex(/^[\da-f]{12}$/)
+      .optional(),
     shot: z
       .object({ prompt: text, camera: word, camera_target: z.string().max(200).optional(), look: word })
       .exactOptional(),
@@ -84,7 +88,7 @@ export const creationRequest = keptRequest.superRefine((wish, context) => {
   if (wish.kind === 'music' || wish.kind === 'voice') return;
   if (wish.model !== undefined && !Object.hasOwn(wish.kind === 'image' ? imagePrices : videoModels, wish.model))
     return refuse('model', retiredImageModels.get(wish.model) ?? `Zentrik has no model named ${wish.model}.`);
-  if (wish.kind === 'image' || wish.finish_2k !== undefined) return;
+  if (wish.kind === 'image' || (wish.finish_2k ?? wish.reperform_job) !== undefined) return;
   const isLong = isChained(wish);
   const plan = isLong && planClip(wish);
   if (plan && 'answer' in plan) refuse('segments', plan.answer);

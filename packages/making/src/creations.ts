@@ -20,6 +20,8 @@ import { dropPlace, forgetFailed, keepCreation, readCreations, takePlace } from 
 import { type Brought, bringOrder } from './orders.ts';
 import type { Data } from './postJson.ts';
 import { relocateFiles } from './relocateFiles.ts';
+import { reperformCredits } from './reperform/credits.ts';
+import type { Performers } from './reperform/performers.ts';
 import { type SpeechParts, wordsOfSpeech } from './voices/speech.ts';
 
 export interface CreationParts {
@@ -32,6 +34,8 @@ export interface CreationParts {
     name: string,
     how: { signal: AbortSignal; via: CreationRow['via'] },
   ) => Promise<ProjectPath>;
+  /** Nothing where faces cannot be looked at. */
+  performers?: Performers;
   /** What is spoken in a file, as its transcript. */
   keepWords?: SpeechParts['keepWords'];
   /** Whether somebody's face is seen in a video. */
@@ -56,18 +60,8 @@ const trouble = 'Something went wrong while this was being made. Try again; you 
 
 /** Media that the maker's service makes for projects. What is paid for comes into its project, also after a restart. */
 export function createCreations(parts: CreationParts) {
-  const {
-    changed,
-    importFile,
-    keepAwake,
-    keepWords,
-    pausesMs,
-    payer,
-    pollMs = 5000,
-    serviceAddress,
-    showsPeople,
-    signal,
-  } = parts;
+  const { changed, importFile, keepAwake, keepWords, payer, performers, serviceAddress, showsPeople, signal } = parts;
+  const { pausesMs, pollMs = 5000 } = parts;
   /** By project and id. */
   const followed = new Map<string, Promise<void>>();
 
@@ -114,7 +108,11 @@ export function createCreations(parts: CreationParts) {
         if (input.kind === 'video' && showsPeople) await checkGuides(project, input, showsPeople);
         return (creationKinds[input.kind] as Kind).body(input, project);
       });
-    return makeOfSeveral(project, id, input, { ...parts, order });
+    return makeOfSeveral(project, id, input, {
+      ...{ ...parts, order, isWanted, performers },
+      tell: (message) =>
+        void keep(project, row, { message }).catch((failure: unknown) => noteError(failure, 'creationRecord')),
+    });
   }
 
   /** One at a time for each row. */
@@ -181,6 +179,8 @@ export function createCreations(parts: CreationParts) {
     /** What a wish will cost, in credits of the plan; nothing where that is not known. */
     async creditsFor(project: Folder, request: CreationRequest): Promise<number | undefined> {
       if (request.kind === 'video' && request.finish_2k !== undefined) return largerCredits(project, request.finish_2k);
+      if (request.kind === 'video' && request.reperform_job !== undefined)
+        return reperformCredits(project, request.reperform_job);
       return wishPrice(request)?.amount ?? undefined;
     },
 

@@ -42,7 +42,12 @@ export interface Order {
 export type Brought =
   | { state: 'done'; files: MadeFile[] }
   | (Pick<CreationRow, 'message'> &
-      Partial<Pick<CreationRow, 'need'>> & { state: 'waiting' | 'failed'; cause?: string });
+      Partial<Pick<CreationRow, 'need'>> & {
+        state: 'waiting' | 'failed';
+        cause?: string;
+        /** The service had taken the order, as this one. */
+        job?: string;
+      });
 
 export interface OrderParts {
   serviceAddress: () => Promise<string | undefined>;
@@ -101,17 +106,17 @@ export async function bringOrder(
     if (answer === 'elsewhere') return { state: 'waiting', message: words.elsewhere };
     if (answer === 'gone') {
       await order.record.clear();
-      return { state: 'failed', message: words.gone };
+      return { state: 'failed', message: words.gone, job: order.id };
     }
     const { data } = answer;
     if (data.status !== 'completed') {
       // An agent that asks for the same again wants another try, not this answer.
       await order.record.clear();
       const isDeclined = data.failure_code === 'content_policy_violation';
-      return { state: 'failed', message: isDeclined ? declinedPrompt : words.failed };
+      return { state: 'failed', message: isDeclined ? declinedPrompt : words.failed, job: order.id };
     }
     const count = links(data).length;
-    if (!count) return { state: 'failed', message: words.noFiles };
+    if (!count) return { state: 'failed', message: words.noFiles, job: order.id };
 
     const { duration, duration_seconds: seconds = duration } = data;
     const files: MadeFile[] = [];

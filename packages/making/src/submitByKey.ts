@@ -85,8 +85,15 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
 
 /** As records of paid calls keep it; files are named after it too. */
 const orderId = /^[a-z\d]{1,128}$/i;
-const idOf = ({ avatar_group: group, id, request_id: request, video_id: video, voice_id: voice }: Data) =>
-  [video, (group as Data | undefined)?.id, id, voice, request].find(
+const idOf = ({
+  avatar_group: group,
+  id,
+  lipsync_id: lips,
+  request_id: request,
+  video_id: video,
+  voice_id: voice,
+}: Data) =>
+  [video, (group as Data | undefined)?.id, lips, id, voice, request].find(
     (one) => typeof one === 'string' && orderId.test(one),
   ) as string | undefined;
 

@@ -51,7 +51,13 @@ export function createLocalRemoval({ engine, folder, models }: HereParts) {
       return speed.secondsFor(frames, size);
     },
 
-    async remove({ file, folder: room, onProgress, signal, span }: RemovalWork) {
+    async remove({
+      file,
+      folder: room,
+      onProgress,
+      signal,
+      span,
+    }: Pick<RemovalWork, 'file' | 'folder' | 'onProgress' | 'signal' | 'span'>) {
       if (!(await models.ensure(['subject'], { signal }))) throw new Refusal('The download was stopped.');
       const { size } = await framesOf(file, span);
       const kept = await keptFor(file, span);

@@ -14,6 +14,7 @@ const actions = {
   music: 'make music',
   sound: 'make sounds',
   transcription: 'write down what is said',
+  lipsync: 'match lips to a recording',
   background: 'take off a background',
   brandKit: 'read a brand',
   vision: 'have a picture read',

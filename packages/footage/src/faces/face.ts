@@ -1,4 +1,4 @@
-import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import type { Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
 
 /** In pixels of the frame that was looked at. */
 export interface Face {
@@ -6,7 +6,7 @@ export interface Face {
   y: number;
   w: number;
   h: number;
-  /** Alike for the same person, of length 1. */
+  /** Alike for the same person, of length 1; empty where only places were asked for. */
   embedding: number[];
 }
 
@@ -17,6 +17,9 @@ export interface FaceLook {
 
 /** Finds the faces in a frame. Answers nothing where the file has none at that second. */
 export type LookAt = (file: string, at: Seconds, signal?: AbortSignal) => Promise<FaceLook | undefined>;
+
+/** Where faces are along a stretch, `rate` looks a second, read in one pass: whose they are is not told. */
+export type LookAlong = (file: string, stretch: Span & { rate: number }, signal?: AbortSignal) => Promise<FaceLook[]>;
 
 /** From -1 to 1; higher for faces that are more alike. */
 export const similarity = (a: readonly number[], b: readonly number[]) =>

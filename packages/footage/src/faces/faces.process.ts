@@ -1,4 +1,5 @@
 /** Finds faces in pictures, and says how each of them looks. It answers one picture after another, in a process of its own. */
+import type { Box } from '@vantora/studio-contracts/units.ts';
 import { answerQuestions } from '@vantora/system/process/askedHelper.ts';
 import { readFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
@@ -10,6 +11,8 @@ export interface FaceQuestion {
   rgb: Uint8Array;
   width: number;
   height: number;
+  /** Where they are is found several times as fast as what they look like. */
+  boxesOnly?: boolean;
 }
 
 const least = 0.5;
@@ -38,20 +41,24 @@ const ready = (async () => {
 })();
 ready.catch(() => {}); // each question is told why
 
-async function look({ height, rgb, width }: FaceQuestion): Promise<Face[]> {
+async function look({ boxesOnly, height, rgb, width }: FaceQuestion): Promise<Face[]> {
   await ready;
   const picture = tensor3d(rgb, [height, width, 3], 'int32');
   try {
     const options = new SsdMobilenetv1Options({ minConfidence: least, maxResults: mostFaces });
-    const found = await detectAllFaces(picture, options).withFaceLandmarks().withFaceDescriptors();
+    const detecting = detectAllFaces(picture, options);
+    if (boxesOnly) return (await detecting).map(({ box }) => ({ ...placeOf(box), embedding: [] }));
+    const found = await detecting.withFaceLandmarks().withFaceDescriptors();
     return found.map(({ descriptor, detection: { box } }) => ({
-      ...{ x: box.x, y: box.y, w: box.width, h: box.height },
+      ...placeOf(box),
       embedding: normalized([...descriptor]),
     }));
   } finally {
     picture.dispose();
   }
 }
+
+const placeOf = ({ height: h, width: w, x, y }: Box) => ({ x, y, w, h });
 
 let turn: Promise<unknown> = Promise.resolve();
 answerQuestions((question: FaceQuestion) => {

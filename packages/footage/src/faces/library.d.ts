@@ -2,8 +2,14 @@ interface Picture {
   dispose: () => void;
 }
 type Weights = Record<string, unknown>;
+interface FoundBox {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
 interface Found {
-  detection: { box: { x: number; y: number; width: number; height: number } };
+  detection: { box: FoundBox };
   descriptor: Float32Array;
 }
 
@@ -21,4 +27,4 @@ export class SsdMobilenetv1Options {
 export function detectAllFaces(
   picture: Picture,
   options: SsdMobilenetv1Options,
-): { withFaceLandmarks: () => { withFaceDescriptors: () => Promise<Found[]> } };
+): PromiseLike<{ box: FoundBox }[]> & { withFaceLandmarks: () => { withFaceDescriptors: () => Promise<Found[]> } };

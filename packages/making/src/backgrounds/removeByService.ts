@@ -1,5 +1,4 @@
-import { paidCallRecord } from '@vantora/account/paying/paidCallRecord.ts';
-import { hashOf, type PaidBy, type Payer } from '@vantora/account/paying/payer.ts';
+import { hashOf, type Payer } from '@vantora/account/paying/payer.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
@@ -11,9 +10,9 @@ import type { Folder, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import { copyFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { bringOrder, type MakingRoute } from '../orders.ts';
-import { needWords } from '../postJson.ts';
+import type { MakingRoute } from '../orders.ts';
 import { uploadAsset } from '../uploads/uploadAsset.ts';
+import { bringUploaded } from '../uploads/uploadedOrder.ts';
 
 export interface ServiceRemoval {
   file: string;
@@ -64,30 +63,14 @@ export async function removeByService(
   const stretch = ['-ss', span.start.toFixed(6), '-t', (span.frames / rate).toFixed(6)];
   const content = await hashFile(file, (await stat(file)).size);
 
-  const keyFor = (by: PaidBy) =>
-    `background ${content} ${span.start} ${span.frames} ${by.payer === 'plan' ? by.owner : by.keyHash}`;
-
-  /** Who was asked to pay for it before, also when another would pay now: it is not paid for twice. */
-  async function payerBefore(): Promise<PaidBy | undefined> {
-    for (const by of await paying!.present()) if ((await paidCallRecord(project, keyFor(by))).reason !== '') return by;
-    return undefined;
-  }
-
-  async function choosePayer(): Promise<PaidBy> {
-    const chosen = await paying!.choose({ route: removals.route, body: {}, headers: {} });
-    if ('need' in chosen) throw new Refusal(chosen.why ?? needWords[chosen.need]);
-    return chosen.by;
-  }
-
   async function remove(): Promise<string> {
-    const by = (await payerBefore()) ?? (await choosePayer());
-    const key = keyFor(by);
     let began: number | undefined;
-    const brought = await bringOrder(
+    const brought = await bringUploaded(
       project,
       {
-        ...{ key, by, from: removals, fetchedAnew: true, name: () => 'front' },
-        async body() {
+        key: `background ${content} ${span.start} ${span.frames}`,
+        ...{ from: removals, fetchedAnew: true, name: () => 'front' },
+        async body(by, key) {
           const small = join(folder, 'upload.mp4');
           const within = `scale='min(${longestSide},iw)':'min(${longestSide},ih)'`;
           const fit = `${within}:force_original_aspect_ratio=decrease:force_divisible_by=2`;
@@ -125,11 +108,6 @@ export async function removeByService(
       },
     );
     if (brought.state === 'done') return brought.files[0]!.path;
-    // The plan has nothing left, and there is a key: it pays for an order of its own.
-    if (brought.need && by.payer === 'plan') {
-      const next = await paying!.choose({ route: removals.route, body: {}, headers: {} });
-      if ('by' in next && next.by.payer === 'key') return remove();
-    }
     throw new Refusal(
       brought.state === 'waiting' ? 'Removing the background took too long, so it was stopped.' : brought.message!,
     );

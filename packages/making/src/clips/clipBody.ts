@@ -33,23 +33,30 @@ export async function clipBody(
   };
 }
 
+export interface ChainPiece extends ClipSegment {
+  isLast: boolean;
+  /** The people in it have come to look otherwise, and are shown to the model again. */
+  fromPhotos: boolean;
+}
+
 /**
  * A piece of a long one. The service does not rewrite its prompt: the same request and seed give the same piece again.
  * `start`: the picture that it goes on from.
  */
 export async function pieceBody(
   { aspect_ratio, image, language, references = [], resolution, seed }: VideoRequest,
-  { audio, duration, isLast, prompt }: ClipSegment & { isLast: boolean },
+  { audio, duration, fromPhotos, isLast, prompt }: ChainPiece,
   start: ReferencePart | undefined,
   project: Folder,
 ): Promise<object> {
   const speaks = audio !== undefined;
+  const showsFaces = speaks || (fromPhotos && references.length > 0);
   // A voice needs the face that speaks. Otherwise the picture that it goes on from shows everybody, exactly as they stand.
-  const follows = speaks || !start ? references : [];
+  const follows = showsFaces || !start ? references : [];
   const body = await clipBody(
     {
       ...{ kind: 'video', duration, aspect_ratio, resolution, seed, references: follows },
-      prompt: spokenShot(prompt, { isLast, language, hasFirstPicture: speaks && start !== undefined }),
+      prompt: spokenShot(prompt, { isLast, language, hasFirstPicture: showsFaces && start !== undefined }),
       prompt_enhancement: 'disabled',
       ...(!start && image !== undefined && { image }),
       ...(speaks && { reference_audio: [audio] }),
@@ -57,7 +64,7 @@ export async function pieceBody(
     project,
   );
   if (!start) return body;
-  if (speaks) {
+  if (showsFaces) {
     const { reference_images: photos = [] } = body as { reference_images?: ReferencePart[] };
     return { ...body, reference_images: [start, ...photos].slice(0, videoModels['zentrik-tessel-1'].images) };
   }

@@ -8,6 +8,8 @@ import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { posix } from 'node:path';
 import { madeFile } from '../madeFile.ts';
 import type { Brought } from '../orders.ts';
+import { largerPerformance, type Performers } from '../reperform/performers.ts';
+import { reperform } from '../reperform/reperform.ts';
 import { relocateFiles } from '../relocateFiles.ts';
 import { pieceBody } from './clipBody.ts';
 import { finishLarger } from './finishLarger.ts';
@@ -16,18 +18,29 @@ import { makeLongClip } from './longClip.ts';
 
 export interface SeveralParts extends ImportParts {
   order: (key: string, body: () => Promise<object>) => Promise<Brought>;
+  /** Whether more may be ordered. */
+  isWanted: () => boolean;
+  /** Nothing where faces cannot be looked at. */
+  performers: Performers | undefined;
+  /** Shown while it works. */
+  tell: (message: string) => void;
 }
 
 /** It takes more than one order. */
-export const isSeveral = (wish: VideoRequest): boolean => wish.finish_2k !== undefined || isChained(wish);
+export const isSeveral = (wish: VideoRequest): boolean =>
+  (wish.finish_2k ?? wish.reperform_job) !== undefined || isChained(wish);
 
 /** A clip that is joined from several, each ordered under a key of its own: what is there is not paid for again. */
 export async function makeOfSeveral(
   project: Folder,
   id: string,
   wish: VideoRequest,
-  { order, ...parts }: SeveralParts,
+  { isWanted, order, performers, tell, ...parts }: SeveralParts,
 ): Promise<Partial<CreationRow>> {
+  if (wish.reperform_job !== undefined) {
+    if (!performers) throw new Refusal("Re-performing needs the face engine, which isn't running.");
+    return reperform(project, wish.reperform_job, { ...parts, isWanted, order, performers, tell });
+  }
   const record = await paidCallRecord(project, id);
   if (record.reason === 'saved') {
     const [now] = await relocateFiles(project, [{ files: record.saved.map((file) => madeFile.parse(file)) }]);
@@ -36,12 +49,13 @@ export async function makeOfSeveral(
   const { isWhole, row } =
     wish.finish_2k === undefined
       ? await makeLongClip(project, await timeSpeech(project, wish, parts.signal), {
-          ...parts,
+          ...{ ...parts, lookAt: performers?.lookAt },
           take: async (at, piece, start) => order(`${id} ${at}`, async () => pieceBody(wish, piece, start, project)),
         })
       : await finishLarger(project, wish.finish_2k, wish, {
           ...parts,
-          take: async (at, body) => order(`${id} ${at}`, body),
+          take: order,
+          performance: performers && largerPerformance(project, performers, { ...parts, isWanted, tell }),
         });
   // What stopped early goes on when it is asked for again.
   if (isWhole) await record.keepSaved(row.files!.map((file) => ({ ...file })));

@@ -11,6 +11,7 @@ export const paidRoutes = {
   music: { path: '/v3/audio/music', feature: 'sound' },
   sound: { path: '/v3/audio/sounds', feature: 'sound' },
   transcription: { path: '/v3/audio/transcriptions', feature: 'transcription' },
+  lipsync: { path: '/v3/lipsyncs', feature: 'lipsync' },
   background: { path: '/v3/background-removals', feature: 'background' },
   brandKit: { path: '/v3/brand-kits', feature: 'brand_kit' },
   agent: { path: '/v1/agent/messages', feature: 'agent' },

@@ -45,6 +45,8 @@ export interface VideoRequest extends Asked {
   continue_from?: ProjectPath | undefined;
   /** A made clip that is made once more, larger. */
   finish_2k?: ProjectPath | undefined;
+  /** A planned re-performance that is gone on with. */
+  reperform_job?: string | undefined;
   /** What a prompt with a tested camera and look was put together from. */
   shot?: { prompt: string; camera?: string | undefined; camera_target?: string | undefined; look?: string | undefined };
   /** Of its file, without an ending. */

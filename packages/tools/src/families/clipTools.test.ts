@@ -3,10 +3,17 @@ import { expect, test } from 'vitest';
 import { clipTools } from './clipTools.ts';
 
 const call = { project: '/film', signal: new AbortController().signal };
+const reperformances = {
+  plan: async () => ({ answer: 'planned' }),
+  note: async () => undefined,
+  progress: async () => '',
+};
 /** What would be ordered, or the sentence that the agent reads. */
 async function asked(name: string, input: object): Promise<VideoRequest | string> {
   let ordered: VideoRequest | undefined;
-  const found = clipTools(async (_call, _action, request) => (ordered = request), '').find((one) => one.name === name)!;
+  const found = clipTools(async (_call, _action, request) => (ordered = request), '', reperformances).find(
+    (one) => one.name === name,
+  )!;
   const refusal = await found.use(found.input.parse(input) as never, call).then(
     () => '',
     (failure: Error) => failure.message,

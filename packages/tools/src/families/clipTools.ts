@@ -8,10 +8,12 @@ import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
+import { callReperform, reperformInput, type Reperformances, withoutReperform } from './reperformInput.ts';
 import { writeShotNote } from '../making/shotNote.ts';
 import { type ToolAnswer, type ToolCall, tool } from '../tool.ts';
 
-type Make = (call: ToolCall, action: string, request: VideoRequest) => Promise<ToolAnswer>;
+/** `id`: of the order; the same request within one conversation is one, unless said. */
+type Make = (call: ToolCall, action: string, request: VideoRequest, id?: string) => Promise<ToolAnswer>;
 
 const prompt = z.string().trim().min(1).max(5000);
 const file = z.string().min(1).max(1000);
@@ -79,10 +81,10 @@ function checked(request: VideoRequest | { answer: string }): VideoRequest {
   return request as VideoRequest;
 }
 
-export const clipTools = (make: Make, price: string) => [
+export const clipTools = (make: Make, price: string, reperformances: Reperformances) => [
   tool({
     name: 'video.generate',
-    teaches: `Have a clip made that looks filmed: a place, a product, a person doing one thing. One camera, one action, no cuts: cut in the film instead. Titles, charts and interfaces are better made in the film itself, where they stay sharp and can be changed. It takes about a minute for 15 seconds. Tessel 1 makes up to 30 s at once, 15 with references, and up to ${longestClip} as one unbroken take of several pieces: tell it in segments, each saying only what happens in its stretch, from exactly where the one before ends; each piece costs one generation. One prompt for so long a clip pays nothing and answers how to split it. continue_from lengthens a clip that is there; finish_2k makes one of yours again at 2k. ${price}`,
+    teaches: `Have a clip made that looks filmed: a place, a product, a person doing one thing. One camera, one action, no cuts: cut in the film instead. Titles, charts and interfaces are better made in the film itself, where they stay sharp and can be changed. It takes about a minute for 15 seconds. Tessel 1 makes up to 30 s at once, 15 with references, and up to ${longestClip} as one unbroken take of several pieces: tell it in segments, each saying only what happens in its stretch, from exactly where the one before ends; each piece costs one generation. One prompt for so long a clip pays nothing and answers how to split it. continue_from lengthens a clip that is there; finish_2k makes one of yours again at 2k. reference_video puts another person in the place of somebody who was filmed: plan it, look at the pieces, then call with reperform_job. ${price}`,
     looksOnly: false,
     costs: true,
     input: {
@@ -113,8 +115,12 @@ export const clipTools = (make: Make, price: string) => [
         .describe('A move that the model is known to carry out; a long clip takes only static'),
       language: z.string().max(40).optional().describe('What is spoken in a long clip, in English: "Portuguese"'),
       ...options,
+      ...reperformInput,
     },
-    async use({ camera, prompt: words, ...wish }, call) {
+    async use({ camera, prompt: words, ...asked }, call) {
+      if (asked.finish_2k === undefined && (asked.reference_video ?? asked.reperform_job) !== undefined)
+        return callReperform({ ...asked, camera, prompt: words }, call, { make, reperformances });
+      const wish = withoutReperform(asked);
       const text = words ?? wish.segments?.[0]?.prompt ?? wish.finish_2k;
       if (text === undefined) throw new Refusal('Give a prompt, or segments.');
       const { finish_2k: larger, name } = wish;

@@ -11,6 +11,7 @@ import { withEvidence } from '../evidence/withEvidence.ts';
 import type { LateCreations } from '../making/lateCreations.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 import { clipTools } from './clipTools.ts';
+import type { Reperformances } from './reperformInput.ts';
 
 /** Runs what costs something. The person is asked where somebody else's work may have led to it. */
 export type AllowPaid = <Result>(
@@ -31,6 +32,7 @@ interface MakingParts {
   /** Tell the person what lacks. */
   keyCards: KeyCards;
   late: Pick<LateCreations, 'expect' | 'isKnown'>;
+  reperformances: Reperformances;
 }
 
 const nouns = { image: 'picture', video: 'clip', music: 'music', voice: 'voice' };
@@ -58,10 +60,10 @@ export function buildMakingTools({
   keyCards,
   late,
   linkImports,
+  reperformances,
 }: MakingParts): ToolFamily {
-  async function make(call: ToolCall, action: string, request: CreationRequest) {
+  async function make(call: ToolCall, action: string, request: CreationRequest, id = idOf(call, request)) {
     const { project } = call;
-    const id = idOf(call, request);
     const how = { id, via: 'tool', isWanted: () => isWanted(call.job) } as const;
     await allowed(
       project,
@@ -109,7 +111,7 @@ export function buildMakingTools({
         },
         use: (wish, call) => make(call, 'make a picture', { kind: 'image', ...wish }),
       }),
-      ...clipTools(make, `${costs} ${again}`),
+      ...clipTools(make, `${costs} ${again}`, reperformances),
       tool({
         name: 'music.generate',
         teaches: `Have a piece of music made. Say tempo, instruments, mood and how it begins and ends; ask for the film's length and a few seconds more. ${costs} ${again}`,

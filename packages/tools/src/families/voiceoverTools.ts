@@ -1,5 +1,6 @@
 import type { AvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
 import { makeAvatarVideo } from '@vantora/making/avatars/avatarVideo.ts';
+import { lipsync } from '@vantora/making/lips/lipsync.ts';
 import { refuseReference } from '@vantora/making/references/referenceGuard.ts';
 import type { Refused } from '@vantora/making/reply.ts';
 import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
@@ -81,6 +82,25 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
           );
           if ('answer' in made && !('video_id' in made)) return refuse(made, call, 'video', wish.script);
           return 'path' in made ? withEvidence(project, made, { signal }) : made;
+        },
+      }),
+      tool({
+        name: 'video.lipsync',
+        teaches:
+          'Match the lips of a person in a video to another recording: a new line, a translation, a better take of the voice. It costs the person credits. Give the recording the length of the video: a longer one is cut, and a shorter one ends in silence. One face, seen well and from the front, works best. The same files again go on with the same order and are not paid twice.',
+        looksOnly: false,
+        costs: true,
+        input: {
+          video: z.string().min(1).max(1000).describe('Video of the project'),
+          audio: z.string().min(1).max(1000).describe('Recording of the project that is spoken'),
+        },
+        async use(wish, call) {
+          const { project, signal } = call;
+          const made = await allowed(project, 'match lips to a recording', async () =>
+            lipsync(project, wish, { signal, waitMs }, voices.forAgents),
+          );
+          if ('path' in made) return withEvidence(project, made, { signal, edited: true });
+          return 'status' in made && made.status === 'processing' ? made : refuse(made as Refused, call, 'video');
         },
       }),
       tool({

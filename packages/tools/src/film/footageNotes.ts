@@ -17,7 +17,7 @@ interface Piece {
 
 /** How a generated file was made; `path` is where that is written down. */
 type Recipe = { path: ProjectPath } & (
-  | { kind: 'clip' | 'reperformance' | 'voiceover' }
+  | { kind: 'clip' | 'reperform' | 'voiceover' }
   | { kind: 'joined'; seconds: Seconds; pieces: Piece[] }
 );
 
@@ -51,8 +51,7 @@ async function footageIn(
   const recipe = await parts.recipeOf(project, file);
   if (!recipe || recipe.kind === 'voiceover') return undefined;
   const [lead, written] = [`${quote(posix.basename(file))} at ${showSeconds(time)} of that file`, quote(recipe.path)];
-  if (recipe.kind === 'reperformance')
-    return `${lead}: generated footage (a re-performance), whose recipe is ${written}.`;
+  if (recipe.kind === 'reperform') return `${lead}: generated footage (a re-performance), whose recipe is ${written}.`;
   if (recipe.kind !== 'joined')
     return `${lead}: generated footage from one Zentrik Tessel request. Its recipe ${written} holds that request (prompt and settings) and its seed.`;
   const pieces = await timePieces(recipe, (path) => parts.probe(project, path));

@@ -21,7 +21,7 @@ const NEEDED_BYTES = 2e9;
 const isWindows = process.platform === 'win32';
 
 /** By computer: what uv calls its build, and the lock file that the app brings along. */
-const platforms: Record<string, { target: string; lock: string } | undefined> = {
+export const platforms: Record<string, { target: string; lock: string } | undefined> = {
   'linux-x64': { target: 'x86_64-unknown-linux-gnu', lock: 'linux-x64' },
   'darwin-arm64': { target: 'aarch64-apple-darwin', lock: 'macos-arm64' },
   'darwin-x64': { target: 'x86_64-apple-darwin', lock: 'macos-x64' },
@@ -46,7 +46,7 @@ export interface Uv {
 }
 
 const toolsIn = (data: Folder) => join(data, 'uv-tools');
-const pythonOf = (venv: Folder) => join(venv, isWindows ? 'Scripts/python.exe' : 'bin/python');
+export const pythonOf = (venv: Folder) => join(venv, isWindows ? 'Scripts/python.exe' : 'bin/python');
 export const mediaPython = (data: Folder) => pythonOf(join(toolsIn(data), 'venv'));
 
 export async function installMediaTools(data: Folder, asked: MediaToolsRequest): Promise<Uv> {
@@ -79,7 +79,11 @@ export async function installMediaTools(data: Folder, asked: MediaToolsRequest):
   });
 }
 
-async function ensureUv(data: Folder, target: string, { name, releases, signal }: MediaToolsRequest): Promise<string> {
+export async function ensureUv(
+  data: Folder,
+  target: string,
+  { name, releases, signal }: Pick<MediaToolsRequest, 'name' | 'releases' | 'signal'>,
+): Promise<string> {
   const folder = join(toolsIn(data), `uv-${UV_VERSION}`);
   const home = join(folder, `uv-${target}`);
   const program = join(home, isWindows ? 'uv.exe' : 'uv');
@@ -103,12 +107,22 @@ async function ensureUv(data: Folder, target: string, { name, releases, signal }
 }
 
 /** Does nothing while the venv is that of this lock file. */
-async function makeMediaVenv(tools: Uv, venv: Folder, lock: string) {
+export async function makeMediaVenv(tools: Uv, venv: Folder, lock: string, ...more: string[]) {
   const mark = join(venv, '.vna-media-lock');
   const wanted = await digestOf(lock);
   if ((await unlessMissing(readFile(mark, 'utf8'))) === wanted) return;
   await runUv(tools, ['venv', '--managed-python', '--python', PYTHON_VERSION, '--allow-existing', venv]);
-  await runUv(tools, ['pip', 'install', '--python', pythonOf(venv), '--require-hashes', '--no-build', '-r', lock]);
+  await runUv(tools, [
+    'pip',
+    'install',
+    '--python',
+    pythonOf(venv),
+    '--require-hashes',
+    '--no-build',
+    ...more,
+    '-r',
+    lock,
+  ]);
   await writeWhole(mark, wanted);
 }
 
