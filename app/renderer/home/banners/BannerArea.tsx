@@ -8,7 +8,7 @@ import { track } from '../../frame/reports.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { later } from '../../frame/screens/later.tsx';
 import { useLibrary } from '../feed/momentsStore.ts';
-import { useStepByStep } from '../feed/useStepByStep.ts';
+import { useStepByStep } from '../feed/StepByStep.tsx';
 import { useStart } from '../start/startStore.ts';
 import { followBanner } from './bannerActions.ts';
 import { PodcastDrop } from './PodcastDrop.tsx';

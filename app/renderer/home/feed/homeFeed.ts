@@ -2,7 +2,7 @@ import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { later } from '../../frame/screens/later.tsx';
 import { BannerArea } from '../banners/BannerArea.tsx';
-import { FilterButton } from './narrow/FilterButton.tsx';
+import { FeedTools } from './FeedHead.tsx';
 import { useLibrary } from './momentsStore.ts';
 import { useUnseen } from './unseen.ts';
 
@@ -19,5 +19,5 @@ export const homeFeed: HomeFeed = {
   useUnseen,
   Feed: later(async () => (await import('./MomentsFeed.tsx')).MomentsFeed),
   Banners: BannerArea,
-  Tools: FilterButton,
+  Tools: FeedTools,
 };

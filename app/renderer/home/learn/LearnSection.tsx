@@ -1,6 +1,8 @@
 import type { Lesson } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
 import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import { useEffect, useMemo, useState } from 'react';
+import { CommunityLinks } from '../../frame/CommunityLinks.tsx';
+import { useFlag } from '../../frame/flags.ts';
 import { HowLessonsWork } from './HowLessonsWork.tsx';
 import { lessonPath } from './lessonPath.ts';
 import { LessonStages } from './LessonStages.tsx';
@@ -12,6 +14,7 @@ import { NextLesson } from './NextLesson.tsx';
 export function LearnSection() {
   const list = useLessons((lessons) => lessons.list);
   const path = useMemo(() => list && lessonPath(list), [list]);
+  const hasCommunity = useFlag('desktop-new-home');
   const [error, setError] = useState<'path' | 'moment' | null>(null);
   useEffect(readLessons, []);
   if (!list || !path) return null;
@@ -39,6 +42,11 @@ export function LearnSection() {
       <h2 id="learn-head" className="cut-wide text-title">
         Learn Vantora
       </h2>
+      {hasCommunity && (
+        <nav aria-label="Community" data-learn-community className="-mt-4 flex gap-1 empty:hidden">
+          <CommunityLinks from="learn" />
+        </nav>
+      )}
       <LessonStages stages={stages} onStart={startFrom('path')} />
       <HowLessonsWork />
       <div className="flex items-center gap-4 text-read text-ink-2">
