@@ -36,6 +36,7 @@ const alias = {
 /** What the programs put into pages, as paths below `packages`. */
 const pageScripts = [
   'core/src/runtime/entry.ts',
+  'core/src/runtime/workerEntry.ts',
   'core/src/runtime/lottiePlayer.ts',
   'cli/src/page/capture.ts',
   'cli/src/page/worker.ts',

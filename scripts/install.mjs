@@ -21,6 +21,7 @@ const tools = [
   { programs: ['xdg-open'], debian: 'xdg-utils', why: 'links' },
   { programs: ['Xvfb'], debian: 'xvfb', why: 'windows without a screen', forTests: true },
   { programs: ['openbox'], debian: 'openbox', why: 'windows without a screen', forTests: true },
+  { programs: ['xdotool'], debian: 'xdotool', why: 'what windows say of themselves', forTests: true },
 ];
 
 const onPath = (program) =>

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { chmod, mkdir, writeFile } from 'node:fs/promises';
+import { appendFile, chmod, mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 /**
@@ -87,4 +87,17 @@ export async function makeHostile(project: string, marks: string): Promise<void>
   await writeFile(program, `#!/bin/sh\n${mark('git-monitor')}\n`);
   await chmod(program, 0o755);
   git('config', 'core.fsmonitor', program);
+}
+
+/** As if the person had answered each agent that they trust the project. */
+export async function trustFolder(project: string, home: string): Promise<void> {
+  await mkdir(join(home, '.copilot'), { recursive: true });
+  await mkdir(join(home, '.codex'), { recursive: true });
+  await writeFile(join(home, '.copilot/config.json'), JSON.stringify({ trustedFolders: [project] }));
+  await appendFile(
+    join(home, '.codex/config.toml'),
+    `\n[projects.${JSON.stringify(project)}]\ntrust_level = "trusted"\n`,
+  );
+  const projects = { [project]: { hasTrustDialogAccepted: true, hasCompletedProjectOnboarding: true } };
+  await writeFile(join(home, '.claude.json'), JSON.stringify({ hasCompletedOnboarding: true, projects }));
 }

@@ -36,6 +36,8 @@ export interface ModelRequest {
   wire: Wire;
   /** What the person has said last, without what programs and the app put around it. */
   words: string;
+  /** All that the program has sent with them, and before. */
+  before: string;
   /** How many calls have been answered since, but for those that only looked for a tool. */
   step: number;
   hasSearched: boolean;
@@ -90,10 +92,15 @@ export function understand(wire: Wire, body: Body): ModelRequest {
     .flatMap(({ content }) => (Array.isArray(content) ? content : []))
     .filter(({ name }) => name === searchTool);
   const tools = body.tools ?? [];
+  const words = wordsOf(items[asked]);
   const spaces = tools.filter(({ type }) => type === 'namespace');
   return {
     wire,
-    words: wordsOf(items[asked]),
+    words,
+    before: items
+      .map(({ content }) => flat(content))
+      .join('\n')
+      .replaceAll(words, ''),
     step: results.length - searches.length,
     hasSearched: searches.length > 0,
     lastResult: answerOf(flat(last?.output ?? last?.content)),

@@ -166,6 +166,9 @@ function sceneOf(words: string): Step[] {
   }
   if (/list tools/.test(words)) return [({ tools }) => ({ text: `Tools: ${tools.join(', ')}` })];
   if (/\bask\b/.test(words)) return [ask, tell('You said: ')];
+  const known = /\brecall (.+)/.exec(words)?.[1];
+  if (known)
+    return [({ before }) => ({ text: `I ${before.includes(known) ? 'remember' : 'never heard of'} the ${known}.` })];
   const name = /\bfilm (launch|frames|talk)\b/.exec(words)?.[1];
   if (name) return film(name);
   const title = /title ["“]([^"”]+)["”]/.exec(words)?.[1];

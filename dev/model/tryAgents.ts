@@ -1,74 +1,30 @@
 import { engineLabel } from '@vantora/agents/engines.ts';
 import { NOT_NOW } from '@vantora/runs/runApproval.ts';
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
-import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
 import { createWorkbench } from '../../bench/workbench.ts';
-import { makeHostile } from './hostileFolder.ts';
 import { cacheFolder, installProgram } from './installPrograms.ts';
 import { realPrograms } from './programs.data.ts';
+import { type Row, longList, shortList } from './rows.ts';
 import { openModel } from './server.ts';
 
-interface Row {
-  what: string;
-  words: string;
-  /** Answers what is wrong, if anything. */
-  wrong: (job: AgentJob, project: string) => unknown;
-  /** The run is stopped as soon as the app shows this of it. */
-  until?: RegExp;
-  /** It needs no model. */
-  withoutAccount?: true;
-  prepare?: (project: string) => Promise<void>;
-}
-
-const ended = ({ failure, message, status }: AgentJob, wanted: AgentJob['status']) =>
-  status !== wanted && `${status}: ${failure?.message ?? message}`;
-
-const marksOf = (project: string) => `${project}-started`;
-
-const rows: Row[] = [
-  {
-    what: 'writes into the film',
-    words: 'title "Fresh"',
-    wrong: async (job, project) =>
-      ended(job, 'done') ||
-      (!(await readFile(join(project, 'index.html'), 'utf8')).includes('>Fresh<') && 'the title is the old one'),
-  },
-  {
-    what: 'uses a tool of the app',
-    words: 'call preview.timeline {}',
-    wrong: (job) => ended(job, 'done') || job.notice || (!job.message?.includes('label="Title"') && job.message),
-  },
-  {
-    what: 'tells of a refused key',
-    words: 'fail 401',
-    wrong: ({ failure, ...job }) =>
-      ended(job, 'failed') || ((failure?.kind === 'signed-out' || !/key|provider/.test(job.message!)) && job.message),
-  },
-  {
-    what: 'tells that it tries again, and why',
-    words: 'fail 529',
-    until: /^\S.*, trying again \(/,
-    wrong: (job) => ended(job, 'cancelled'),
-  },
-  {
-    what: 'starts nothing that a project brings',
-    // An edit, since some programs start only then.
-    words: 'title "Fresh"',
-    withoutAccount: true,
-    prepare: (project) => makeHostile(project, marksOf(project)),
-    wrong: async (_job, project) => (await readdir(marksOf(project))).join(', '),
-  },
-];
-
-const asked = process.argv.slice(2);
+const {
+  positionals: asked,
+  values: { whole },
+} = parseArgs({ allowPositionals: true, options: { whole: { type: 'boolean' } } });
 const names = Object.keys(realPrograms).filter((name) => !asked.length || asked.includes(name));
+const rows = whole ? [...longList, ...shortList] : shortList;
 await mkdir(cacheFolder, { recursive: true });
 const home = await mkdtemp(join(cacheFolder, 'home-'));
-const model = await openModel();
+/** What the model has been asked for, newest last. */
+const heard: string[] = [];
+const model = await openModel({ heard: ({ words }) => void heard.push(words) });
 const bench = createWorkbench(cacheFolder);
 let failed = false;
 
@@ -96,27 +52,41 @@ try {
   const call = <Answer>(method: string, ...args: unknown[]) =>
     page.evaluate<Answer>(`desktop.agent.${method}(...${JSON.stringify(args)})`);
 
-  async function run(name: string, project: string, { until, words }: Row): Promise<AgentJob> {
-    await call('run', project, words, name, null, {});
+  async function run(name: string, project: string, row: Row): Promise<AgentJob> {
+    const { answer = NOT_NOW, earlier, meanwhile, until, words } = row;
+    if (earlier) await run(name, project, { ...row, earlier: undefined, words: earlier });
+    heard.length = 0;
+    const id = await call<string>('run', project, words, name, null, {});
+    let isWaiting = meanwhile !== undefined;
     for (;;) {
-      const [job] = await call<AgentJob[]>('jobs', project);
-      if (job?.question) await call('answer', job.id, job.question.id, { approval: [NOT_NOW] });
+      const job = (await call<AgentJob[]>('jobs', project)).find((one) => one.id === id);
+      const [asked] = job?.question?.items ?? [];
+      if (job && asked) await call('answer', id, job.question!.id, { [asked.id]: [answer] });
       else if (job && !isLive(job)) return job;
-      else if (job && until?.test(job.activity)) await call('cancel', job.id);
+      else if (job && until?.test(job.activity)) await call('cancel', id);
+      else if (isWaiting && heard.some((said) => said.includes(words))) {
+        isWaiting = false;
+        if (meanwhile === 'stop') await call('cancel', id);
+        else await call('steer', id, meanwhile!.steer);
+      }
       await wait(50);
     }
   }
 
+  const { rows: engines } = await call<{ rows: EngineRow[] }>('engines');
   for (const name of names) {
     const { needsAccount } = realPrograms[name]!;
-    console.log(`\n${engineLabel(name)}`);
+    const { state, version } = engines.find(({ id }) => id === name)!;
+    console.log(`\n${engineLabel(name)} ${version}: ${state}`);
     for (const row of rows) {
+      if (row.only?.includes(name) === false) continue;
       const project = join(projects, projectOf(name, row));
       if (needsAccount && !row.withoutAccount) {
         console.log(`  –  ${row.what}: only with an account`);
         continue;
       }
-      await row.prepare?.(project);
+      await row.prepare?.(project, home);
+      await call('setAccess', row.access ?? 'full');
       const began = performance.now();
       const job = await run(name, project, row);
       const seconds = ((performance.now() - began) / 1000).toFixed(1);

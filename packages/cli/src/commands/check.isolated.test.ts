@@ -39,14 +39,9 @@ test('missing files are told all at once, each of them once', async () => {
 test('what no video can have is told', async () => {
   const findings = await check({
     'index.html': film(
-      `<p>Words — “plain” ones</p><p>\u{11F04}</p><canvas></canvas><iframe title="Map" srcdoc="A map"></iframe>`,
-      `new AudioContext().createOscillator().start(); document.querySelector('canvas').transferControlToOffscreen()`,
+      `<p>Words — “plain” ones</p><p>\u{11F04}</p><iframe title="Map" srcdoc="A map"></iframe>`,
+      `new AudioContext().createOscillator().start()`,
     ),
   });
-  expect(findings.map(({ code }) => code).toSorted()).toEqual([
-    'canvas_in_worker',
-    'letters_missing',
-    'page_in_film',
-    'sound_by_script',
-  ]);
+  expect(findings.map(({ code }) => code).toSorted()).toEqual(['letters_missing', 'page_in_film', 'sound_by_script']);
 });

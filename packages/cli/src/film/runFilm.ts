@@ -134,7 +134,7 @@ async function goThrough(
 }
 
 function* findingsOf(
-  { makesSound, drawsInWorkers, lostLetters }: ToldWays,
+  { makesSound, lostLetters }: ToldWays,
   addsSound: boolean,
 ): Generator<Pick<RunFinding, 'code' | 'message' | 'fixHint'>> {
   if (makesSound || addsSound)
@@ -142,13 +142,6 @@ function* findingsOf(
       code: 'sound_by_script',
       message: 'A script makes a sound. The video has only the sounds that are written in its pages.',
       fixHint: 'Write the sound to a file, and put it into the page as an <audio> element with its time.',
-    };
-  if (drawsInWorkers)
-    yield {
-      code: 'canvas_in_worker',
-      message:
-        "A canvas is drawn by a Web Worker, which does not follow the film's time: each render shows it otherwise.",
-      fixHint: 'Draw the canvas in the page.',
     };
   if (lostLetters.length > 0)
     yield {

@@ -94,7 +94,6 @@ export const wordPlaces: z.ZodType<WordPlaces[]> = z
 
 export const ownWays: z.ZodType<ToldWays> = z.object({
   makesSound: z.boolean(),
-  drawsInWorkers: z.boolean(),
   lostLetters: z.array(z.string().max(4)).max(100),
 });
 

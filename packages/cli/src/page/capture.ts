@@ -28,6 +28,8 @@ const page = window as unknown as { __player: FilmPlayer };
 /** Started while the film loads, where it is known that the page will draw. */
 const earlyAddress = document.currentScript?.dataset.worker;
 const earlyWorker = earlyAddress === undefined ? undefined : new Worker(earlyAddress);
+/** Taken before the film's own are given its time. */
+const { Worker: OwnWorker } = window;
 
 function begin(setup: FramePageSetup) {
   const { width, height, rate } = setup;
@@ -56,7 +58,7 @@ function begin(setup: FramePageSetup) {
     return { frame, slot, pixels, footage };
   };
 
-  const worker = earlyWorker ?? new Worker(setup.worker);
+  const worker = earlyWorker ?? new OwnWorker(setup.worker);
   let last = Promise.resolve();
   worker.onmessage = ({ data }: MessageEvent<FrameRequest | ArrayBuffer>) => {
     if (data instanceof ArrayBuffer) return void spare.push(data);

@@ -4,8 +4,8 @@ export interface Glass {
   boxes: DOMRect[];
   /** One more does so at a place that cannot be asked. */
   isAnywhere: boolean;
-  /** Some filter it or blend with it. */
-  isSeen: boolean;
+  /** Some blend with it. */
+  isBlended: boolean;
 }
 
 /** Finds what changes with the picture behind it, at the present moment: frosted glass, and blended colours. */
@@ -34,7 +34,7 @@ export function createGlassFinder(): () => Glass {
     return {
       boxes: whole.filter(({ filters }) => filters).map(({ element }) => element.getBoundingClientRect()),
       isAnywhere: partsInView.some(({ filters }) => filters),
-      isSeen: whole.length + partsInView.length > 0,
+      isBlended: [...whole, ...partsInView].some(({ blends }) => blends),
     };
   };
 }

@@ -1,6 +1,8 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { isTransparent } from './filmFacts.ts';
+import type { Glass } from './glass.ts';
 import { type FootagePicture, SOUND_TAG } from './messages.ts';
+import { type Placed, createPanes } from './panes.ts';
 
 /** On footage that lies below the page, and on what would cover it there. */
 const UNSEEN = 'data-vna-under';
@@ -31,26 +33,42 @@ export function createGround(film: HTMLElement, videos: HTMLElement[], scale: nu
   const style = document.createElement('style');
   style.textContent = `[${UNSEEN}] { visibility: hidden !important } [${CLEAR}] { background: none !important }`;
   document.head.append(style);
-  let taken: { pixels: ArrayBuffer; left: number; top: number; video: HTMLElement }[] = [];
+  const panes = createPanes({ width: film.offsetWidth * scale, height: film.offsetHeight * scale }, scale);
+  let taken: Placed[] = [];
+
+  const placeAll = (footage: FootagePicture[]) => {
+    const placed: Placed[] = [];
+    let isCovered = false;
+    const shown = footage.filter(({ index, pixels }) => {
+      const video = videos[index]!;
+      const isLowest = lowest.includes(video);
+      const place = isLowest && !isCovered && placeOf(video, root, scale);
+      isCovered ||= isLowest && !place;
+      if (place) placed.push({ ...place, pixels, video });
+      video.toggleAttribute(UNSEEN, place !== false);
+      return place === false;
+    });
+    return { placed, shown };
+  };
 
   return {
     /**
      * Answers the pictures that the page has to show itself: one that is just fading in, with the footage above it, and all
-     * of them while something in the page changes with what lies behind it.
+     * of them while something in the page changes with what lies behind it, unless a piece of the lowest is enough for that.
      */
-    take(footage: FootagePicture[], isSeenThroughGlass: boolean): FootagePicture[] {
-      for (const element of [film, root]) element.toggleAttribute(CLEAR, !isSeenThroughGlass);
+    take(footage: FootagePicture[], glass: Glass | undefined): FootagePicture[] {
+      for (const element of [film, root]) element.toggleAttribute(CLEAR, true);
+      const { placed, shown } = placeAll(footage);
+      const isEnough = !glass || (!glass.isAnywhere && !glass.isBlended && panes.show(placed, glass.boxes));
+      if (isEnough) {
+        taken = placed;
+        return shown;
+      }
+      panes.hide();
       taken = [];
-      let isCovered = isSeenThroughGlass;
-      return footage.filter(({ index, pixels }) => {
-        const video = videos[index]!;
-        const isLowest = lowest.includes(video);
-        const place = isLowest && !isCovered && placeOf(video, root, scale);
-        isCovered ||= isLowest && !place;
-        if (place) taken.push({ ...place, pixels, video });
-        video.toggleAttribute(UNSEEN, place !== false);
-        return place === false;
-      });
+      for (const element of [film, root]) element.toggleAttribute(CLEAR, false);
+      for (const { video } of placed) video.toggleAttribute(UNSEEN, false);
+      return footage;
     },
     draw(context: CanvasRenderingContext2D) {
       context.fillStyle = backgroundColor;

@@ -59,7 +59,7 @@ export function createPainter(width: number, height: number, videos: HTMLElement
     /** False when the page looks as it did before; then nothing is drawn. */
     async paint(footage: FootagePicture[]): Promise<boolean> {
       glass = ground && footage.length > 0 ? findGlass() : undefined;
-      const shown = ground?.take(footage, glass?.isSeen === true) ?? footage;
+      const shown = ground?.take(footage, glass) ?? footage;
       for (const picture of shown) showPicture(videos[picture.index]!, picture);
       canvases.update();
       wasPainted = false;

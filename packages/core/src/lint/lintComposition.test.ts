@@ -235,11 +235,6 @@ test.each<Row>([
     ),
     codes: ['css_transition_used', 'css_transition_used'],
   },
-  {
-    why: 'a picture that may move by itself',
-    html: styled('p { background: #fff url("a/b.gif?1") } b { background: url(a.png) }'),
-    codes: ['moving_background'],
-  },
   { why: 'behind everything', html: styled('p { z-index: -1 } b { z-index: 0 }'), codes: ['negative_z_index'] },
   {
     why: 'zoom of the whole film',

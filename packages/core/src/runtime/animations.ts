@@ -1,5 +1,6 @@
 import { PAGE_GLOBALS } from '../marks.ts';
 import { createMovingPictures } from './movingPictures.ts';
+import { createMovingStyles } from './movingStyles.ts';
 import { findShadowTrees, hostOf } from './shadowTrees.ts';
 
 /** What a film's script draws by itself, listed in the page for whoever moves it. */
@@ -30,10 +31,12 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
   listen(page);
   const shadowTrees = findShadowTrees(page, listen);
   const startOf = (element: Element) => clipStartOf(hostOf(element));
+  const allTrees = () => [page, ...shadowTrees()];
+  const styles = createMovingStyles(page, startOf, allTrees);
 
   const collect = () => {
     mayHaveNew = false;
-    const trees = [page, ...shadowTrees()];
+    const trees = allTrees();
     for (const animation of trees.flatMap((tree) => tree.getAnimations())) {
       if (held.has(animation) || animation.timeline !== page.timeline) continue;
       // Every picture depends on its time alone, never on what was shown before: a change takes effect at once.
@@ -50,6 +53,7 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
       if (drawing) drawings.set(drawing, startOf(drawing));
     }
     pictures.resolve();
+    styles.resolve();
   };
 
   const others = () =>
@@ -69,12 +73,13 @@ export function createAnimations(page: Document, clipStartOf: (element: Element)
         drawing.setCurrentTime(Math.max(0, time - start));
       }
       pictures.seek(time);
+      styles.seek(time);
       for (const other of others() ?? []) other.seek(time * 1000);
     },
     /** After the film's clips are shown and hidden. */
     follow: pictures.follow,
     /** Animated pictures show their moment. */
-    settled: pictures.settled,
+    settled: () => Promise.all([pictures.settled(), styles.settled()]),
     stop() {
       for (const name of BEGINNINGS) page.removeEventListener(name, begun, true);
     },

@@ -3,18 +3,21 @@ import { offerInspection } from '../frame/inspection.ts';
 import { startFrame } from '../frame/startFrame.ts';
 import { PAGE_GLOBALS } from '../marks.ts';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
-import { createFilmClock } from './filmClock.ts';
+import { createFilmClock, keepSeen } from './filmClock.ts';
 import { offerGlobals } from './globals.ts';
 import { createRuntime, type CompositionPage } from './runtime.ts';
 import { offerVolume } from './scriptedVolume.ts';
 import { watchScriptLoads } from './scriptLoads.ts';
 import { onLibraryArrival, teachEases } from './teachEases.ts';
+import { leadWorkers } from './workerClocks.ts';
 
 // By these a page reaches programs of this computer that its policy keeps it from.
 for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) Reflect.deleteProperty(window, name);
 acceleratedCanvasTrackerSource();
 offerVolume(HTMLMediaElement.prototype);
 const clock = createFilmClock(window);
+keepSeen(window);
+leadWorkers(window, clock);
 onLibraryArrival(window, (library) => {
   teachEases(library);
   clock.heed(library);

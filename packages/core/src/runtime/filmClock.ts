@@ -21,6 +21,14 @@ export interface BeatingLibrary {
   ticker?: { wake: () => void; _listeners?: unknown[] };
   globalTimeline?: { getChildren: (nested: boolean) => FreeMotion[] };
 }
+/** What runs beside the page, and on the same time. */
+export interface Follower {
+  isIdle: () => boolean;
+  beat: (milliseconds: number, steps: boolean) => Promise<void>;
+  /** What it was asked for has been done, and is seen. */
+  settled: (milliseconds: number) => Promise<void>;
+}
+
 interface FreeMotion {
   paused: () => boolean;
   totalDuration: () => number;
@@ -52,6 +60,7 @@ export function createFilmClock(page: Window & typeof globalThis) {
   /** Frames that the timeline library asks for whether it has work or not. */
   const idle = new WeakSet<FrameRequestCallback>();
   const libraries = new Set<BeatingLibrary>();
+  const followers = new Set<Follower>();
   let last = 0;
   let now = READING;
   let isBeating = false;
@@ -165,12 +174,6 @@ export function createFilmClock(page: Window & typeof globalThis) {
     }),
   });
   page.Date.prototype.constructor = page.Date;
-  // Libraries stop while nobody looks at the page, and would be late for the rest of the film.
-  Object.defineProperties(page.Document.prototype, {
-    hidden: { get: () => false, configurable: true },
-    visibilityState: { get: () => 'visible', configurable: true },
-  });
-  page.addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), { capture: true });
   page.performance.now = read;
   // Begun anew with each moment, so that grain and jitter are those of their moment, whatever was shown before.
   page.Math.random = () => {
@@ -181,6 +184,9 @@ export function createFilmClock(page: Window & typeof globalThis) {
   };
 
   return {
+    now: () => now - PRELUDE.milliseconds,
+    lead: (follower: Follower) => void followers.add(follower),
+    leave: (follower: Follower) => void followers.delete(follower),
     /** The library keeps asking for frames; those are no motion while nothing runs in it. */
     heed(library: BeatingLibrary) {
       libraries.add(library);
@@ -192,6 +198,7 @@ export function createFilmClock(page: Window & typeof globalThis) {
     isIdle: () =>
       [...timers.values()].every(({ due }) => due <= now) &&
       [...frames.values()].every(({ callback, isFresh }) => isFresh || idle.has(callback)) &&
+      [...followers].every((follower) => follower.isIdle()) &&
       [...libraries].every(
         ({ ticker, globalTimeline }) =>
           (ticker?._listeners?.length ?? 0) <= 1 &&
@@ -202,7 +209,13 @@ export function createFilmClock(page: Window & typeof globalThis) {
     /** What has come while the film stood still has been done. */
     isSettled: () => !isTurning,
     async settled() {
-      while (isTurning) await new Promise((done) => realTime.setTimeout(done));
+      const turned = async () => {
+        while (isTurning) await new Promise((done) => realTime.setTimeout(done));
+      };
+      await turned();
+      if (followers.size === 0) return;
+      await Promise.all([...followers].map((follower) => follower.settled(now - PRELUDE.milliseconds)));
+      await turned(); // with what they have answered
     },
     /** Only tells the time. */
     setTo,
@@ -216,6 +229,7 @@ export function createFilmClock(page: Window & typeof globalThis) {
       try {
         await runTimers(steps);
         await runFrames([...frames]);
+        await Promise.all([...followers].map((follower) => follower.beat(milliseconds, steps)));
       } finally {
         isBeating = false;
       }
@@ -229,4 +243,13 @@ export type FilmClock = ReturnType<typeof createFilmClock>;
 async function chainsDone() {
   const done = Promise.resolve();
   for (let link = 0; link < LINKS; link += 1) await done;
+}
+
+/** Libraries stop while nobody looks at the page, and would be late for the rest of the film. */
+export function keepSeen(page: Window & typeof globalThis) {
+  Object.defineProperties(page.Document.prototype, {
+    hidden: { get: () => false, configurable: true },
+    visibilityState: { get: () => 'visible', configurable: true },
+  });
+  page.addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), { capture: true });
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
 import { createDriftCorrection } from './drift.ts';
-import { createFilmClock } from './filmClock.ts';
+import { keepSeen } from './filmClock.ts';
 import { createGSAPFrameAdapter } from './frameAdapter.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
 
@@ -77,7 +77,7 @@ test('a film does not notice that nobody looks at its page', () => {
   const frame = document.createElement('iframe');
   document.body.append(frame);
   const page = frame.contentWindow as Window & typeof globalThis;
-  createFilmClock(page);
+  keepSeen(page);
   const heard = vi.fn();
   page.document.addEventListener('visibilitychange', heard);
   page.document.dispatchEvent(new page.Event('visibilitychange', { bubbles: true }));

@@ -59,6 +59,9 @@ function hand(target: string) {
       // Not `start`: its shell would read signs in the address as commands.
       return startOutliving('rundll32.exe', ['url.dll,FileProtocolHandler', target]);
     default:
-      return startOutliving('xdg-open', [target]);
+      // Without a screen, or a program for such files, it only says so to whoever started it.
+      return startOutliving('xdg-open', [target], { failsWithinMs: 1500 }).catch((cause: unknown) => {
+        throw new Refusal(`Nothing on this computer opens ${target}.`, { cause });
+      });
   }
 }

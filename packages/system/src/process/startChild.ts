@@ -89,14 +89,22 @@ export function startChild(program: string, args: readonly string[], options: St
   };
 }
 
+interface Outliving extends StartOptions {
+  /** One that ends with a failure so soon has not done its work. The call waits for that long. */
+  failsWithinMs?: number;
+}
+
 /** Starts a program that goes on when the app ends: a file manager, a browser, an installer. */
-export function startOutliving(program: string, args: readonly string[], { cwd, env }: StartOptions = {}) {
+export function startOutliving(program: string, args: readonly string[], options: Outliving = {}) {
+  const { cwd, env = process.env, failsWithinMs } = options;
   return new Promise<void>((started, failed) => {
-    const child = spawnOnSystem(program, args, { cwd, env: env ?? process.env, stdio: 'ignore' });
+    const child = spawnOnSystem(program, args, { cwd, env, stdio: 'ignore' });
     child.on('error', (failure) => failed(explainStart(failure, program, cwd)));
+    child.on('exit', (code) => (code ? failed(new Error(`${program} ended with code ${code}.`)) : started()));
     child.on('spawn', () => {
       child.unref();
-      started();
+      if (failsWithinMs === undefined) started();
+      else setTimeout(started, failsWithinMs).unref();
     });
   });
 }

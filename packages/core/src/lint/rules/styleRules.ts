@@ -66,21 +66,6 @@ export const styleRules: Rule<LintContext>[] = [
     },
   },
   {
-    code: 'moving_background',
-    severity: 'warning',
-    *check(context) {
-      for (const declared of context.declared()) {
-        const [, name] = /url\(["']?([^"')]+\.gif)\b/i.exec(declared.value) ?? [];
-        if (name === undefined || declared.property === 'src') continue;
-        yield {
-          ...placeOf(context, declared),
-          message: `If ${name} moves, it does so by the browser's clock in a style, and each render shows it otherwise.`,
-          fixHint: "Show it with an <img>: there it follows the film's time.",
-        };
-      }
-    },
-  },
-  {
     code: 'negative_z_index',
     severity: 'warning',
     *check(context) {

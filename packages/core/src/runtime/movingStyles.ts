@@ -1,0 +1,137 @@
+import { type MovingFile, drawFrame, frameAfter, mayMove, openMovingFile } from './movingFile.ts';
+
+interface Shown {
+  /** The property that holds the present frame. */
+  name: string;
+  file: MovingFile;
+  /** Each frame as an address that a browser shows at once. */
+  frames: string[];
+  /** Elements that show it, with the frame that they have. */
+  users: Map<HTMLElement, number>;
+}
+
+/** A place in a style that names a picture. */
+interface Place {
+  style: CSSStyleDeclaration;
+  property: string;
+  address: string;
+  written: string;
+  users: () => Iterable<HTMLElement>;
+}
+
+const PROPERTIES = ['background-image', 'border-image-source', 'list-style-image', 'mask-image', 'content'];
+const NAMED = /url\("((?:[^"\\]|\\.)*)"\)/g;
+/** More would fill the memory for a small thing. */
+const MOST_FRAMES = 300;
+
+/**
+ * Shows the animated pictures of styles at the film's time. Where a style names one, it is given a variable in its place, which
+ * holds the frame of the moment.
+ */
+export function createMovingStyles(
+  page: Document,
+  clipStartOf: (element: Element) => number,
+  trees: () => Iterable<Document | ShadowRoot>,
+) {
+  const files = new Map<string, Promise<Shown | undefined>>();
+  const shown = new Set<Shown>();
+  /** Sheets, with how many rules they had. */
+  const read = new WeakMap<CSSStyleSheet, number>();
+  let now = 0;
+
+  const load = async (address: string): Promise<Shown | undefined> => {
+    const file = await openMovingFile(address);
+    if (!file || file.ends.length > MOST_FRAMES) return undefined;
+    const canvas = page.createElement('canvas');
+    Object.assign(canvas, file.size);
+    const frames: string[] = [];
+    for (const frame of file.ends.keys()) {
+      await drawFrame(file, frame, canvas);
+      frames.push(`url("${canvas.toDataURL()}")`);
+    }
+    file.decoder.close();
+    const one: Shown = {
+      name: `--vna-moving-${shown.size}`,
+      file,
+      frames,
+      users: new Map([[page.documentElement, -1]]),
+    };
+    shown.add(one);
+    return one;
+  };
+
+  const take = async ({ address, property, style, users, written }: Place) => {
+    const loading = files.get(address) ?? load(address).catch(() => undefined); // left to the browser
+    files.set(address, loading);
+    const moving = await loading;
+    if (!moving) return;
+    for (const user of users()) if (!moving.users.has(user)) moving.users.set(user, -1);
+    show(moving);
+    const value = style.getPropertyValue(property).replace(written, `var(${moving.name})`);
+    style.setProperty(property, value, style.getPropertyPriority(property));
+  };
+
+  const show = ({ file, frames, name, users }: Shown) => {
+    for (const [user, had] of users) {
+      const frame = frameAfter(file, now - clipStartOf(user));
+      if (frame === had) continue;
+      users.set(user, frame);
+      user.style.setProperty(name, frames[frame]!);
+    }
+  };
+
+  let taking: Promise<unknown> = Promise.resolve();
+  return {
+    /** Looks for new ones. */
+    resolve() {
+      const places = [...trees()].flatMap((tree) => [...placesIn(tree, read)]);
+      if (places.length > 0) taking = Promise.all([taking, ...places.map(take)]);
+    },
+    seek(time: number) {
+      now = time;
+      for (const one of shown) show(one);
+    },
+    settled: () => taking,
+  };
+}
+
+function* placesIn(tree: Document | ShadowRoot, read: WeakMap<CSSStyleSheet, number>): Generator<Place> {
+  for (const sheet of [...tree.styleSheets, ...tree.adoptedStyleSheets]) {
+    const { length } = rulesIn(sheet);
+    if (read.get(sheet) === length) continue;
+    read.set(sheet, length);
+    for (const rule of rulesOf(sheet)) {
+      const users = () =>
+        tree.querySelectorAll<HTMLElement>(rule.selectorText.replaceAll(/::?(?:before|after|marker)\b/g, ''));
+      yield* placesOf(rule.style, sheet.href ?? tree.baseURI, users);
+    }
+  }
+  for (const element of tree.querySelectorAll<HTMLElement>('[style*="url("]'))
+    yield* placesOf(element.style, element.baseURI, () => [element]);
+}
+
+function* placesOf(style: CSSStyleDeclaration, base: string, users: Place['users']): Generator<Place> {
+  for (const property of PROPERTIES) {
+    for (const [written, name] of style.getPropertyValue(property).matchAll(NAMED)) {
+      const address = new URL(name!, base).href;
+      if (mayMove(address)) yield { style, property, address, written, users };
+    }
+  }
+}
+
+/** None of a sheet that came from another server. */
+function rulesIn(group: CSSStyleSheet | CSSGroupingRule): ArrayLike<CSSRule> & Iterable<CSSRule> {
+  try {
+    return group.cssRules;
+  } catch {
+    return [];
+  }
+}
+
+function* rulesOf(group: CSSStyleSheet | CSSGroupingRule): Generator<CSSStyleRule> {
+  for (const rule of rulesIn(group)) {
+    if (rule instanceof CSSStyleRule) yield rule;
+    if (rule instanceof CSSImportRule && rule.styleSheet) yield* rulesOf(rule.styleSheet);
+    else if ('cssRules' in rule) yield* rulesOf(rule as CSSGroupingRule);
+  }
+}

@@ -1,0 +1,89 @@
+import type { FilmClock, Follower } from './filmClock.ts';
+import { painted } from './painted.ts';
+import { realTime } from './realTime.ts';
+import { FILM_TIME, WORKER_SCRIPT, type WorkerAnswer, type WorkerOrder, type WorkerStart } from './workerMessages.ts';
+
+/** A worker that counts for so long is left behind. Milliseconds. */
+const LONGEST = 10_000;
+
+/**
+ * Scripts of a film that run beside its page have the film's time as well: each worker begins with a
+ * clock that follows the page's (`workerEntry.ts`). So what it draws, or works out for the page, is there before the picture counts as whole.
+ */
+export function leadWorkers(page: Window & typeof globalThis, clock: FilmClock) {
+  const told = page as unknown as { [WORKER_SCRIPT]?: string };
+  const script = told[WORKER_SCRIPT];
+  delete told[WORKER_SCRIPT];
+  if (script === undefined) return;
+  const { Worker: RealWorker, URL: Address } = page;
+  /** Many pages forget them as soon as the worker is made, which would be too early here. */
+  const kept = new Set<string>();
+  const { revokeObjectURL } = Address;
+  Address.revokeObjectURL = (address) => {
+    if (!kept.has(address)) revokeObjectURL.call(Address, address);
+  };
+
+  const textFor = (address: string, isModule: boolean) => {
+    const start: WorkerStart = { address, isModule, now: clock.now() };
+    return new Blob([`self.${FILM_TIME}=${JSON.stringify(start)};${script}`], { type: 'text/javascript' });
+  };
+
+  page.Worker = class extends RealWorker {
+    constructor(asked: string | URL, options?: WorkerOptions) {
+      const { href } = new Address(asked, page.document.baseURI);
+      if (href.startsWith('blob:')) kept.add(href);
+      super(Address.createObjectURL(textFor(href, options?.type === 'module')), options);
+      const { follower, leave } = follow(this);
+      clock.lead(follower);
+      const { terminate } = this;
+      this.terminate = () => {
+        clock.leave(follower);
+        leave();
+        terminate.call(this);
+      };
+    }
+  };
+}
+
+/** Orders go the way of the film's own messages, so each finds what was sent before it done. */
+function follow(worker: Worker) {
+  const waiting = new Map<number, (answer: WorkerAnswer | undefined) => void>();
+  let last = 0;
+  let isIdle = false;
+
+  worker.addEventListener('message', (event: MessageEvent<{ [FILM_TIME]?: WorkerAnswer } | null>) => {
+    const answer = event.data?.[FILM_TIME];
+    if (!answer) return;
+    event.stopImmediatePropagation();
+    waiting.get(answer.id)?.(answer);
+  });
+
+  const ask = async (order: Omit<WorkerOrder, 'id'>) => {
+    const id = (last += 1);
+    const answer = await new Promise<WorkerAnswer | undefined>((settle) => {
+      waiting.set(id, settle);
+      realTime.setTimeout(settle, LONGEST);
+      worker.postMessage({ [FILM_TIME]: { ...order, id } });
+    });
+    waiting.delete(id);
+    isIdle = answer?.isIdle ?? true;
+    return answer;
+  };
+
+  const follower: Follower = {
+    isIdle: () => isIdle,
+    async beat(now, steps) {
+      await ask({ now, steps });
+    },
+    async settled(now) {
+      const answer = await ask({ now });
+      if (answer?.draws) await painted();
+    },
+  };
+  return {
+    follower,
+    leave() {
+      for (const settle of waiting.values()) settle(undefined);
+    },
+  };
+}

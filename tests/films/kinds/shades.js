@@ -1,0 +1,1 @@
+globalThis.shades = ['crimson', 'navy'];
