@@ -3,7 +3,7 @@ import { copyText } from '../frame/copyText.ts';
 import { fileOf } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { describeElementContext } from '../studio/layers/elementContext.ts';
-import { buildElementEditRequest, textFieldMarkup } from '../studio/layers/elementRequest.ts';
+import { buildElementEditRequest, describeMoment, textFieldMarkup } from '../studio/layers/elementRequest.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 
 /** What is chosen on the picture, as a text for an agent that runs outside the app. The person adds what should change. */
@@ -21,15 +21,17 @@ export async function copyRequest(
     picture.read(fileOf(selection)).catch(() => ''),
     animation.read(selection).catch(() => []),
   ]);
+  const time = player.playhead.time();
+  const played =
+    clip &&
+    `Timeline: ${clip.start.toFixed(2)} to ${(clip.start + clip.duration).toFixed(2)} s, track ${clip.authoredTrack}`;
   const copied = await copyText(
     buildElementEditRequest({
       selection,
-      time: player.playhead.time(),
+      time,
       context: describeElementContext(selection, html, animations),
       ...(tag && { tagSnippet: `${tag}${texts.join('')}</${selection.tagName}>` }),
-      ...(clip && {
-        timeline: `Timeline: ${clip.start.toFixed(2)} to ${(clip.start + clip.duration).toFixed(2)} s, track ${clip.authoredTrack}`,
-      }),
+      timeline: [played ?? [], describeMoment(elements, time, player.store.getState().size)].flat().join('\n'),
     }),
   );
   edits.onNotice(copied ? 'Copied. Paste it to your agent, and say what should change.' : 'Could not copy.');

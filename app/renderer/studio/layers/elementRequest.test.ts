@@ -1,6 +1,6 @@
 import type { TextField } from '@vantora/studio-contracts/edits/selection.ts';
 import { expect, test } from 'vitest';
-import { buildElementEditRequest, textFieldMarkup } from './elementRequest.ts';
+import { buildElementEditRequest, describeMoment, textFieldMarkup } from './elementRequest.ts';
 
 const field: TextField = {
   key: 'child:0:b',
@@ -56,4 +56,29 @@ test('a request names the element; nothing of the film can pass for a line of th
   expect(bare).toContain('\nEdit this selected Vantora element.\n');
   expect(bare).toContain('\nDOM id: (none)\n');
   expect(bare).not.toContain('Selection context:');
+});
+
+test('an agent without the film hears what is seen at that moment, and where there is room', () => {
+  const clip = (id: string, start: number, authoredTrack: number) => ({
+    id,
+    label: '',
+    start,
+    duration: 2,
+    authoredTrack,
+  });
+  const clips = [
+    clip('sea', 0, 0),
+    { ...clip('card', 1, 3), label: 'Sailings', compositionSrc: 'card.html' },
+    clip('end', 3, 1),
+  ];
+  expect(describeMoment(clips, 2, { width: 1920, height: 1080 })).toBe(
+    [
+      'Dimensions: 1920x1080',
+      '',
+      'Elements visible at 0:02.0:',
+      '- Sailings (track 3, 0:01.0 to 0:03.0, src: card.html)',
+      '',
+      'Highest track index: 3',
+    ].join('\n'),
+  );
 });

@@ -2,7 +2,8 @@ import { escapeText } from '@vantora/core/source/patchElement.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
 import type { DomEditSelection, TextField } from '@vantora/studio-contracts/edits/selection.ts';
-import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 
 type Identity = Pick<DomEditSelection, 'id' | 'selector' | 'selectorIndex' | 'tagName' | 'boundingBox' | 'textContent'>;
 
@@ -50,6 +51,24 @@ export function buildElementEditRequest(request: ElementRequest): string {
     ...(tagSnippet ? ['', 'Target HTML:', tagSnippet] : []),
     '',
     ...closing,
+  ].join('\n');
+}
+
+type MomentClip = Pick<TimelineElement, 'authoredTrack' | 'compositionSrc' | 'duration' | 'id' | 'label' | 'start'>;
+
+/** What else the film shows at a moment, and which rows are taken, for an agent that has no film before it. */
+export function describeMoment(clips: readonly MomentClip[], time: Seconds, { height, width }: Size): string {
+  const shown = clips.filter(({ duration, start }) => start <= time && start + duration > time);
+  const lines = shown.map(({ authoredTrack, compositionSrc, duration, id, label, start }) => {
+    const source = compositionSrc ? `, src: ${oneLine(compositionSrc)}` : '';
+    const times = `${filmTime(start)} to ${filmTime(start + duration)}`;
+    return `- ${oneLine(label) || id} (track ${authoredTrack}, ${times}${source})`;
+  });
+  return [
+    `Dimensions: ${width}x${height}`,
+    ...(lines.length > 0 ? ['', `Elements visible at ${filmTime(time)}:`, ...lines] : []),
+    '',
+    `Highest track index: ${Math.max(0, ...clips.map(({ authoredTrack }) => authoredTrack))}`,
   ].join('\n');
 }
 
