@@ -15,6 +15,7 @@ import { makeBackground } from './backgrounds/newBackground.ts';
 import { removeByService } from './backgrounds/removeByService.ts';
 import { createCreations } from './creations.ts';
 import { createReferenceReader } from './references/readReference.ts';
+import { revoice } from './revoice/revoice.ts';
 import { cloneVoice } from './voices/cloneVoice.ts';
 import { makeSpeech } from './voices/speech.ts';
 
@@ -98,6 +99,7 @@ export interface PaidRoad {
 export async function makeFootage(folder: Folder): Promise<void> {
   await mkdir(folder, { recursive: true });
   await speak(join(folder, 'talk.wav'), '1-20');
+  await speak(join(folder, 'words.mp4'), '1-6');
   const person = 'color=0x00b140:s=160x90:r=10:d=2,drawbox=x=60:y=30:w=40:h=60:c=red:t=fill';
   await runFfmpeg(['-f', 'lavfi', '-i', person, '-pix_fmt', 'yuv420p', join(folder, 'talk.mp4')]);
   await runFfmpeg(['-f', 'lavfi', '-i', 'color=0xe8b894:s=64x64', '-frames:v', '1', join(folder, 'ada.png')]);
@@ -105,7 +107,7 @@ export async function makeFootage(folder: Folder): Promise<void> {
 
 export async function makeProject(project: Folder, footage: Folder): Promise<void> {
   await mkdir(join(project, 'assets'), { recursive: true });
-  for (const name of ['talk.wav', 'talk.mp4', 'ada.png'])
+  for (const name of ['talk.wav', 'words.mp4', 'talk.mp4', 'ada.png'])
     await copyFile(join(footage, name), join(project, 'assets', name));
 }
 
@@ -192,6 +194,19 @@ export const paidRoads = {
       const what = { file: join(project, 'assets/talk.wav'), name: 'Ada', callKey: id };
       const made = await cloneVoice(project, what, payer(), stop.signal);
       return 'voice_id' in made && made.status === 'ACTIVE';
+    },
+  },
+  'a video with another voice': {
+    charges: 1,
+    route: paidRoutes.revoice.path,
+    tries: 3,
+    async ask(app, { project }) {
+      const words = [1, 2, 3, 4, 5, 6].map((word) => ({
+        ...{ id: `w${word}`, text: String(word), seat: 0 },
+        ...{ start: 0.4 * (word - 1), end: 0.4 * word - 0.1 },
+      }));
+      const wish = { recording: 'assets/words.mp4', voice_id: 'mine', words };
+      return isThere(await revoice(project, wish, { ...app, payer: app.payer() }, app.stop.signal), project);
     },
   },
   'a presenter': {
