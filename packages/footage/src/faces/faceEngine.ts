@@ -69,7 +69,8 @@ async function readFrame(file: string, at: Seconds, signal: AbortSignal | undefi
   const { height, picture, width } = seen;
   const { output } = await runFfmpeg(
     [
-      ...fileInput(file, '-ss', Math.max(0, at).toFixed(4)),
+      // A photograph has nothing left once a moment of it is looked for, not even the first.
+      ...fileInput(file, ...(at > 0 ? ['-ss', at.toFixed(4)] : [])),
       ...['-an', '-frames:v', '1', '-vf', picture, '-f', 'rawvideo', 'pipe:1'],
     ],
     { signal },

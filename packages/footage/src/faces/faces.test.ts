@@ -36,6 +36,11 @@ test('a person is known again in another video, and nobody in one of strangers',
   expect(await people.knownPersonIn(folder, 'again.mp4')).toMatchObject({ file: 'first.mp4', faces: 1 });
   expect(await people.knownPersonIn(folder, 'others.mp4')).toBeNull();
   expect(await engine.lookAt(join(folder, 'first.mp4'), 9)).toBeUndefined();
+  const [photo, along] = [
+    await engine.lookAt(join(photos, 'sample1.jpg'), 0),
+    await engine.lookAlong(join(folder, 'first.mp4'), { start: 0, end: 0.4, rate: 5 }),
+  ];
+  expect(along.map(({ faces }) => faces.length)).toEqual([photo!.faces.length, photo!.faces.length]);
 });
 
 const person = (number: number, x: number, w = 40): Face => ({
