@@ -43,3 +43,18 @@ test('folders that come while others are imported, or while the list is read aft
   expect(useFound.getState()).toMatchObject({ landing: [], refused: { '/gone': 'The drive is away.' } });
   expect(notices.current.notices).toHaveLength(1);
 });
+
+test('one note tells what came in, and what of the same folder did not', async () => {
+  const whole = imported('/films').result!;
+  const skipped = [{ sourcePath: '/films/b', name: 'Harbour', reason: 'It is open in another app.' }];
+  const result = { ...whole, skipped, passedOver: ['Photos.photoslibrary'] };
+  const call = async (folders: string[]) => folders.map((sourcePath) => ({ sourcePath, result }));
+  vi.stubGlobal('desktop', {
+    projects: { importFolders: call, list: async () => [], onImportProgress: () => () => {} },
+  });
+  const notices = renderHook(useNoticeStack).result;
+  await act(() => importFolders(['/films', '/films-2']));
+  expect(JSON.stringify(notices.current.notices)).toContain(
+    'Imported 2 projects. 2 others were left out. It is open in another app. Not looked into: Photos.photoslibrary.',
+  );
+});

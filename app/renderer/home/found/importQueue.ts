@@ -66,11 +66,17 @@ function tellEnd(ended: ImportProgress[]) {
   useFound.setState(({ refused }) => ({ refused: { ...refused, ...Object.fromEntries(failures) } }));
 
   const reasons = [...new Set(failures.map(([, reason]) => reason))];
+  // Beside others of their folder that came in.
+  const skipped = ended.flatMap(({ result }) => (result?.imported.length ? result.skipped : []));
+  const passedOver = [...new Set(ended.flatMap(({ result }) => result?.passedOver ?? []))];
   const what = imported.length === 1 ? imported[0]!.name : `${imported.length} projects`;
   const sentences = [
     imported.length > 0 && `Imported ${what}.`,
     failures.length > 1 && `${failures.length} folders were left out.`,
     reasons[0],
+    skipped[0] && `${skipped.length === 1 ? `${skipped[0].name} was` : `${skipped.length} others were`} left out.`,
+    skipped[0]?.reason,
+    passedOver.length > 0 && `Not looked into: ${passedOver.join(', ')}.`,
     ended.some(({ result }) => result?.truncated) && 'One was too large to be looked through whole.',
   ];
   const note = sentences.filter(Boolean).join(' ');
