@@ -50,6 +50,9 @@ test('a film goes to its review page after a yes, and not before', async () => {
   expect(await service('/dev/reviews')).toEqual([]);
 
   app.recording.answer = () => 'Upload';
+  await service('/dev/orders', { path: '/v1/vantora/review-projects/', method: 'POST', how: 'refuse', status: 503 });
+  await app.call('review.share', film, null, 'public');
+  expect(await app.call('review.status', film)).toMatchObject({ unopened: true, url: null });
   const shared = await app.call<ReviewStatus>('review.share', film, null, 'public');
   expect(shared).toMatchObject({ access: 'public', space: { name: 'Ada Holm' }, version: { source: 'ready' } });
   await until(async () =>
