@@ -36,7 +36,7 @@ export function PodcastDrop({ shown }: { shown: boolean }) {
       onDropCapture={take}
       className="absolute inset-x-0 top-0 z-2 flex h-42 items-center justify-center gap-6 rounded-panel bg-raised px-6 shadow-pop transition-colors data-drag-over:bg-accent-soft"
     >
-      <span aria-hidden className="flex flex-none">
+      <span aria-hidden className="flex flex-none max-[1100px]:hidden">
         {cards.map(({ icon, look }) => (
           <span
             key={look}

@@ -41,7 +41,7 @@ export function AssetsDrop({ children, line, onChoose, title }: AssetsDropProps)
           <Icon name="film" size={18} />
         </span>
       </span>
-      <span>
+      <span className="whitespace-nowrap">
         <b className="font-strong">{title}</b>
         <br />
         <span className="text-ink-2">{line}</span>

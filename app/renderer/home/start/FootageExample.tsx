@@ -17,26 +17,34 @@ function footageExample(examples: readonly ReferenceExample[]) {
   return { clips: [source, result], shape: typeof shape === 'number' && shape > 0 ? shape : 16 / 9 };
 }
 
+const tileLook = 'h-9 rounded-clip bg-stage object-cover';
+
 export function FootageExample() {
   const { referenceExamples } = useFlagAnswer();
   const example = useMemo(() => footageExample(referenceExamples), [referenceExamples]);
   const isCalm = useMotionPreference() === 'still';
   if (!example) return null;
   return (
-    <span aria-hidden data-footage-example className="flex gap-1 narrow:hidden">
-      {example.clips.map(({ clip, still }) => (
-        <video
-          key={clip}
-          src={clip}
-          poster={still}
-          muted
-          loop
-          playsInline
-          autoPlay={!isCalm}
-          className="h-12 rounded-clip bg-stage object-cover"
-          style={{ aspectRatio: example.shape }}
-        />
-      ))}
+    <span aria-hidden data-footage-example className="mt-2.5 flex gap-1 self-start narrow:hidden">
+      {example.clips.map(({ clip, still }) =>
+        isCalm && still ? (
+          <img key={clip} src={still} alt="" className={tileLook} style={{ aspectRatio: example.shape }} />
+        ) : (
+          // Chromium plays a muted video that begins by itself only while it is seen.
+          <video
+            key={clip}
+            src={clip}
+            poster={still}
+            preload="auto"
+            muted
+            loop
+            playsInline
+            autoPlay={!isCalm}
+            className={tileLook}
+            style={{ aspectRatio: example.shape }}
+          />
+        ),
+      )}
     </span>
   );
 }
