@@ -1,7 +1,7 @@
-import { paidCallRecord } from '@vantora/account/paying/paidCallRecord.ts';
 import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { type Brought, bringOrder, type Order, type OrderParts } from '../orders.ts';
+import { payerBefore } from '../payerBefore.ts';
 import { needWords } from '../postJson.ts';
 
 interface UploadedOrder extends Omit<Order, 'body' | 'by'> {
@@ -19,14 +19,8 @@ export async function bringUploaded(
   const keyFor = (by: PaidBy) => `${key} ${by.payer === 'plan' ? by.owner : by.keyHash}`;
   const choose = async () => paying.choose({ route: order.from.route, body: {}, headers: {} });
 
-  /** Who was asked to pay for it before, also when another would pay now: it is not paid for twice. */
-  async function payerBefore(): Promise<PaidBy | undefined> {
-    for (const by of await paying.present()) if ((await paidCallRecord(project, keyFor(by))).reason !== '') return by;
-    return undefined;
-  }
-
   async function bring(): Promise<Brought> {
-    const before = await payerBefore();
+    const before = await payerBefore(project, paying, keyFor);
     const chosen = before ? { by: before } : await choose();
     if ('need' in chosen) return { state: 'failed', message: chosen.why ?? needWords[chosen.need], need: chosen.need };
     const { by } = chosen;
