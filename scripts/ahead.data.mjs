@@ -22,7 +22,6 @@ export const ahead = {
     'packages/system/src/packs/packInventory.ts',
   ],
   'the stage, the inspector and the panels': [
-    'app/renderer/chat/reviews/ReviewerNotes.tsx',
     'packages/core/src/contract/orderCompositionFiles.ts',
     'packages/core/src/sound/beatsFile.ts',
     'packages/core/src/timing/describeTimedElement.ts',

@@ -94,6 +94,13 @@ test('what a reviewer draws on the page stands beside the film, and goes into th
   await page.keyboard.press('Escape');
   await page.getByRole('tab', { name: /Comments\s*2 waiting/ }).click();
   const note = (words: string) => page.getByRole('listitem').filter({ hasText: words });
+  // Both began at one spot: they share a pin, and a card leads to the next.
+  await page.locator('[data-reviewer-marks] [data-reviewer-mark]').click();
+  const card = page.getByRole('dialog', { name: "Jon Aas's note" });
+  await card.getByText('Bigger, please').waitFor();
+  await card.getByRole('button', { name: 'Next note' }).click();
+  await card.getByText('And slower').waitFor();
+  await card.getByRole('button', { name: 'Close' }).click();
   await note('Bigger').getByRole('button', { name: 'Add to edits' }).click();
   await note('Bigger').getByText('In your edits').waitFor();
   await note('slower').getByRole('button', { name: 'Reply' }).click();

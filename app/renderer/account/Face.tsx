@@ -1,5 +1,5 @@
 /** The first letters of up to two words: "Mara Berg" is MB. */
-const lettersOf = (name: string, most: number) =>
+export const lettersOf = (name: string, most: number): string =>
   name
     .split(/\s+/)
     .filter(Boolean)

@@ -15,6 +15,7 @@ import { previewRange } from '../player/rangePreview.ts';
 import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
 import { readAnswer, splitFileMentions } from './sent/sentParts.ts';
 import { useChatHandOffs } from './useChatHandOffs.ts';
+import { createStore } from 'zustand';
 
 afterEach(() => {
   cleanup();
@@ -138,8 +139,9 @@ test('a shared project has a tab of comments, with those counted that wait', asy
     review: { enabled: async () => true },
     reviewFeed: { read: async () => feed, onChanged: () => () => {} },
   });
+  const player = { store: createStore(() => ({ size: { width: 1920, height: 1080 } })) };
   render(
-    <FilmContext value={{} as Film}>
+    <FilmContext value={{ player } as unknown as Film}>
       <ChatPanelTabs project="/film" fold={null}>
         {null}
       </ChatPanelTabs>

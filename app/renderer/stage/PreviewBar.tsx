@@ -3,6 +3,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { RefObject } from 'react';
 import { useKeyLabel } from '../frame/personKeys.ts';
+import { ReviewerNotesToggle } from '../chat/reviews/ReviewerNotes.tsx';
 import { PointTools } from '../comments/PointTools.tsx';
 import { FilmClock } from '../player/controls/FilmClock.tsx';
 import { PlayButton } from '../player/controls/PlayButton.tsx';
@@ -13,13 +14,14 @@ import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { GraphicsKey } from './GraphicTicks.tsx';
 
 export function PreviewBar({ stage }: { stage: RefObject<HTMLElement | null> }) {
-  const { player } = useFilm();
+  const { path, player } = useFilm();
   const keyLabel = useKeyLabel();
   return (
     <div className="@container -mx-1.5 mt-0.5" role="toolbar" aria-label="Playback">
       <div className="grid h-9 grid-cols-[1fr_auto_1fr] items-center">
         <div className="flex items-center gap-0.5">
           <PointTools />
+          <ReviewerNotesToggle project={path} />
         </div>
         <div className="flex items-center gap-2">
           <PlayButton player={player} shortcut={keyLabel('playPause')} />

@@ -1,4 +1,6 @@
 import { useEffect, useRef } from 'react';
+import { BarLetters } from '../chat/reviews/marks/BarLetters.tsx';
+import { closeMark } from '../chat/reviews/marks/markStore.ts';
 import { BarHint } from '../comments/BarHint.tsx';
 import { BarPins } from '../comments/BarPins.tsx';
 import { useComments } from '../composer/comments/commentThreads.ts';
@@ -16,7 +18,9 @@ export function PreviewScrubber({ covered }: { covered: boolean }) {
   const width = useWidth(bar);
   // A comment's card is drawn elsewhere in the page, and would stay in front of the cover.
   useEffect(() => {
-    if (covered) useComments.setState({ open: null, hovered: null });
+    if (!covered) return;
+    useComments.setState({ open: null, hovered: null });
+    closeMark();
   }, [covered]);
   return (
     <div className="relative">
@@ -32,6 +36,7 @@ export function PreviewScrubber({ covered }: { covered: boolean }) {
         <GraphicTicks />
       </SeekBar>
       {!covered && <BarPins width={width} />}
+      {!covered && <BarLetters width={width} />}
       <BarHint bar={bar} />
     </div>
   );

@@ -1,6 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { ReviewerMarks } from '../chat/reviews/marks/ReviewerMarks.tsx';
 import { CommentLayer } from '../comments/CommentLayer.tsx';
 import { LoadingSign } from '../player/controls/LoadingSign.tsx';
 import { useRestingControls } from '../player/controls/useRestingControls.ts';
@@ -87,6 +88,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             <StageOverlay />
             <RunMarks />
             <CommentLayer />
+            <ReviewerMarks />
             <StagePrompts />
           </FilmRoom>
           <div

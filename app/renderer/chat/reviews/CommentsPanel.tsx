@@ -11,6 +11,7 @@ import { useComments } from '../../composer/comments/commentThreads.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { usePress } from '../usePress.ts';
 import { isSettled, OwnComment } from './OwnComments.tsx';
+import { ReviewerNotesSwitch } from './ReviewerNotes.tsx';
 import { useDecisions } from './reviewActions.ts';
 import { isResolved, type ReviewThread, threadsOf } from './reviewFeed.ts';
 import { ReviewNote } from './ReviewNote.tsx';
@@ -33,7 +34,10 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 pt-1 text-tool">
       {feed && <ReviewFeedStatus feed={feed} project={project} />}
-      <Segmented label="Which comments" value={list} options={lists} onChange={setList} className="self-start" />
+      <div className="flex items-center justify-between gap-2">
+        <Segmented label="Which comments" value={list} options={lists} onChange={setList} />
+        {feed && <ReviewerNotesSwitch project={project} />}
+      </div>
       {feed?.state === 'ready' && <ReviewVersionNote feed={feed} />}
       {threads.length + own.length > 0 ? (
         <ol className="-mx-4 flex min-h-0 flex-col gap-1.5 overflow-y-auto px-4 py-1">

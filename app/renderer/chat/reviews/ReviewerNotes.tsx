@@ -10,7 +10,7 @@ function useNotesShown(project: Folder, source: 'toolbar' | 'reviews') {
   const shown = useReviews(({ notesHidden }) => !notesHidden[project]);
   function toggle() {
     useReviews.setState(({ notesHidden }) => ({ notesHidden: { ...notesHidden, [project]: shown } }));
-    track(`review_notes_toggled:${shown ? 'hidden' : 'shown'}:${source}`);
+    track(`reviewer_marks_switched:${!shown}:${source}`);
   }
   return [shown, toggle] as const;
 }

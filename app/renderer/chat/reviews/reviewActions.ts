@@ -40,11 +40,14 @@ async function told(id: string, asking: Promise<ThreadResult>): Promise<ThreadRe
   return result;
 }
 
-const note = (action: string, { analyticsRef = '' }: ReviewComment) =>
-  track(`review_decided:${action}:card:1:${analyticsRef}:reviews_tab`);
+/** In the list of comments, or on the card of a mark on the picture. */
+export type DecidedFrom = 'reviews_tab' | 'preview_card';
+
+const note = (action: string, { analyticsRef = '' }: ReviewComment, from: DecidedFrom) =>
+  track(`review_decided:${action}:card:1:${analyticsRef}:${from}`);
 
 /** Puts a reviewer's note among the lines of the next request. */
-export function addToEdits(project: Folder, { older, root: comment }: ReviewThread): void {
+export function addToEdits(project: Folder, { older, root: comment }: ReviewThread, from: DecidedFrom): void {
   const { author, body, framePath, id: commentId, revision, statusRevision } = comment;
   // In a film that has changed since it would point elsewhere.
   const moment = comment.anchor && !older ? timeOf(comment.anchor) : undefined;
@@ -60,7 +63,7 @@ export function addToEdits(project: Folder, { older, root: comment }: ReviewThre
       ...(framePath && { framePath }),
     },
   };
-  note('add_to_edits', comment);
+  note('add_to_edits', comment, from);
   const [hasFrame, isOlder] = [comment.hasFrame, older].map((is) => (is ? 'yes' : 'no'));
   track(`review_comment_staged:${comment.anchor?.kind ?? 'none'}:${hasFrame}:${isOlder}`);
   settle(commentId);
@@ -69,15 +72,15 @@ export function addToEdits(project: Folder, { older, root: comment }: ReviewThre
   }));
 }
 
-export function takeOut(project: Folder, { analyticsRef = '', id }: ReviewComment): void {
-  track(`review_unstaged:take_out:${analyticsRef}:reviews_tab`);
+export function takeOut(project: Folder, { analyticsRef = '', id }: ReviewComment, from: DecidedFrom): void {
+  track(`review_unstaged:take_out:${analyticsRef}:${from}`);
   draftOf(project).setState(({ rows }) => ({ rows: rows.filter(({ review }) => review?.commentId !== id) }));
 }
 
 /** Gone at once, with a few seconds to take it back. */
-export async function dismiss(project: Folder, comment: ReviewComment): Promise<void> {
+export async function dismiss(project: Folder, comment: ReviewComment, from: DecidedFrom): Promise<void> {
   const { id, statusRevision } = comment;
-  note('dismiss', comment);
+  note('dismiss', comment, from);
   const linger = (revision: number | null) =>
     useDecisions.setState(({ lingering }) => ({
       lingering: { ...lingering, [id]: { as: 'dismissed', statusRevision: revision } },
@@ -91,10 +94,15 @@ export async function dismiss(project: Folder, comment: ReviewComment): Promise<
 }
 
 /** `statusRevision`: of the decision that is taken back. */
-export async function reopen(project: Folder, comment: ReviewComment, statusRevision: number | null): Promise<void> {
+export async function reopen(
+  project: Folder,
+  comment: ReviewComment,
+  statusRevision: number | null,
+  from: DecidedFrom,
+): Promise<void> {
   const { id } = comment;
   const isUndo = useDecisions.getState().lingering[id] !== undefined;
-  note(isUndo ? 'undo_dismiss' : 'reopen', comment);
+  note(isUndo ? 'undo_dismiss' : 'reopen', comment, from);
   if (isUndo) {
     useDecisions.setState(({ lingering }) => ({ lingering: { ...lingering, [id]: { as: 'undone', statusRevision } } }));
   }

@@ -1,0 +1,62 @@
+import type { ReviewComment } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
+import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
+import { timeOf } from '../../../composer/comments/commentRows.ts';
+import { isResolved, type ReviewThread } from '../reviewFeed.ts';
+
+/** An open note of a reviewer with its place in the film. */
+export interface ReviewerMark {
+  id: string;
+  author: string;
+  /** The first line of what they say. */
+  line: string;
+  at?: Seconds;
+  /** In the film's own pixels: one point, or the line that they drew. */
+  points: Points;
+  /** The film is another one than they saw. */
+  changed: boolean;
+  comment: ReviewComment;
+}
+
+/** `hidden`: notes that are on their way out. */
+export function reviewerMarks(
+  threads: readonly ReviewThread[],
+  film: Size,
+  changedSince: readonly string[] = [],
+  hidden: Readonly<Record<string, unknown>> = {},
+): ReviewerMark[] {
+  return threads.flatMap((thread) => {
+    const { root } = thread;
+    const { anchor, author, body, id, origin } = root;
+    if (isResolved(thread) || id in hidden || root.deleted || !anchor || root.boardTarget) return [];
+    const at = timeOf(anchor);
+    const isDrawn = anchor.kind === 'region' && origin && origin.width > 0 && origin.height > 0;
+    const points: Points = isDrawn
+      ? anchor.points.map(([x, y]) => [(x / origin.width) * film.width, (y / origin.height) * film.height])
+      : [];
+    const changed = thread.older || changedSince.includes(origin?.versionId ?? '');
+    return {
+      ...{ id, author, line: body.split('\n', 1)[0]!, points, changed, comment: root },
+      ...(at !== undefined && { at }),
+    };
+  });
+}
+
+/** Marks whose places would lie on one another share one. `placeOf`: in screen pixels. */
+export function stackMarks(
+  marks: readonly ReviewerMark[],
+  placeOf: (mark: ReviewerMark) => Points[number],
+  nearest: number,
+): ReviewerMark[][] {
+  const stacks: ReviewerMark[][] = [];
+  for (const mark of marks) {
+    const [x, y] = placeOf(mark);
+    const near = stacks.find(([first]) => {
+      const [left, top] = placeOf(first!);
+      return Math.hypot(x - left, y - top) < nearest;
+    });
+    if (near) near.push(mark);
+    else stacks.push([mark]);
+  }
+  return stacks;
+}
