@@ -45,7 +45,7 @@ beforeEach(async () => {
       <Told />
     </>,
   );
-  await press('Sync: 2 to upload');
+  await press(/^Sync: 2 to upload, /);
 });
 afterEach(() => {
   cleanup();

@@ -22,8 +22,10 @@ export function syncFaceOf(
   me: string | undefined,
   combining: Combining | null = null,
 ): SyncFace | undefined {
-  const look = (status.at === 'both-changed' && combining && combinedLooks[combining.at]) || lookOf(status, me);
-  return look && { ...look, name: `Sync: ${look.label}` };
+  const combined = status.at === 'both-changed' && combining && combinedLooks[combining.at];
+  const look = combined || lookOf(status, me);
+  const hint = combined ? undefined : syncStatusLine(status, me)?.hint;
+  return look && { ...look, name: `Sync: ${look.label}${hint ? `, ${hint}` : ''}` };
 }
 
 const combinedLooks: { [At in Combining['at']]?: Omit<SyncFace, 'name'> } = {

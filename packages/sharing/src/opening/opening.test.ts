@@ -68,11 +68,11 @@ async function openShare({ serve = (text: string) => text } = {}) {
     track: () => {},
   });
   await opener.open(link);
-  return { at, listed, opener, root, shown, views };
+  return { at, listed, opener, recents, root, shown, views };
 }
 
 test('a shared version becomes a project of one’s own, with every file', async () => {
-  const { listed, opener, root, shown, views } = await openShare();
+  const { listed, opener, recents, root, shown, views } = await openShare();
   const { id } = opener.current()!;
   expect(opener.current()).toMatchObject({ at: 'choose', owner: 'Ada', work: null, copy: { versionId: 'v1' } });
   await opener.work(id);
@@ -84,6 +84,10 @@ test('a shared version becomes a project of one’s own, with every file', async
   expect([shown, opener.current(), await listed()]).toEqual([[project], null, ['Videos/Vantora/Boat']]);
   for (const [path, text] of Object.entries(contents))
     expect(await readFile(join(project, path), 'utf8'), path).toBe(text);
+  expect(await recents.find(project)).toMatchObject({
+    sharedCopy: true,
+    copiedFrom: { owner: 'Ada', reviewProjectId: 'p1' },
+  });
   // Nothing that runs on its own comes along.
   expect((await readdir(project)).toSorted()).toEqual(['index.html', 'media', 'notes.txt', 'project.json']);
   expect(JSON.parse(await readFile(join(project, 'project.json'), 'utf8'))).toMatchObject({ name: 'Boat' });
