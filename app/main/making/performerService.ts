@@ -5,7 +5,6 @@ import type { Performers } from '@vantora/making/reperform/performers.ts';
 import { removeInside } from '@vantora/system/files/insideProject.ts';
 import { readPackList } from '@vantora/system/packs/packList.ts';
 import type { Reperformances } from '@vantora/tools/families/reperformInput.ts';
-import { hasLipPass, installLipPass, runLipPass } from '@vantora/tools/packs/lipPass.ts';
 import { copyFile, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, posix } from 'node:path';
@@ -50,6 +49,7 @@ export const performersOf = oncePerApp((host: Host): Performers & { forAgents: R
         source: join(resources, 'lip-pass'),
         list: await readPackList({ ...process.env, VANTORA_RESOURCES: resources }),
       };
+      const { hasLipPass, installLipPass, runLipPass } = await import('@vantora/tools/packs/lipPass.ts');
       if (!hasLipPass(asked)) return undefined;
       return async (shot, say) => runLipPass(await installLipPass(data, { ...asked, say, signal: shot.signal }), shot);
     },

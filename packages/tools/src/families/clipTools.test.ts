@@ -46,6 +46,21 @@ test.each<{ why: string; tool?: string; input: object; ordered: object | string 
     ordered: { segments: [{ prompt: expect.stringMatching(/^Run The camera is locked/), duration: 5 }] },
   },
   { why: 'a copy has its camera', input: { finish_2k: 'a.mp4', camera: 'static' }, ordered: 'replays the clip' },
+  {
+    why: 'a planned re-performance is one order in every conversation',
+    input: { reperform_job: '0123456789ab', words: [{ text: 'Hello', start: 1 }] },
+    ordered: { kind: 'video', reperform_job: '0123456789ab' },
+  },
+  {
+    why: 'whoever was filmed has their camera',
+    input: { reference_video: 'a.mp4', camera: 'static' },
+    ordered: 'own camera',
+  },
+  {
+    why: 'one of two ways to be long',
+    input: { reference_video: 'a.mp4', continue_from: 'b.mp4' },
+    ordered: "can't be combined",
+  },
   { why: 'no words', input: {}, ordered: 'Give a prompt, or segments' },
   {
     why: 'a shot says what was tested',
