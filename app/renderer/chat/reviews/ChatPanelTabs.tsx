@@ -29,7 +29,7 @@ export function ChatPanelTabs({ children, fold, project }: ChatPanelTabsProps) {
   const hasComments = useHasComments();
   const tab = useReviews((reviews) => (hasComments ? reviews.tab : 'zibbo'));
   const hasStrip = feed !== null || tab === 'comments';
-  const waiting = useWaitingReviews(project);
+  const waiting = useWaitingReviews(project).length;
 
   function select(chosen: typeof tab) {
     if (chosen === 'comments' && tab !== chosen) track(`review_opened:${waiting > 0 ? 'chat_badge' : 'chat_tab'}`);

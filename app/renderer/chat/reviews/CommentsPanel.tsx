@@ -12,8 +12,8 @@ import { copyText } from '../../frame/copyText.ts';
 import { usePress } from '../usePress.ts';
 import { isSettled, OwnComment } from './OwnComments.tsx';
 import { ReviewerNotesSwitch } from './ReviewerNotes.tsx';
-import { useDecisions } from './reviewActions.ts';
-import { isResolved, type ReviewThread, threadsOf } from './reviewFeed.ts';
+import { addAllToEdits, useDecisions } from './reviewActions.ts';
+import { isResolved, type ReviewThread, threadsOf, useWaitingReviews } from './reviewFeed.ts';
 import { ReviewNote } from './ReviewNote.tsx';
 
 const lists = [
@@ -30,6 +30,7 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
   const isShown = (thread: ReviewThread) =>
     (isResolved(thread) && !(thread.root.id in lingering)) === (list === 'resolved');
   const threads = threadsOf(feed).filter(isShown);
+  const addable = useWaitingReviews(project).filter(({ root }) => root.canResolve && !root.forwarded);
   const isUnread = feed?.state === 'loading' && !feed.syncedAt;
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 pt-1 text-tool">
@@ -39,6 +40,11 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
         {feed && <ReviewerNotesSwitch project={project} />}
       </div>
       {feed?.state === 'ready' && <ReviewVersionNote feed={feed} />}
+      {feed?.state === 'ready' && list === 'open' && addable.length > 1 && (
+        <Button size="tool" className="self-start" onClick={() => addAllToEdits(project, addable, 'reviews_tab')}>
+          Add all {addable.length} to edits
+        </Button>
+      )}
       {threads.length + own.length > 0 ? (
         <ol className="-mx-4 flex min-h-0 flex-col gap-1.5 overflow-y-auto px-4 py-1">
           {threads.map((thread) => (

@@ -20,6 +20,7 @@ export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActi
   const moment = root.anchor ? timeOf(root.anchor) : undefined;
   const size = usePlayer((player) => player.size);
   const mark = useReviewerMarks(project, size).find(({ id }) => id === root.id);
+  const isOpen = useOpenMarks(({ open }) => open?.id === root.id);
   const isLit = useOpenMarks(({ lit, open }) => (open?.id ?? lit) === root.id);
 
   function show() {
@@ -61,7 +62,8 @@ export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActi
             <b className="font-strong">{author}</b> {body}
           </p>
         ))}
-        <NoteActions from="reviews_tab" {...{ canReply, offline, project, thread }} />
+        {/* They stand on its card. */}
+        {!isOpen && <NoteActions from="reviews_tab" {...{ canReply, offline, project, thread }} />}
       </div>
     </article>
   );

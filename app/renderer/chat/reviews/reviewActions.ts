@@ -47,7 +47,21 @@ const note = (action: string, { analyticsRef = '' }: ReviewComment, from: Decide
   track(`review_decided:${action}:card:1:${analyticsRef}:${from}`);
 
 /** Puts a reviewer's note among the lines of the next request. */
-export function addToEdits(project: Folder, { older, root: comment }: ReviewThread, from: DecidedFrom): void {
+export function addToEdits(project: Folder, thread: ReviewThread, from: DecidedFrom): void {
+  note('add_to_edits', thread.root, from);
+  stage(project, thread);
+}
+
+export function addAllToEdits(project: Folder, threads: readonly ReviewThread[], from: DecidedFrom): void {
+  track(`review_decided:add_to_edits:accept_all:${countWords(threads.length)}::${from}`);
+  for (const thread of threads) stage(project, thread);
+}
+
+/** A count as reports tell it. */
+export const countWords = (count: number): string =>
+  count > 20 ? '21+' : count > 5 ? '6-20' : count > 1 ? '2-5' : '1';
+
+function stage(project: Folder, { older, root: comment }: ReviewThread): void {
   const { author, body, framePath, id: commentId, revision, statusRevision } = comment;
   // In a film that has changed since it would point elsewhere.
   const moment = comment.anchor && !older ? timeOf(comment.anchor) : undefined;
@@ -63,7 +77,6 @@ export function addToEdits(project: Folder, { older, root: comment }: ReviewThre
       ...(framePath && { framePath }),
     },
   };
-  note('add_to_edits', comment, from);
   const [hasFrame, isOlder] = [comment.hasFrame, older].map((is) => (is ? 'yes' : 'no'));
   track(`review_comment_staged:${comment.anchor?.kind ?? 'none'}:${hasFrame}:${isOlder}`);
   settle(commentId);

@@ -3,6 +3,7 @@ import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharin
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect } from 'react';
 import { create, useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
 import { onOtherAccount } from '../../account/sameAccount.ts';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { reviewCommentState } from '../../composer/staged/reviewProgress.ts';
@@ -101,11 +102,14 @@ export function useReviewState(project: Folder, thread: ReviewThread) {
 }
 
 /** Threads that wait for the person: open, and neither beside their words nor with an agent. */
-export function useWaitingReviews(project: Folder): number {
-  const open = threadsOf(useReviews(({ feed }) => feed)).filter((thread) => !isResolved(thread));
+export function useWaitingReviews(project: Folder): ReviewThread[] {
+  const feed = useReviews((reviews) => reviews.feed);
   const staged = useStagedReviews(project);
-  return useRuns(({ runs }) => {
-    const states = open.map((thread) => stateOf(thread, staged, runs));
-    return states.filter((state) => state === undefined || state === 'failed' || state === 'stopped').length;
-  });
+  const open = threadsOf(feed).filter((thread) => !isResolved(thread));
+  const waits = useRuns(
+    useShallow(({ runs }) =>
+      open.map((thread) => [undefined, 'failed', 'stopped'].includes(stateOf(thread, staged, runs))),
+    ),
+  );
+  return open.filter((_, at) => waits[at]);
 }

@@ -4,6 +4,7 @@ import { track } from '../../../frame/reports.ts';
 import { useWidth } from '../../../frame/useWidth.ts';
 import { useFilm, useFilmState, usePlayer } from '../../../studio/FilmContext.ts';
 import { useStudio } from '../../../studio/store/studioStore.ts';
+import { countWords } from '../reviewActions.ts';
 import { MarkPin } from './MarkPin.tsx';
 import { closeMark, openMark, useOpenMarks } from './markStore.ts';
 import { type ReviewerMark, stackMarks } from './reviewerMarks.ts';
@@ -31,7 +32,7 @@ export function ReviewerMarks() {
     if (isGone) closeMark();
   }, [isGone]);
   useEffect(() => {
-    if (count > 0) track(`reviewer_marks_shown:${count > 20 ? '21+' : count > 5 ? '6-20' : count > 1 ? '2-5' : '1'}`);
+    if (count > 0) track(`reviewer_marks_shown:${countWords(count)}`);
   }, [count]);
 
   return (
