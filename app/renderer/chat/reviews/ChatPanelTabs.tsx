@@ -98,7 +98,7 @@ interface CommentsRailButtonProps {
 
 /** On the rail of the folded chat. */
 export function CommentsRailButton({ blocked, onOpen, project }: CommentsRailButtonProps) {
-  const waiting = useWaitingReviews(project);
+  const waiting = useWaitingReviews(project).length;
   if (!useHasComments()) return null;
   function open() {
     track('review_opened:chat_rail');
