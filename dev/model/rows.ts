@@ -107,7 +107,9 @@ export const longList: Row[] = [
   {
     what: 'tells of an answer that is cut off',
     words: 'cut off',
-    wrong: (job) => ended(job, 'failed') || (!/service|connection/.test(job.message!) && job.message),
+    until: /^\S.*, trying again \(/,
+    wrong: (job) =>
+      job.status !== 'cancelled' && (ended(job, 'failed') || (!/service|connection/.test(job.message!) && job.message)),
   },
   {
     what: 'tells of a limit',
@@ -132,7 +134,7 @@ export const longList: Row[] = [
   },
   {
     what: 'says once that its Auto mode cannot judge a command',
-    words: 'run `echo without a judge`',
+    words: 'run `touch "../without a judge"`',
     access: 'auto',
     only: ['claude'],
     wrong: ({ log, message = '', status }) => {

@@ -45,6 +45,7 @@ async function answer(wire: Wire, body: Body, response: ServerResponse, heard: H
   }
   const { call, text } = 'text' in move || 'call' in move ? move : {};
   if (body.stream !== true && wire === 'messages') {
+    if ('cutOff' in move) return void response.destroy();
     const content = [{ type: 'text', text: text ?? 'Fine.' }];
     const usage = { input_tokens: 10, output_tokens: 5 };
     const message = { id: 'msg_1', type: 'message', role: 'assistant', model: body.model, content, usage };

@@ -197,7 +197,7 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
       playWanted ||= state().playing && !backwards.isRunning();
       if (playWanted || !isFirst || playhead.time() > 0) sendSeek(playhead.time());
     },
-    size: ({ width, height }) => store.setState({ size: { width, height } }),
+    size: ({ width, height, hasGlass = false }) => store.setState({ size: { width, height }, hasGlass }),
     'timeline-ready'({ duration, assetsReady }) {
       store.setState({ duration, ...(assetsReady && { at: 'painted' }) });
       // An edit may have made the film shorter than where it stood.

@@ -10,6 +10,9 @@ import { followWaits } from './waits.ts';
 const SHADOW = `<style>
   :host { display: block; position: relative; overflow: hidden }
   .vnap-container { position: absolute; top: 50%; left: 50%; translate: -50% -50% }
+  /* Scaled down, Chromium fills frosted glass with mirrored pieces of what lies behind it. A film that stands in space and
+     has a filter is drawn in its own size first. Others are sharper without. */
+  .vnap-whole { transform: perspective(100000px) rotateX(0.001deg); filter: opacity(1) }
   .vnap-poster { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain }
 </style><div class="vnap-container"></div><slot></slot>`;
 
@@ -167,10 +170,12 @@ export class PlayerElement extends HTMLElement {
   }
 
   #fit() {
-    const { width, height } = this.#state.size;
+    const { hasGlass, size } = this.#state;
+    const { width, height } = size;
     const scale = Math.min(this.clientWidth / width, this.clientHeight / height);
     if (!(scale > 0)) return this.#warnOfSize();
     Object.assign(this.#film.style, { width: `${width}px`, height: `${height}px`, scale: String(scale) });
+    this.#film.classList.toggle('vnap-whole', hasGlass && scale < 1);
     this.player.link()?.send('set-display-scale', { scale: scale * devicePixelRatio });
   }
 

@@ -20,6 +20,8 @@ export interface PlayerState {
   duration: Seconds;
   framesPerSecond: number;
   size: Size;
+  /** Something in it filters the picture behind it. */
+  hasGlass: boolean;
   muted: boolean;
   volume: number;
   rate: number;
@@ -45,6 +47,7 @@ export const atRest: PlayerState = {
   duration: 0,
   framesPerSecond: 30,
   size: { width: 1920, height: 1080 },
+  hasGlass: false,
   muted: false,
   volume: 1,
   rate: 1,

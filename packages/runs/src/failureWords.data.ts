@@ -71,7 +71,7 @@ export const failureWords: { cause: OutputCause; words: RegExp; engine?: string;
   {
     cause: 'server-error',
     words:
-      /\b(?:500|502|503|504|529)\b.{0,60}(?:error|overloaded|unavailable|gateway)|overloaded_error|api_error|internal server error|last (?:status|error): 429/i,
+      /\b(?:500|502|503|504|529)\b.{0,60}(?:error|overloaded|unavailable|gateway)|overloaded_error|api_error|internal server error|LLM request timed out|last (?:status|error): 429/i,
   },
   {
     cause: 'network',

@@ -127,7 +127,7 @@ const shapes: { [Type in keyof PreviewEvents]: z.ZodType } = {
     requests: z.array(z.object({ source: z.string(), time: seconds })).max(16),
   }),
   'autoplay-blocked': z.object({}),
-  size: z.object({ width: side, height: side }),
+  size: z.object({ width: side, height: side, hasGlass: z.boolean().optional() }),
   changed: z.object({}),
   seeked: z.object({ time: seconds }),
   lost: z.object({}),

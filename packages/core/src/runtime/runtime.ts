@@ -1,5 +1,4 @@
 import { PREVIEW_PROTOCOL, type PreviewCommand } from '@vantora/studio-contracts/preview/messages.ts';
-import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { CAPTURE_MODE, PAGE_DEVICE_SCALE_GLOBAL, PAGE_MODE_META, PAGE_MOTION_BLUR_OFF_GLOBAL } from '../marks.ts';
 import { createAnimations } from './animations.ts';
 import { createPost, hearCommands } from './bridge.ts';
@@ -7,6 +6,7 @@ import { createCommands } from './commands.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import type { FilmClock } from './filmClock.ts';
 import { filmSeconds } from './filmSeconds.ts';
+import { filmSize } from './filmSize.ts';
 import { createGrading } from './looks/grading.ts';
 import { createLentFrames } from './lentFrames.ts';
 import { createLighterCopies } from './lighterCopies.ts';
@@ -326,7 +326,7 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
     startHeartbeat(HEARTBEAT_MS.usual);
     page.__playerReady = true;
     post('ready', { protocolVersion: PREVIEW_PROTOCOL, fps: state.canonicalFps, capabilities: { link: true } });
-    post('size', filmSize(stage.root()));
+    post('size', filmSize(document, stage.root()));
     if (!stage.root()) diagnostics.noFilm();
     post('timeline-ready', { duration, assetsReady: false });
     await assetsSettled(
@@ -391,8 +391,3 @@ export function createRuntime(page: CompositionPage, { clock: filmClock, loads }
 }
 
 export type Runtime = ReturnType<typeof createRuntime>;
-
-function filmSize(root: HTMLElement | null) {
-  const size = (name: string, usual: number) => Number(root?.getAttribute(name)) || usual;
-  return { width: size(names.width, 1920), height: size(names.height, 1080) };
-}

@@ -59,7 +59,8 @@ export interface PreviewEvents {
   /** Exact pictures of standing videos that are slow to find their own; `time` in seconds of the file. */
   'frames-wanted': { id: number; requests: { source: string; time: Seconds }[] };
   'autoplay-blocked': unknown;
-  size: Size;
+  /** `hasGlass`: something in it filters the picture behind it. */
+  size: Size & { hasGlass?: boolean };
   /** Elements were added, removed or restyled. */
   changed: unknown;
   seeked: { time: Seconds };
