@@ -11,6 +11,7 @@ import {
   isEmptyComment,
   type CommentDraft,
   type PointedElement,
+  withThings,
 } from '../composer/comments/commentDraft.ts';
 import type { PenStroke } from '../composer/comments/penStroke.ts';
 import { stageComment } from '../composer/comments/stageComment.ts';
@@ -56,21 +57,21 @@ export async function addStroke(film: Film, stroke: PenStroke): Promise<void> {
   if (isSame && draft.strokes.length >= MOST_STROKES) return;
   const id = isSame ? draft.id : beginComment(film, { strokes: [stroke] });
   if (isSame) changeDraft(film, id, { strokes: [...draft.strokes, stroke] });
-  if (isSame && (draft.element ?? draft.around)) return;
-  const found = stroke.loop
-    ? ((await askFilm(film, (link) => thingsInLoop(link, stroke.points, useStudio.getState().elements))) ?? [])
-    : [];
-  const [first, second] = found;
-  if (first && second) {
-    const around = found.map(pointed).map(({ label, selector }) => ({ label, selector }));
-    return changeDraft(film, id, { around });
-  }
+  // A line beside what the drawing is about says more of that; a loop takes in something else, too.
+  if (isSame && (draft.element ?? draft.around) && !stroke.loop) return;
+  const inLoop = stroke.loop
+    ? await askFilm(film, (link) => thingsInLoop(link, stroke.points, useStudio.getState().elements))
+    : null;
   const { height, width, x, y } = boundsOf(stroke.points);
-  const thing = first ?? (await thingAt(film, { x: x + width / 2, y: y + height / 2 }));
-  if (!thing) return;
+  const found = inLoop?.length ? inLoop : [await thingAt(film, { x: x + width / 2, y: y + height / 2 })];
+  const things = found.flatMap((thing) => thing ?? []);
+  const [only] = things;
   // A line over the picture's ground is about a place rather than about the ground.
-  if (!fillsFilm(thing.selection.boundingBox, film.player.store.getState().size))
-    changeDraft(film, id, { element: pointed(thing) });
+  if (!only || (things.length === 1 && fillsFilm(only.selection.boundingBox, film.player.store.getState().size)))
+    return;
+  commentDraftOf(film.path).setState((now) =>
+    now.draft?.id === id ? { draft: withThings(now.draft, things.map(pointed)) } : {},
+  );
 }
 
 export function commentAtTime(film: Film, time: Seconds): void {

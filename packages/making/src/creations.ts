@@ -99,6 +99,7 @@ export function createCreations(parts: CreationParts) {
             made: async ([file]: MadeFile[], job: Data) => keepWords?.(project, file!.path, wordsOfSpeech(job)),
           }),
           ...(!isWanted() && { body: undefined }),
+          late: 'Still rendering after a day. Automatic checks paused; reopen this project to check again.',
         },
         paying,
         { ...parts, between: pauses(isNew ? Date.now() : row.createdAt) },

@@ -35,6 +35,8 @@ export interface Order {
   by?: PaidBy;
   /** Its files are no files of the project: whoever asks again gets them from the service once more, for nothing. */
   fetchedAnew?: true;
+  /** What is said when the pauses are over and it is still at work. */
+  late?: string;
   /** Hears of the files before the order counts as done. */
   made?: (files: MadeFile[], job: Data & { id: string }) => Promise<unknown>;
 }
@@ -63,13 +65,13 @@ const words = {
   thrownAway: 'Its file is not in the project any more.',
   elsewhere:
     'This was paid from a different account or API key. Restore its original account and key, then reopen the project to check it again.',
-  day: 'Still rendering after a day. Automatic checks paused; reopen this project to check again.',
+  late: 'Zentrik is still at work on this. Ask for the same again later to go on with it; it is not paid twice.',
 };
 
 /** Brings what is ordered into the project, from wherever an earlier try has got to. `between`: the pauses of waiting. */
 export async function bringOrder(
   project: Folder,
-  { body, by, fetchedAnew, from, key, made, name }: Order,
+  { body, by, fetchedAnew, from, key, late = words.late, made, name }: Order,
   paying: Payer,
   { importFile, pausesMs, serviceAddress, signal, between }: OrderParts & { between: Iterator<number, undefined> },
 ): Promise<Brought> {
@@ -102,7 +104,7 @@ export async function bringOrder(
 
     const job = { route, id: order.id, by: order.by };
     const answer = await followJob(paying, job, { pausesMs: { [Symbol.iterator]: () => between }, signal });
-    if (answer === 'working' || answer === 'silent') return { state: 'waiting', message: words.day };
+    if (answer === 'working' || answer === 'silent') return { state: 'waiting', message: late };
     if (answer === 'elsewhere') return { state: 'waiting', message: words.elsewhere };
     if (answer === 'gone') {
       await order.record.clear();

@@ -63,6 +63,20 @@ export const commentDraftOf = drafts.storeOf;
 export const isEmptyComment = ({ strokes, words }: Pick<CommentDraft, 'strokes' | 'words'>): boolean =>
   !hasWords(words) && strokes.length === 0;
 
+/** The same, about these things too; what was marked twice counts once. */
+export function withThings(
+  { around, element, ...draft }: CommentDraft,
+  things: readonly PointedElement[],
+): CommentDraft {
+  const before = element ? [element] : (around ?? []);
+  const all = [...new Map([...before, ...things].map((thing) => [thing.selector, thing])).values()];
+  const [first, second] = all;
+  if (!first) return draft;
+  return second
+    ? { ...draft, around: all.map(({ label, selector }) => ({ label, selector })) }
+    : { ...draft, element: first };
+}
+
 export const commentDraftByPath: PathKeyed = { move: (from, { path }) => drafts.move(from, path), free: drafts.forget };
 
 const isWhole = (draft: CommentDraft | null): draft is CommentDraft =>

@@ -20,7 +20,8 @@ export function UsagePane() {
   const payer = person && `${person.email} ${person.space?.space_id}`;
   const billing = useBilling(payer);
   const [spent, setSpent] = useState<number>();
-  useEffect(() => forgetCharges, []);
+  // What one workspace was charged is nothing to the next.
+  useEffect(() => forgetCharges, [payer]);
   if (!person) {
     return <p className="border-t border-line py-[13px] text-ink-2">Sign in to see where your credits went.</p>;
   }

@@ -27,7 +27,8 @@ interface CloneStepsProps {
 
 /** Read aloud, listen, name it. */
 export function CloneSteps({ defaultName, onClose, onMade, recording }: CloneStepsProps) {
-  const [name, setName] = useState(defaultName);
+  // Who is signed in may be known only later; a take must not be lost to it.
+  const [name = defaultName, setName] = useState<string>();
   const [consent, setConsent] = useState(false);
   const { error, phase, sample, seconds, start, stop } = recording;
   if (phase !== 'idle') {

@@ -14,7 +14,7 @@ export function VoicesPane() {
     <>
       <h2 className="cut-wide mb-3 text-title">Yours</h2>
       <OwnVoices list={list} />
-      <CloneCard key={name} defaultName={name} onMade={list.again} />
+      <CloneCard defaultName={name} onMade={list.again} />
       {hasAvatars && <OwnAvatars />}
       <MakersVoices list={list} />
     </>

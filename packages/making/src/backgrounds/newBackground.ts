@@ -45,6 +45,8 @@ export interface BackgroundParts extends RemovalParts {
 }
 
 const waitMs = 15 * 60_000;
+const late =
+  'The background took longer than 15 minutes, so it was stopped. Ask for the same once more to go on with it; it is not paid twice.';
 const judgeMs = 60_000;
 /** Of the shapes that the service makes. */
 const shapes = { video: ['16:9', '9:16', '1:1', '4:3', '3:4', '21:9'], image: ['16:9', '9:16', '1:1'] };
@@ -108,7 +110,7 @@ export async function makeBackground(project: Folder, work: BackgroundWork, part
     keys.add(key);
     const brought = await bringOrder(
       project,
-      { key, from, fetchedAnew: true, name: () => name.replaceAll(' ', '-'), body: async () => body },
+      { key, from, late, fetchedAnew: true, name: () => name.replaceAll(' ', '-'), body: async () => body },
       paying!,
       {
         ...{ serviceAddress, signal, pausesMs, between: pauses() },
@@ -120,11 +122,7 @@ export async function makeBackground(project: Folder, work: BackgroundWork, part
       },
     );
     if (brought.state === 'done') return brought.files[0]!.path;
-    throw new Refusal(
-      brought.state === 'waiting'
-        ? 'The background took longer than 15 minutes, so it was stopped. Ask for the same once more to go on with it; it is not paid twice.'
-        : brought.message!,
-    );
+    throw new Refusal(brought.message!);
   }
 
   const original = agent && (await frameOf(file, (span.start + span.end) / 2, signal));

@@ -70,6 +70,7 @@ export async function removeByService(
       {
         key: `background ${content} ${span.start} ${span.frames}`,
         ...{ from: removals, fetchedAnew: true, name: () => 'front' },
+        late: 'Removing the background took too long, so it was stopped.',
         async body(by, key) {
           const small = join(folder, 'upload.mp4');
           const within = `scale='min(${longestSide},iw)':'min(${longestSide},ih)'`;
@@ -108,9 +109,7 @@ export async function removeByService(
       },
     );
     if (brought.state === 'done') return brought.files[0]!.path;
-    throw new Refusal(
-      brought.state === 'waiting' ? 'Removing the background took too long, so it was stopped.' : brought.message!,
-    );
+    throw new Refusal(brought.message!);
 
     /** It works about as long as the clip lasts; nobody is told how far it is. */
     function* pauses(): Generator<number, undefined> {

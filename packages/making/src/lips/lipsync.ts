@@ -78,6 +78,7 @@ export async function lipsync(
       {
         key: JSON.stringify(['lipsync', ...contents, options]),
         from: lipsyncs,
+        late: stillMade,
         name: () => `${posix.parse(video).name} lipsync`,
         async body(by) {
           const upload = async (file: string, name: string, of: string) => ({
@@ -109,7 +110,7 @@ export async function lipsync(
       return { path, ...(seconds !== undefined && { seconds }) };
     }
     const { cause, message, need, state } = brought;
-    if (state === 'waiting') return { status: 'processing', answer: stillMade };
+    if (state === 'waiting') return { status: 'processing', answer: message! };
     return { answer: message ?? 'This was not made.', ...(need && { need }), ...(cause !== undefined && { cause }) };
   } finally {
     await rm(folder, { recursive: true, force: true });
