@@ -64,6 +64,13 @@ test('music is made as loud as other films, makes room for those who speak, and 
     enabled: false,
     sources: ['guests', 'talk'],
   });
+
+  await music.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Details' }).click();
+  await page.getByRole('button', { name: 'Add an effect' }).click();
+  await page.getByRole('menuitem', { name: 'Even out levels' }).click();
+  await expect.poll(() => attribute('Music', 'data-fx-chain')).toContain('fromLeveller');
+  await expect.poll(() => attribute('Music', 'data-automation')).toContain('node:gain-1:gain');
 });
 
 test('a group of sounds has a level of its own over the film', async () => {

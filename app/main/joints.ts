@@ -116,8 +116,8 @@ interface Provided {
   };
   /** Whether the project on the screen is somebody else's that the person works on; nothing while that is not known. */
   asEditor: () => Promise<'yes' | 'no' | undefined>;
-  /** Gives a project's copy in the cloud its new name. */
-  renameInCloud: (project: Folder, name: string) => Promise<void>;
+  /** Gives a project's copy in the cloud its new name. False: it has none there. */
+  renameInCloud: (project: Folder, name: string) => Promise<boolean>;
   /** By project folder: the workspace that owns its copy in the cloud. */
   cloudOwners: () => Promise<ReadonlyMap<Folder, string>>;
   lessons: Lessons;

@@ -78,7 +78,7 @@ function createProjectService(host: ServiceHost, env = process.env) {
     moves,
     // What a page shows stays where it is: its film would have to load again.
     isBusy: (project) => isBusy(project) || admittingIn(project) || watches.isWatched(project),
-    renameElsewhere: async (project, name) => joints.ask('renameInCloud')?.(project, name),
+    renameElsewhere: async (project, name) => joints.ask('renameInCloud')?.(project, name) ?? false,
     onNamed: (path, name) => emit('projects:named', { path, name }),
     onMoved: (from, to) => void moved(from, to).catch((failure: unknown) => noteError(failure, 'projectMoved')),
   });

@@ -85,9 +85,7 @@ export function installSync(host: Host): void {
     const engine = (await hasAny('bindings')) ? await sync.engine() : undefined;
     return engine?.leave(from) ?? (() => undefined);
   });
-  joints.provide('renameInCloud', async (project, name) => {
-    await (await sync.engine())?.rename(project, name);
-  });
+  joints.provide('renameInCloud', async (project, name) => (await sync.engine())?.rename(project, name) ?? false);
   joints.provide('cloudOwners', async () => (await sync.engine())?.owners() ?? new Map());
   quit.step('work', 'sync', async () => (await sync.opened())?.close());
 }

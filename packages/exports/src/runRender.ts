@@ -1,8 +1,8 @@
 import { stageOf } from '@vantora/studio-contracts/exports/renderStages.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { scratchFolder } from '@vantora/system/paths/scratchFolder.ts';
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
-import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { renderInCloud } from './cloudRender.ts';
 import { type Copies, copyExport } from './copyExport.ts';
@@ -81,7 +81,7 @@ async function checkRoom(job: RenderJob, work: string) {
   const { options, film, size, files = 1 } = job;
   const need =
     files * outputBytes(options.format, { ...size, seconds: film.seconds ?? 0 }, options.fps.num / options.fps.den);
-  const temporary = { folder: tmpdir(), need: TEMPORARY_BYTES, onOutput: false };
+  const temporary = { folder: await scratchFolder(), need: TEMPORARY_BYTES, onOutput: false };
   job.places = [{ folder: dirname(work), need, onOutput: true }, ...(job.cloud ? [] : [temporary])];
   const freeAtStart = await freeBytesAt(work).catch(() => undefined);
   if (freeAtStart !== undefined) job.disk = { kind: await volumeKind(work), freeAtStart, leastFree: freeAtStart };

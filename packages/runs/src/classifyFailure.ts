@@ -104,6 +104,9 @@ function outputFailure(run: FailedRun): Told {
   const { program, signInCommand, update: own } = factsOf(engine) ?? {};
   const update = own && { update: [program, ...own.own].join(' ') };
   const again = 'then send the request again.';
+  // Its own words on the way there may speak of anything.
+  if (text.includes(CODEX_READ_ONLY))
+    return { kind: 'codex-policy-read-only', message: CODEX_READ_ONLY, notTaken: true };
   const cause = outputCause(run);
   switch (cause) {
     case 'signed-out':
@@ -169,8 +172,6 @@ function outputFailure(run: FailedRun): Told {
     case 'lost-session':
     case 'refused-option':
     case undefined:
-      if (text.includes(CODEX_READ_ONLY))
-        return { kind: 'codex-policy-read-only', message: CODEX_READ_ONLY, notTaken: true };
       if (said.provider) return providerRefusal(text);
       return {
         kind: 'failed',

@@ -15,6 +15,9 @@ const MOST_ASKS = 100;
 
 const isActive = ({ status }: Voice) => status === 'ACTIVE';
 
+const madeAt = ({ created_at: at }: Voice) => new Date(at as string | number).getTime() || 0;
+const newestFirst = (one: Voice, other: Voice) => madeAt(other) - madeAt(one);
+
 const answerOf = ({ name, voice_id }: Voice, isNew: boolean) =>
   `${OWN_VOICE}: ${name} (voice id ${voice_id}${isNew ? ', new' : ''})`;
 
@@ -57,7 +60,7 @@ export function VoicePickStep({ earlier, onHold, onPick }: VoicePickStepProps) {
       .catch(() => undefined)
       .then((answer) => {
         if (isOver) return;
-        if (answer?.at === 'ready') setVoices(answer.value.filter(isActive));
+        if (answer?.at === 'ready') setVoices(answer.value.filter(isActive).toSorted(newestFirst));
         else if (answer?.need === 'key') setVoices('needs-key');
         else pick.current(OWN_VOICE);
       });

@@ -11,10 +11,10 @@ const flipMs = 350;
 
 /** A project's poster. Under the pointer it leafs through the film's stills, then the film itself runs. */
 export function TileCover({ project, tile }: { project: RecentProject; tile: string }) {
-  const isHovered = useHoveredTile((hovered) => hovered.tile === tile);
+  const leafs = useHoveredTile((hovered) => hovered.tile === tile && hovered.leafs);
   const plays = useHoveredTile((hovered) => hovered.tile === tile && hovered.plays);
   const poster = posterAddress(project);
-  const still = useFlipbook(isHovered ? (project.hoverFrames ?? 0) : 0);
+  const still = useFlipbook(leafs ? (project.hoverFrames ?? 0) : 0);
   const [failed, setFailed] = useState<string>();
   const frame = still > 0 ? posterAddress({ ...project, posterPath: `${project.posterPath}/hover/${still}` }) : poster;
   const picture = frame === failed ? poster : frame;

@@ -5,12 +5,14 @@ const restMs = 250;
 
 interface HoveredTile {
   tile: string | null;
-  /** The pointer has rested on it: its film runs. */
+  /** Its stills follow one another. A computer that is short of memory leaves it at the first. */
+  leafs: boolean;
+  /** The pointer has rested on it: its film runs, where there is memory for that. */
   plays: boolean;
   muted: boolean;
 }
 
-const nowhere: HoveredTile = { tile: null, plays: false, muted: true };
+const nowhere: HoveredTile = { tile: null, leafs: false, plays: false, muted: true };
 
 /** The tile under the pointer. There is one in the window, so one film at most runs on its tile. */
 export const useHoveredTile = create<HoveredTile>(() => nowhere);
@@ -20,8 +22,14 @@ let rest: ReturnType<typeof setTimeout> | undefined;
 export function enterTile(tile: string): void {
   clearTimeout(rest);
   useHoveredTile.setState({ ...nowhere, tile });
+  const tier = desktop.previews.tier().catch(() => 'full' as const);
+  const change = async (wanted: (tier: 'still' | 'light' | 'full') => Partial<HoveredTile>) => {
+    const state = wanted(await tier);
+    if (useHoveredTile.getState().tile === tile) useHoveredTile.setState(state);
+  };
+  void change((now) => ({ leafs: now !== 'still' }));
   rest = setTimeout(() => {
-    useHoveredTile.setState({ plays: true });
+    void change((now) => ({ plays: now === 'full' }));
     track('card_previewed:moment');
   }, restMs);
 }

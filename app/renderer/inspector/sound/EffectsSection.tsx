@@ -12,6 +12,7 @@ import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { evenOutLevels } from '../../studio/media/makeRoom.ts';
 import { useChosen } from '../chosen.ts';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';
@@ -30,11 +31,11 @@ const keyOfGroup = (group: ChainGroup) =>
 export function EffectsSection() {
   const film = useFilm();
   const { clip } = useChosen();
-  return clip && <Effects owner={soundOfClip(film, clip)} />;
+  return clip && <Effects owner={soundOfClip(film, clip)} onEvenOut={() => void evenOutLevels(film, clip)} />;
 }
 
 /** What a sound passes through, in that order. A change is heard while the hand moves, and written when it lets go. */
-export function Effects({ owner }: { owner: SoundOwner }) {
+export function Effects({ owner, onEvenOut }: { owner: SoundOwner; onEvenOut?: () => void }) {
   const { refused } = useChosen();
   const [opened, setOpened] = useState<string>();
   const { nodes } = readChain(owner.fxChain);
@@ -76,6 +77,18 @@ export function Effects({ owner }: { owner: SoundOwner }) {
               </MenuItem>
             ))}
           </MenuGroup>
+          {onEvenOut && (
+            <MenuGroup label="From loud to soft">
+              <MenuItem
+                onClick={() => {
+                  trackPanelControl('button', 'Even out levels');
+                  onEvenOut();
+                }}
+              >
+                Even out levels
+              </MenuItem>
+            </MenuGroup>
+          )}
           <MenuGroup label="A voice">
             {[...voices].map(([id, { label }]) => (
               <MenuItem

@@ -127,6 +127,18 @@ function lanesOf({ automation }: Pick<Bed, 'automation'>): AutomationFile {
   return automation ? parseAutomationFile(automation) : { version: 1, lanes: [] };
 }
 
+/** The attributes by which the loud and the soft passages of a clip come closer together. */
+export async function evenOut(projectId: string, clip: TimelineElement) {
+  const samples = await heardOf(projectId, clip);
+  const documents = { chain: readChain(clip.fxChain ?? null), automation: lanesOf(clip) };
+  const levelled = samples && (await workOnSound('applyLeveller', documents, { samples, rate: RATE }));
+  if (!levelled) throw new Refusal('Nothing is heard in this clip that could be evened out.');
+  return {
+    [names.effects]: JSON.stringify(levelled.chain),
+    [names.automation]: JSON.stringify(levelled.automation),
+  };
+}
+
 /** Somebody may speak on one side alone. */
 function mixed(channels: readonly Float32Array[]): Float32Array {
   if (channels.length === 1) return channels[0]!;

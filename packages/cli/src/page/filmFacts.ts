@@ -4,6 +4,7 @@ import { parseNumeric } from '@vantora/core/contract/startExpression.ts';
 import type { LanePoint } from '@vantora/core/lanes/automation.ts';
 import { laneAfter, sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { RUNTIME_BOOTSTRAP_ATTR } from '@vantora/core/marks.ts';
+import { groupKey } from '@vantora/core/runtime/groups.ts';
 import { groupOf, lanesOf } from '@vantora/core/runtime/mediaClips.ts';
 import { writtenVolume } from '@vantora/core/runtime/scriptedVolume.ts';
 import { readElementPlaybackRate, readLoopOffset, readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
@@ -105,7 +106,7 @@ export async function readFilm(player: FilmPlayer): Promise<FilmFacts> {
       fader: fader?.map(({ t, v }) => ({ t: t - clip.start, v })) ?? null,
       fadeIn: missed > 0 ? 0 : (parseNumeric(element.getAttribute(names.fadeIn)) ?? 0),
       fadeOut: parseNumeric(element.getAttribute(names.fadeOut)) ?? 0,
-      group: group && { ...levelOf(group), id: group.id },
+      group: group && { ...levelOf(group), id: groupKey(group) },
     };
   });
 

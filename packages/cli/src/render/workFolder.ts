@@ -1,21 +1,16 @@
-import { RenderFailure } from './renderFailure.ts';
+import { scratchFolder } from '@vantora/system/paths/scratchFolder.ts';
 import { mkdir, statfs } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { RenderFailure } from './renderFailure.ts';
 
 /** Pictures on their way, the browser's own files, and the mixed sound. */
 const NEEDED = 600e6;
-const COMFORTABLE = 2e9;
 
-/** Where pictures pass from the browser to the encoder: unless a folder is named, in memory where that has room. */
+/** The folder for pictures on their way, once it has room for them. */
 export async function findWorkFolder(named?: string): Promise<string> {
-  const freeIn = async (folder: string) => {
-    const { bavail, bsize } = await statfs(folder).catch(() => ({ bavail: 0, bsize: 0 }));
-    return bavail * bsize;
-  };
-  if (!named && process.platform === 'linux' && (await freeIn('/dev/shm')) > COMFORTABLE) return '/dev/shm';
-  const wanted = named ?? tmpdir();
+  const wanted = named ?? (await scratchFolder());
   await mkdir(wanted, { recursive: true });
-  const free = await freeIn(wanted);
+  const { bavail, bsize } = await statfs(wanted);
+  const free = bavail * bsize;
   if (free > NEEDED) return wanted;
   const gigabytes = (bytes: number) => (bytes / 1e9).toFixed(1);
   throw new RenderFailure(

@@ -1,7 +1,7 @@
 /** A sub-composition's file, taken apart for mounting. */
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { compositionFactsOf } from '../facts/compositionFacts.ts';
-import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { AUDIO_GROUP_TAG, COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { kindOfScript } from '../contract/kindOfScript.ts';
 import { mergeVariables, readVariables } from '../contract/variables.ts';
 import { isSheet } from './cssImports.ts';
@@ -52,6 +52,13 @@ export function readScene(path: string, html: string, askedId: string | null): S
   for (const element of taken) {
     if (!isData(element)) element.remove();
     else if (!inside.has(element)) root.append(element);
+  }
+
+  // Groups may be written beside the root; there they hold up none of its children's places.
+  for (const group of content.querySelectorAll(`${AUDIO_GROUP_TAG}, ${COLOR_GROUP_TAG}`)) {
+    if (inside.has(group)) continue;
+    group.setAttribute('hidden', '');
+    root.append(group);
   }
 
   const variables = mergeVariables(readVariables(page.documentElement), readVariables(root));

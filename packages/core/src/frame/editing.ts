@@ -94,7 +94,7 @@ export function editingRequests({ page, runtime, handles }: Parts) {
         changed = Boolean(group) !== element.present;
         if (!element.present) group?.remove();
         else {
-          const made = group ?? Object.assign(page.createElement(AUDIO_GROUP_TAG), { id: element.id });
+          const made = group ?? Object.assign(page.createElement(AUDIO_GROUP_TAG), { id: element.id, hidden: true });
           if (element.label === null) made.removeAttribute(names.label);
           else made.setAttribute(names.label, element.label);
           if (!group) runtime.stage.root()?.prepend(made);

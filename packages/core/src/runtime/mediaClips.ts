@@ -3,6 +3,7 @@ import { parseNumeric } from '../contract/startExpression.ts';
 import { laneValueAt, readLanes, type Lane } from '../lanes/automation.ts';
 import { sourceTimeAt, type Rate } from '../lanes/rateLane.ts';
 import { readElementPlaybackRate, readLoopOffset, readMediaStart } from '../timing/mediaTiming.ts';
+import { groupNamed } from './groups.ts';
 import { scriptedVolume, writtenVolume } from './scriptedVolume.ts';
 
 /** One piece of video or sound on the film's clock. Seconds. */
@@ -59,10 +60,8 @@ export function readMediaClip(element: HTMLMediaElement, begun: number, start: n
   };
 }
 
-export function groupOf(element: Element): Element | null {
-  const id = element.getAttribute(names.audioGroup);
-  return id ? element.ownerDocument.querySelector(`${AUDIO_GROUP_TAG}#${CSS.escape(id)}`) : null;
-}
+export const groupOf = (element: Element): Element | null =>
+  groupNamed(element, AUDIO_GROUP_TAG, element.getAttribute(names.audioGroup));
 
 /** A lane wins over what a script does to the volume. */
 function gainOf(element: Element): (time: number) => number {

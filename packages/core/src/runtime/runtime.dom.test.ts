@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { acceleratedCanvasTrackerSource } from './acceleratedCanvases.ts';
+import { compilePage } from '../compile/compilePage.ts';
 import { createDriftCorrection } from './drift.ts';
 import { keepSeen } from './filmClock.ts';
 import { createGSAPFrameAdapter } from './frameAdapter.ts';
+import { groupOf } from './mediaClips.ts';
 import { quantizeSeekTime } from './mediaElementTime.ts';
 
 test.each([
@@ -73,6 +75,17 @@ test('only canvases with an accelerated context are tracked, however often the t
 });
 
 // Animation libraries pause in a page that is not seen, and are late ever after.
+test('the sounds of a scene go through its own group, which the film may have the name of too', async () => {
+  const voice = (id: string) => `<audio id="${id}" data-audio-group="voices"></audio>`;
+  const group = (volume: number) => `<vna-audio-group id="voices" data-volume="${volume}"></vna-audio-group>`;
+  const scene = `<body><div data-composition-id="talk" data-duration="3">${voice('own')}</div>${group(0.2)}</body>`;
+  const film = `<div data-composition-id="main"><i data-composition-src="talk.html"></i>${voice('film')}</div>${group(0.8)}`;
+  const { html } = await compilePage(film, { readText: async () => scene }, { runtimeScript: '' });
+  const page = new DOMParser().parseFromString(html, 'text/html');
+  const volumeOf = (id: string) => groupOf(page.getElementById(id)!)?.getAttribute('data-volume');
+  expect([volumeOf('own'), volumeOf('film')]).toEqual(['0.2', '0.8']);
+});
+
 test('a film does not notice that nobody looks at its page', () => {
   const frame = document.createElement('iframe');
   document.body.append(frame);

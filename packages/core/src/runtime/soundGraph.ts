@@ -1,4 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
+import { groupKey } from './groups.ts';
 import { groupOf, lanesOf, type MediaClip } from './mediaClips.ts';
 import { buildEffects, type EffectChain } from './soundEffects.ts';
 import type { RuntimeState } from './state.ts';
@@ -11,8 +12,8 @@ interface Way<End extends AudioNode> {
   effects?: EffectChain;
   end: End;
 }
-/** Ends in its meter. */
-type Bus = Way<AnalyserNode>;
+/** Ends in its meter. `group`: the name of its group; none for all that is in no group. */
+type Bus = Way<AnalyserNode> & { group: string | undefined };
 /** Ends in what makes it louder than its file. */
 type Routed = Way<GainNode>;
 
@@ -29,12 +30,12 @@ export function createSoundGraph(state: RuntimeState) {
 
   const busOf = (element: Element): Bus => {
     const group = groupOf(element);
-    const id = group?.id ?? '';
-    let bus = buses.get(id);
+    const key = group ? groupKey(group) : '';
+    let bus = buses.get(key);
     if (!bus) {
-      bus = { source: new GainNode(context!), end: new AnalyserNode(context!) };
+      bus = { group: group?.id, source: new GainNode(context!), end: new AnalyserNode(context!) };
       bus.end.connect(master!);
-      buses.set(id, bus);
+      buses.set(key, bus);
     }
     return bus;
   };
@@ -95,8 +96,10 @@ export function createSoundGraph(state: RuntimeState) {
     /** The loudest sample of the last moment, by group; 1 is the most that can be played; measured from the first call on. */
     levels(): { groups: Record<string, number>; master: number } {
       takesAll = true;
-      const groups = [...buses].filter(([id]) => id !== '').map(([id, bus]) => [id, levelOf(bus.end)] as const);
-      return { groups: Object.fromEntries(groups), master: master ? levelOf(master) : 0 };
+      const groups: Record<string, number> = {};
+      for (const { group, end } of buses.values())
+        if (group !== undefined) groups[group] = Math.max(groups[group] ?? 0, levelOf(end));
+      return { groups, master: master ? levelOf(master) : 0 };
     },
     /** From now on all sound that can be read takes this way. */
     takeAll() {

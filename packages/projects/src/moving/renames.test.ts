@@ -8,13 +8,13 @@ import { createFolderMoves } from './folderMoves.ts';
 import { createMoveNotes } from './moveNotes.ts';
 import { holdProjects } from '../projectHolds.ts';
 import { createRecents } from '../list/recents.ts';
-import { createRenames } from './renames.ts';
+import { createRenames, type RenameParts } from './renames.ts';
 
 let root = '';
 beforeEach(async () => void (root = await mkdtemp(join(tmpdir(), 'renames-'))));
 afterEach(() => rm(root, { recursive: true, force: true }));
 
-async function home(names = ['Untitled']) {
+async function home(names = ['Untitled'], more: Partial<RenameParts> = {}) {
   const recents = createRecents({ file: () => join(root, 'recents.json'), projectsRoot: () => root });
   for (const name of names) {
     await writeBlankProject(join(root, name), { name });
@@ -33,6 +33,7 @@ async function home(names = ['Untitled']) {
     onNamed: () => {},
     onMoved: (_from, to) => void state.moved.push(to),
     pollMs: 5,
+    ...more,
   });
   onTestFinished(() => renames.finish(0).then(() => {}));
   return { ...renames, recents, moves, state, lay, path: join(root, names[0]!) };
@@ -68,6 +69,15 @@ test('a move whose record cannot be written has not happened', async () => {
   await expect(moves.move(path, join(root, 'Holm'), record)).rejects.toThrow('disk full');
   await access(join(path, 'index.html'));
   expect(lay).toEqual([path]);
+});
+
+test.each([
+  [true, 'in the cloud now, but not on this computer'],
+  [false, 'disk full'],
+])('a name that cannot be kept here: its copy in the cloud has it is %s', async (isInCloud, told) => {
+  const { rename, recents, path } = await home(undefined, { renameElsewhere: async () => isInCloud });
+  recents.changeRecord = () => Promise.reject(new Error('disk full'));
+  await expect(rename(path, 'Holm')).rejects.toThrow(told);
 });
 
 test('a taken name, a taken place and a held project refuse', async () => {

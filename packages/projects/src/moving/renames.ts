@@ -24,8 +24,8 @@ export interface RenameParts {
   isBusy: (path: string) => boolean;
   onNamed: (path: string, name: string) => void;
   onMoved: (from: string, to: string) => void;
-  /** Gives what the project is in the cloud its name first; a failure refuses the rename. */
-  renameElsewhere?: (path: string, name: string) => Promise<void>;
+  /** Gives the project's copy in the cloud its name first, and answers whether it has one; a failure refuses the rename. */
+  renameElsewhere?: (path: string, name: string) => Promise<boolean>;
   /** How often a busy project is looked at again. */
   pollMs?: number;
 }
@@ -38,6 +38,8 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
   const { recents, moves, isBusy, onNamed, onMoved, renameElsewhere } = parts;
   const parked = new Map<string, { path: string; timer: NodeJS.Timeout }>();
   const running = new Map<string, Promise<void>>();
+  /** Asked for while they ran. */
+  const again = new Set<string>();
 
   async function assertFree(record: RecentRecord, name: string) {
     const key = projectNameKey(name);
@@ -94,13 +96,14 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
     const key = pathKey(path);
     clearTimeout(parked.get(key)?.timer);
     parked.delete(key);
-    if (running.has(key)) return;
+    if (running.has(key)) return void again.add(key);
     if (isBusy(path)) return park(path);
     const move = moveNow(path)
       .finally(() => running.delete(key))
       .then((at) => at && follow(at))
       // It still owes the name, and is asked again at the next launch.
-      .catch((failure: unknown) => noteError(failure, 'folderFollows'));
+      .catch((failure: unknown) => noteError(failure, 'folderFollows'))
+      .then(() => again.delete(key) && follow(path));
     running.set(
       key,
       move.then(() => {}),
@@ -128,9 +131,9 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
       // Not while its folder moves, and its folder does not begin to move meanwhile.
       await admitWhile(record.path, async () => {
         await assertFree(record, name);
-        await renameElsewhere?.(record.path, name);
+        const isNamedElsewhere = await renameElsewhere?.(record.path, name);
         await inHomeTurn('rename', turn).catch((cause: unknown) => {
-          if (!renameElsewhere) throw cause;
+          if (!isNamedElsewhere) throw cause;
           noteError(cause, 'renamedElsewhereOnly');
           throw new Refusal(`This project is “${name}” in the cloud now, but not on this computer. Try again.`, {
             cause,

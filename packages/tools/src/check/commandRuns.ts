@@ -65,7 +65,7 @@ export function createCommandRuns({ browserReady, command, signatureOf, captures
     }
     if (withoutSlot.has(subcommand)) return start();
     await browserReady?.(signal, budgetMs);
-    return slots.withSlot(signal, Math.min(budgetMs, slotWaitMs), start);
+    return slots.withSlot(signal, Math.min(Math.max(0, until - Date.now()), slotWaitMs), start);
   }
 
   return {

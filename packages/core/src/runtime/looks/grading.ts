@@ -8,6 +8,7 @@ import { createOverlay, type Overlay, type Picture } from './overlay.ts';
 import { sizeOf } from './cardPainter.ts';
 import { loadLut, type Look } from './look.ts';
 import { createPainter, type Painter } from './painter.ts';
+import { groupNamed } from '../groups.ts';
 import { realTime } from '../realTime.ts';
 
 interface Parts {
@@ -43,8 +44,7 @@ export function createGrading({ page, isOn, scale, tell, redraw }: Parts) {
   let trial = 0;
 
   const lookOf = (element: Element): Look | null => {
-    const groupId = element.getAttribute(names.colorGroup);
-    const group = groupId && page.querySelector(`${COLOR_GROUP_TAG}#${CSS.escape(groupId)}`);
+    const group = groupNamed(element, COLOR_GROUP_TAG, element.getAttribute(names.colorGroup));
     const source = element.hasAttribute(names.colorGrading) ? element : group;
     const given = tried.get(element);
     const text = given !== undefined ? JSON.stringify(given) : source && withVariables(source);
