@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, test, vi } from 'vitest';
 import { NoticeStack } from './NoticeStack.tsx';
-import { noticeChannel } from './noticeStore.ts';
+import { noticeChannel, progressNotice } from './noticeStore.ts';
 
 afterEach(cleanup);
 vi.stubGlobal(
@@ -11,6 +11,29 @@ vi.stubGlobal(
     disconnect() {}
   },
 );
+
+test('no notice runs out in a window that nobody sees, and long work that has failed is told until it is sent away', () => {
+  vi.useFakeTimers();
+  const isHidden = vi.spyOn(document, 'hidden', 'get');
+  const turnAway = (hidden: boolean) => {
+    isHidden.mockReturnValue(hidden);
+    fireEvent(document, new Event('visibilitychange'));
+  };
+  const wait = () => act(() => vi.advanceTimersByTime(60_000));
+  render(<NoticeStack />);
+  turnAway(true);
+  act(() => {
+    progressNotice('media', 'Speaking').end({ message: 'Spoken' });
+    progressNotice('media', 'Speaking').end({ message: 'Not spoken', tone: 'error' });
+  });
+  wait();
+  expect(screen.queryByText('Spoken')).not.toBeNull();
+  turnAway(false);
+  wait();
+  expect(screen.queryByText('Spoken')).toBeNull();
+  expect(screen.queryByText('Not spoken')).not.toBeNull();
+  vi.useRealTimers();
+});
 
 test('of five notices three are in view, and the focus goes back to the field', () => {
   render(

@@ -57,7 +57,10 @@ export function progressNotice(area: NoticeArea, message: string, onCancel?: () 
     },
     end(left?: LastWords) {
       leaveNotice(id);
-      if (left) noticeChannel(area).showNotice(left.message, left.tone, left.action, { distinct: true });
+      if (!left) return;
+      // Whoever began long work may be away when it fails.
+      const how = { distinct: true, leavesFocus: true, untilDismissed: left.tone === 'error' };
+      noticeChannel(area).showNotice(left.message, left.tone, left.action, how);
     },
   };
 }
@@ -71,9 +74,16 @@ export function useNoticeStack() {
 }
 
 export function holdNotices(held: boolean): void {
-  clock.hold(held);
   useStack.setState({ held });
+  keepTime();
 }
+
+/** Nothing runs out under the pointer, nor in a window that nobody sees. */
+function keepTime() {
+  clock.hold(useStack.getState().held || document.hidden);
+}
+document.addEventListener('visibilitychange', keepTime);
+keepTime();
 
 export function dismissByPerson(notice: PostedNotice, manner?: 'swipe'): void {
   notice.onDismiss?.();

@@ -55,6 +55,7 @@ export function ChatAppCard({ app, failure, onConnect, pending, result, status }
             <Button
               kind="solid"
               autoFocus
+              disabled={pending !== undefined}
               onClick={() => {
                 setAsking(false);
                 onConnect();
