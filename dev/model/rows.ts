@@ -61,7 +61,11 @@ export const shortList: Row[] = [
     what: 'tells that it tries again, and why',
     words: 'fail 529',
     until: /^\S.*, trying again \(/,
-    wrong: (job) => ended(job, 'cancelled'),
+    // OpenClaw prints one document, at its end.
+    wrong: (job) =>
+      job.engine === 'openclaw'
+        ? ended(job, 'failed') || (!/has trouble/.test(job.message!) && job.message)
+        : ended(job, 'cancelled'),
   },
   {
     what: 'starts nothing that a project brings',
