@@ -19,7 +19,7 @@ test('no notice runs out in a window that nobody sees, and long work that has fa
     isHidden.mockReturnValue(hidden);
     fireEvent(document, new Event('visibilitychange'));
   };
-  const wait = () => act(() => vi.advanceTimersByTime(60_000));
+  const wait = () => act(() => void vi.advanceTimersByTime(60_000));
   render(<NoticeStack />);
   turnAway(true);
   act(() => {
