@@ -29,7 +29,6 @@ export const ahead = {
     'packages/kit/src/inspector/useStableHandlers.ts',
     'packages/kit/src/marks/HoldRing.tsx',
     'packages/kit/src/surfaces/surfaceRegistry.ts',
-    'packages/kit/src/surfaces/useSurfaceVisit.ts',
   ],
   'the settings': ['packages/kit/src/knownFlagNames.ts'],
   'lessons, whose page is a line in `homePages` of the parts': [

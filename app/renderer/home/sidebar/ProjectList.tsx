@@ -1,8 +1,10 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
+import { useSurfaceVisit } from '@vantora/kit/surfaces/useSurfaceVisit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { memo, useMemo, useState } from 'react';
+import { memo, useEffect, useMemo, useState } from 'react';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { openVisit } from '../../frame/surfaceVisits.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import { FoundRows, ImportAll } from '../found/FoundRows.tsx';
 import { useFoundHint } from '../found/useFoundHint.ts';
@@ -30,6 +32,12 @@ export function ProjectList({ folded }: { folded: boolean }) {
     () => listRows({ projects: listed, folders: showsArchived ? [] : folders, showingAll }),
     [folders, listed, showingAll, showsArchived],
   );
+  const outcome = at === 'failed' ? 'error' : projects.length > 0 ? 'content' : 'empty';
+  const visit = useSurfaceVisit({ open: openVisit, surface: 'your_projects', ready: at !== 'loading', outcome });
+  useEffect(() => {
+    visit(scroller);
+    return () => visit(null);
+  }, [scroller, visit]);
   const found = useFoundHint(folded);
   const order = useMemo(() => listed.map(({ path }) => path), [listed]);
   const hasPinnedFolder = folders.some(({ pinned }) => pinned);

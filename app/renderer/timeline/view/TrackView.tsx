@@ -1,5 +1,7 @@
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
+import { useSurfaceVisit } from '@vantora/kit/surfaces/useSurfaceVisit.ts';
 import { Fragment, useEffect, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
+import { openVisit } from '../../frame/surfaceVisits.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -86,6 +88,12 @@ export function TrackView() {
   useAutoExpand();
   useEnvelopeKeys();
   useScrollReport(viewport);
+  const outcome = elements.length > 0 ? 'content' : 'empty';
+  const visit = useSurfaceVisit({ open: openVisit, surface: 'timeline', ready, outcome });
+  useEffect(() => {
+    visit(viewport.current);
+    return () => visit(null);
+  }, [visit]);
   const [place, setPlace] = useState<TimelinePlace>();
   const openMenu = (event: MouseEvent) => {
     chooseUnder(event);
