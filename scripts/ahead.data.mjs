@@ -3,7 +3,7 @@
  * `scripts/checkReach.mjs` and `knip.config.js` read it.
  */
 export const ahead = {
-  'account: who is signed in, and who pays': ['packages/system/src/flags/viewAsUser.ts'],
+  'the switches of the makers own accounts': ['packages/system/src/flags/viewAsUser.ts'],
   'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
     'app/renderer/exports/styleEstimate.ts',

@@ -29,6 +29,8 @@ export function installMedia(host: Host): void {
   const { clipboard } = host.shell.desktop;
   const paste = createProjectPaste(clipboard.read, mainWindow.shown.get);
   mainWindow.onInput(paste.hear);
+  mainWindow.onBlur(paste.end);
+  mainWindow.onPageGone(paste.end);
 
   handlers.add(buildImportHandlers(parts));
   handlers.add(buildMediaHandlers({ ...parts, library, writes, assertProjectWritable }));

@@ -27,6 +27,9 @@ test('files are handed out once, and only after the paste key', async () => {
   expect(project.take(token, 'another film')).toBeUndefined();
   expect(project.take(token, 'film')).toEqual({ paths: ['/a b.mov', '/c.png'] });
   expect(project.take(token, 'film')).toBeUndefined();
+  project.hear(paste);
+  project.end();
+  expect(await project.prepare()).toBeNull();
 });
 
 test('a copied picture is a file until it is taken or the person does something else', async () => {

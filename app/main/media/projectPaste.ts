@@ -41,6 +41,8 @@ export function createProjectPaste(
         return;
       enter(isPaste(input) ? { at: 'pressed', until: now() + pressedMs } : undefined);
     },
+    /** The person has turned to something else, or the page that they pressed the key in is gone. */
+    end: () => enter(undefined),
     /** Nothing when no key was pressed, or the clipboard holds no files. */
     async prepare(): Promise<string | null> {
       const pressed = stage;

@@ -28,6 +28,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
   const shown = createShownProject(join(dataFolder, 'shown-project.json'), () => current);
   quit.step('shell', 'shown project', shown.written);
   const focusHearers: (() => void)[] = [];
+  const blurHearers: (() => void)[] = [];
   const inputHearers: ((input: PageInput) => void)[] = [];
   const leaveHearers: (() => void)[] = [];
 
@@ -68,6 +69,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
       if (endsWithWindow && shell.can('windows')) void quit.now();
     });
     window.on('focus', () => focusHearers.forEach((hear) => hear()));
+    window.on('blur', () => blurHearers.forEach((hear) => hear()));
     window.on('crashed', () => {
       log('[window] its page crashed and is loaded anew');
       void window.reload().catch((failure: Error) => log(`[window] could not load anew: ${failure.message}`));
@@ -93,6 +95,8 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
     shown,
     /** The person has turned to it. */
     onFocus: (hear: () => void) => void focusHearers.push(hear),
+    /** And away from it. */
+    onBlur: (hear: () => void) => void blurHearers.push(hear),
     zoom: (step: 'in' | 'out' | 'reset') => zoom(current, step),
     /** Brings it to the front, or makes it where it was last; shows `path` when given. Nothing once the app is quitting. */
     async show(path?: string): Promise<AppWindow | undefined> {

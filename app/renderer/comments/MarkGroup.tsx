@@ -2,7 +2,7 @@ import { CommentPin } from '@vantora/kit/pieces/CommentPin.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
-import { useRef, useState, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react';
+import { useEffect, useRef, useState, type ComponentProps, type KeyboardEvent, type SyntheticEvent } from 'react';
 import type { CommentMark } from '../composer/comments/commentMarks.ts';
 import { openComment, useComments, type MarkPlace } from '../composer/comments/commentThreads.ts';
 import { useFilm } from '../studio/FilmContext.ts';
@@ -27,6 +27,7 @@ export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGro
   const hovered = useComments((comments) => comments.hovered);
   const [listed, setListed] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+  const point = usePointing();
   const [first] = marks;
   const shown = marks.find(({ key }) => key === open);
   const isAlone = marks.length === 1;
@@ -34,7 +35,7 @@ export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGro
 
   function show(mark: CommentMark) {
     setListed(false);
-    useComments.setState({ hovered: null });
+    point();
     openComment(film, mark, place);
   }
   function change(next: boolean) {
@@ -74,6 +75,8 @@ export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGro
           data-mark-fold={isAlone ? undefined : marks.length}
           aria-label={isAlone ? `Comment ${numbers}: ${first!.words}` : `${marks.length} comments here: ${numbers}`}
           onPointerDown={(event) => event.stopPropagation()}
+          onPointerEnter={() => isAlone && point(first!.key)}
+          onPointerLeave={() => point()}
         >
           {isAlone ? first!.number : <span className="px-[3px]">{`${first!.number} +${marks.length - 1}`}</span>}
         </HintedPin>
@@ -91,8 +94,8 @@ export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGro
                   type="button"
                   data-mark-fold-item={mark.number}
                   onClick={() => show(mark)}
-                  onPointerEnter={() => useComments.setState({ hovered: mark.key })}
-                  onPointerLeave={() => useComments.setState({ hovered: null })}
+                  onPointerEnter={() => point(mark.key)}
+                  onPointerLeave={() => point()}
                   className="flex h-row w-full items-center gap-2 rounded-control px-2 text-left transition-colors hover:bg-hover active:bg-press"
                 >
                   <b className="figures flex-none">{mark.number}</b>
@@ -106,6 +109,19 @@ export function MarkGroup({ marks, place, side = 'top', align, ...pin }: MarkGro
       </div>
     </Popover>
   );
+}
+
+/** Lights a comment wherever else it stands, until the pointer leaves or what it was on is gone; none: no longer. */
+function usePointing() {
+  const pointed = useRef<string>(undefined);
+  const [point] = useState(() => (key?: string) => {
+    const left = pointed.current;
+    pointed.current = key;
+    // Its card may be under the pointer by now.
+    useComments.setState(({ hovered }) => ({ hovered: key ?? (hovered === left ? null : hovered) }));
+  });
+  useEffect(() => () => point(), [point]);
+  return point;
 }
 
 /** `hint`: what the comment says, while its card does not. */

@@ -22,7 +22,7 @@ export async function mediaBelow(top: FileSystemDirectoryEntry): Promise<LeftOut
 }
 
 /** They come in batches, of which the last is empty. */
-async function entriesOf(folder: FileSystemDirectoryEntry): Promise<FileSystemEntry[]> {
+export async function entriesOf(folder: FileSystemDirectoryEntry): Promise<FileSystemEntry[]> {
   const reader = folder.createReader();
   const all: FileSystemEntry[] = [];
   for (;;) {

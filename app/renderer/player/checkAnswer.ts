@@ -80,7 +80,6 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     locked: z.boolean(),
   }),
   scenes: z.array(z.object({ id: z.string(), label: z.string(), start: z.number(), duration: z.number() })),
-  'gsap-snapshot': record,
   'live-values': numbers,
   'layer-motion': z.object({
     time: z.number(),

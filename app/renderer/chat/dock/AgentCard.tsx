@@ -1,9 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { AgentGlyph } from '../../composer/agents/AgentGlyph.tsx';
 import { closeConnect, giveFullAccess, takeAgent } from '../../composer/connect/connectAgent.ts';
 import { StepBody } from '../../composer/connect/ConnectSteps.tsx';
 import { type ConnectState, useConnect } from '../../composer/connect/connectStore.ts';
@@ -37,6 +37,7 @@ function SignInCard({ other, row, state }: CardProps & { other: EngineRow | unde
   const isOnePress = state.step === 'sign-in' && row.signsInByBrowser;
   return (
     <Card
+      row={row}
       aria-label={`Sign in to ${label}`}
       title={`You’re signed ${isIn ? 'in to' : 'out of'} ${label}`}
       data-connect={state.step}
@@ -66,6 +67,7 @@ function FullAccessCard({ row, state: { checking, failure } }: CardProps) {
   const { id, label, whyFullAccess = `${label} has no approval checks of its own` } = row;
   return (
     <Card
+      row={row}
       aria-label={`${label} needs Full access`}
       title={`${label} needs Full access`}
       data-connect="full-access"
@@ -90,11 +92,13 @@ function FullAccessCard({ row, state: { checking, failure } }: CardProps) {
   );
 }
 
-function Card({ children, title, ...card }: Omit<ComponentProps<typeof DockCard>, 'title'> & { title: string }) {
+type CardParts = Omit<ComponentProps<typeof DockCard>, 'title'> & { row: EngineRow; title: string };
+
+function Card({ children, row: { id, label }, title, ...card }: CardParts) {
   return (
     <DockCard {...card}>
       <h3 className="flex items-center gap-2 font-strong">
-        <Icon name="terminal" size={15} className="text-ink-2" />
+        <AgentGlyph id={id} label={label} size="line" />
         <span role="alert">{title}</span>
       </h3>
       {children}

@@ -10,6 +10,10 @@ type Card = { text: string; files: string[]; more: boolean };
 const frontMatter = /^---\r?\n[\s\S]*?\r?\n---\r?\n/;
 const [openMs, closeMs] = [450, 180];
 
+/** Long documents are found through by their headings; of two columns the first names what the second explains. */
+const documentLook =
+  "[&_[data-reply-heading='1']]:text-title [&_[data-reply-heading]:not([data-reply-heading='1'],:first-child)]:mt-2 [&_[data-reply-heading='2']:not(:first-child)]:mt-4 [&_th:first-child:nth-last-child(2)]:w-[38%]";
+
 /** Shows what a skill says while the pointer rests on it. */
 export function SkillCard({ children, engine, row }: { children: ReactNode; engine: string; row: SkillRow }) {
   const [open, setOpen] = useState(false);
@@ -118,9 +122,11 @@ function CardBody({ card, name }: { card: Card | 'failed' | undefined; name: str
           {more && <p>and more</p>}
         </div>
       )}
-      <ForeignTextContext value={true}>
-        <ReplyText text={text.replace(frontMatter, '')} />
-      </ForeignTextContext>
+      <div className={documentLook}>
+        <ForeignTextContext value={true}>
+          <ReplyText text={text.replace(frontMatter, '')} />
+        </ForeignTextContext>
+      </div>
     </div>
   );
 }

@@ -8,15 +8,23 @@ function lettersOf(label: string): string {
   return second && !label.includes(' ') ? first + second.toLowerCase() : label.trim().slice(0, 2);
 }
 
-/** The mark of an agent, beside its name. `dim`: it cannot work just now. */
-export function AgentGlyph({ dim, id, label }: { id: string; label: string; dim?: boolean }) {
+interface AgentGlyphProps {
+  id: string;
+  label: string;
+  /** It cannot work just now. */
+  dim?: boolean;
+  /** `line`: in a line of text. */
+  size?: keyof typeof sizes;
+}
+
+const sizes = { row: 'size-8 rounded-[9px] text-tool', line: 'size-5 rounded-[6px] text-[10px] leading-none' };
+
+/** The mark of an agent, beside its name. */
+export function AgentGlyph({ dim, id, label, size = 'row' }: AgentGlyphProps) {
   return (
     <span
       aria-hidden
-      className={classNames(
-        'grid size-8 flex-none place-items-center rounded-[9px] bg-chosen text-tool font-title',
-        dim && 'text-ink-3',
-      )}
+      className={classNames('grid flex-none place-items-center bg-chosen font-title', sizes[size], dim && 'text-ink-3')}
     >
       {letters[id] ?? lettersOf(label)}
     </span>

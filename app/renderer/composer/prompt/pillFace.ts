@@ -39,6 +39,8 @@ export interface PillFile {
   /** Where the page can read it. */
   src?: string | undefined;
   seconds?: number | undefined;
+  /** Of a folder: how many things are in it. */
+  entries?: number | undefined;
 }
 
 export const kindIcons: Record<PillFile['kind'], IconName> = {
@@ -97,8 +99,9 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
       return face(reference.name, { picture: project && posterAddress(project), file });
     }
     case 'repo':
+      return face(reference.name, { title: reference.path, file: { kind: 'repo' } });
     case 'folder':
-      return face(reference.name, { title: reference.path, file: { kind: reference.t } });
+      return face(reference.name, { title: reference.path, file: { kind: 'folder', entries: reference.entries } });
     case 'catalog':
       return face(reference.title, {
         picture: reference.still,

@@ -7,11 +7,16 @@ import { promptFiles } from '../references/promptFiles.ts';
 import { referencesIn } from '../references/promptReference.ts';
 import { droppedTokens } from './promptDrops.ts';
 
+function readerOf(names: string[]) {
+  const batches = [names, []];
+  return { readEntries: (take: (entries: object[]) => void) => take(batches.shift()!.map((name) => ({ name }))) };
+}
+
 /** As another program hands them over: a folder is a file like any other, but for its entry. */
 function drop(names: string[]): DataTransfer {
   const items = names.map((name) => ({
     getAsFile: () => new File([''], name.replace('/', '')),
-    webkitGetAsEntry: () => ({ isDirectory: name.endsWith('/') }),
+    webkitGetAsEntry: () => ({ isDirectory: name.endsWith('/'), createReader: () => readerOf(['.git', 'a.md', 'b']) }),
   }));
   return { types: ['Files'], items } as unknown as DataTransfer;
 }
@@ -31,8 +36,9 @@ test.each([
   const words = (await droppedTokens(drop(names), null)).join(' ');
   expect(referencesIn(words).map(({ t }) => t)).toEqual(becomes);
   expect(renderHook(useNoticeStack).result.current.notices).toHaveLength(notices + refusals);
-  if (becomes[0] === 'folder')
-    expect(promptFiles(words)).toEqual([
-      { path: 'reference:/home/ada/Notes', kind: 'folder', name: 'Notes', readOnly: true },
-    ]);
+  if (becomes[0] !== 'folder') return;
+  expect(referencesIn(words)).toMatchObject([{ entries: 2 }]);
+  expect(promptFiles(words)).toEqual([
+    { path: 'reference:/home/ada/Notes', kind: 'folder', name: 'Notes', readOnly: true },
+  ]);
 });

@@ -7,6 +7,7 @@ import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
+import { entriesOf } from '../../media/mediaBelow.ts';
 import { attachFiles, attachFromLibrary, type FileHome } from '../draft/attachFiles.ts';
 import { writePillToken } from '../references/promptReference.ts';
 import { insertTokens } from './insertTokens.ts';
@@ -53,12 +54,15 @@ async function tokensOfFiles(items: readonly DataTransferItem[], project: FileHo
   const dropped = items.flatMap((item) => {
     const file = item.getAsFile();
     // A file without an ending looks the same as a folder, but for this.
-    return file ? [{ file, isFolder: item.webkitGetAsEntry()?.isDirectory === true }] : [];
+    const entry = item.webkitGetAsEntry();
+    return file ? [{ file, folder: entry?.isDirectory ? (entry as FileSystemDirectoryEntry) : undefined }] : [];
   });
   const folders = await Promise.all(
-    dropped
-      .filter(({ isFolder }) => isFolder)
-      .map(async ({ file }) => ({ name: file.name, path: await desktop.assets.pathOf(file) })),
+    dropped.flatMap(({ file, folder }) => {
+      if (!folder) return [];
+      const facts = Promise.all([desktop.assets.pathOf(file), countEntries(folder)]);
+      return [facts.then(([path, entries]) => ({ name: file.name, path, entries }))];
+    }),
   );
   if (folders.some(({ path }) => !path)) {
     const why = isInBrowser()
@@ -67,13 +71,28 @@ async function tokensOfFiles(items: readonly DataTransferItem[], project: FileHo
     noticeChannel('agent').showNotice(why, 'error');
     return [];
   }
-  const files = dropped.filter(({ isFolder }) => !isFolder).map(({ file }) => file);
+  const files = dropped.filter(({ folder }) => !folder).map(({ file }) => file);
   return [...folders.map(folderToken), ...attachFiles(project, files)];
 }
 
-function folderToken({ name, path }: { name: string; path: Folder }): string {
+const longestCountMs = 1000;
+
+/** As a file manager counts them. Nothing where the folder cannot be read, or not soon: nobody waits for a number. */
+function countEntries(folder: FileSystemDirectoryEntry): Promise<number | undefined> {
+  return new Promise((resolve) => {
+    setTimeout(resolve, longestCountMs, undefined);
+    entriesOf(folder).then(
+      (entries) => resolve(entries.filter(({ name }) => !name.startsWith('.')).length),
+      () => resolve(undefined),
+    );
+  });
+}
+
+function folderToken({ entries, name, path }: { name: string; path: Folder; entries: number | undefined }): string {
   const isProject = recentProjects().some((own) => own.path === path);
-  return isProject ? projectTokens([path])[0]! : writePillToken({ t: 'folder', path, name });
+  return isProject
+    ? projectTokens([path])[0]!
+    : writePillToken({ t: 'folder', path, name, ...(entries !== undefined && { entries }) });
 }
 
 const projectTokens = (paths: readonly unknown[]) =>

@@ -29,7 +29,7 @@ const checks: Record<PromptReference['t'], (read: Fields) => boolean> = {
   library: (read) => has(read, 'sha', 'name', 'kind'),
   project: (read) => has(read, 'path', 'name'),
   repo: (read) => has(read, 'path', 'name'),
-  folder: (read) => has(read, 'path', 'name'),
+  folder: (read) => has(read, 'path', 'name') && isTime(read.entries),
   catalog: (read) => has(read, 'name', 'title', 'type'),
   brand: (read) => has(read, 'name') && (read.brand === undefined || isBrand(read.brand)),
   film: (read) => has(read, 'id') && isTime(read.from) && isTime(read.to),

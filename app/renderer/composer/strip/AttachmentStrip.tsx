@@ -183,8 +183,9 @@ function AllFiles({ items, onAdd, onRemove }: Pick<AttachmentStripProps, 'items'
   );
 }
 
-function detailsOf({ file: { kind, seconds }, key }: StripItem, bytes = heldFile(key)?.size): string {
-  return [kindNouns[kind], clockDuration(seconds), bytes && fileSize(bytes)].filter(Boolean).join(' · ');
+function detailsOf({ file: { entries, kind, seconds }, key }: StripItem, bytes = heldFile(key)?.size): string {
+  const holds = entries !== undefined && `${entries} ${entries === 1 ? 'item' : 'items'}`;
+  return [kindNouns[kind], clockDuration(seconds), holds, bytes && fileSize(bytes)].filter(Boolean).join(' · ');
 }
 
 function FilePreview({ item, place }: { item: StripItem; place: PromptPlace }) {

@@ -2,7 +2,6 @@
 import type { RetimedTween } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Handles } from './handles.ts';
 import {
-  animatedProperties,
   isSetting,
   libraryOf,
   partsOf,
@@ -130,56 +129,12 @@ export function tweensOf(
 }
 
 export function animationRequests({ page, handles }: { page: Document; handles: Handles }) {
-  const snapshotOf = (tween: Tween, targets: Set<Element>): Record<string, unknown> => {
-    const own = (tween.targets?.() ?? []).filter((target) => target instanceof Element);
-    for (const target of own) targets.add(target);
-    const parsed = [];
-    for (let part = tween._pt; part; part = part._next) {
-      if (typeof part.s === 'number') parsed.push({ p: part.p, s: part.s, c: part.c });
-    }
-    return {
-      targets: own.map(handles.of),
-      vars: plain(tween.vars),
-      from: Boolean(tween.vars.runBackwards),
-      initted: Boolean(tween._initted),
-      parsed,
-      start: tween.startTime(),
-      duration: tween.duration(),
-      parts: partsOf(tween).map((part) => snapshotOf(part, targets)),
-    };
-  };
-
   return {
-    'gsap-snapshot'() {
-      const targets = new Set<Element>();
-      const timelines = timelinesOf(page).map(([id, timeline]) => ({
-        id,
-        time: timeline.time(),
-        defaultEase: easeOf(timeline),
-        tweens: (timeline.getChildren?.(true, true, false) ?? []).map((tween) => snapshotOf(tween, targets)),
-      }));
-      return {
-        time: timelines[0]?.time ?? 0,
-        defaultEase: 'power1.out',
-        targets: [...targets].map((target) => ({
-          handle: handles.of(target),
-          id: target.id,
-          className: target.getAttribute('class') ?? '',
-          values: valuesOf(page, target, animatedProperties(page, target)),
-        })),
-        timelines,
-      };
-    },
     'live-values'(handle, properties) {
       const element = handles.element(handle);
       return element ? valuesOf(page, element, properties) : null;
     },
   } satisfies Partial<Answers>;
-}
-
-function easeOf(timeline: Timeline): string | null {
-  const ease = (timeline.vars?.defaults as { ease?: unknown } | undefined)?.ease;
-  return typeof ease === 'string' ? ease : null;
 }
 
 /** What a message can carry: functions, elements and the library's own objects stay behind. */

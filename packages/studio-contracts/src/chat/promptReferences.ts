@@ -66,8 +66,8 @@ export type PromptReference =
   | { t: 'library'; sha: string; name: string; kind: MediaKind; seconds?: Seconds }
   | { t: 'project'; path: Folder; name: string }
   | { t: 'repo'; path: Folder; name: string; origin?: 'list' | 'dialog' }
-  /** Any other folder that the person has dropped; the agent may look into it. */
-  | { t: 'folder'; path: Folder; name: string }
+  /** Any other folder that the person has dropped; the agent may look into it. `entries`: how many things are in it. */
+  | { t: 'folder'; path: Folder; name: string; entries?: number }
   | { t: 'catalog'; name: string; title: string; type: string; still?: string }
   | { t: 'brand'; name: string; brand?: BrandReference }
   | { t: 'film'; id: string; name?: string; from?: Seconds; to?: Seconds; video?: string }

@@ -158,7 +158,6 @@ export interface PreviewRequests {
   'computed-styles'(handle: Handle, properties: string[]): Record<string, string>;
   'z-family'(handle: Handle): { family: { handle: Handle; zIndex: number }[]; locked: boolean };
   scenes(): { id: string; label: string; start: Seconds; duration: Seconds }[];
-  'gsap-snapshot'(): Record<string, unknown>;
   'live-values'(handle: Handle, properties: string[]): Record<string, number>;
   'layer-motion'(handle: Handle): LayerMotion;
   /** The matrix that takes the `x` and `y` of a script to where they put the element's middle in the film. */

@@ -117,6 +117,12 @@ test('repeats of one call are one line, and long answers go on', () => {
     1,
     expect.stringContaining('3 events; span is not continuous activity; each 0.5s; approx. start spacing 1s'),
   ]);
+  const words = [0, 1, 2].map((place) => {
+    const { element, ...word } = event('a', 1, 2, `n${place}`);
+    const target = { selector: '.word', selectorIndex: place, sourceFile: 'index.html' };
+    return { ...word, element: { ...element, tag: 'span', classes: ['word'], target } };
+  });
+  expect(timelineReport(words, {}, film).text).toContain('span class="word" ×3');
   const many = Array.from({ length: 90 }, (_, at) => event(`t${at}`, at, at + 1, `n${at}`));
   const pages = [0, 40, 80].map((offset) => timelineReport(many, { offset, generation: 'g' }, film).nextOffset);
   expect(pages).toEqual([40, 80, null]);

@@ -16,7 +16,8 @@ export function elementLine({
 }: FilmEvent['element'] & { text?: string }): string {
   return [
     tag,
-    target.id ? `id=${JSON.stringify(target.id)}` : classes.length ? `class=${JSON.stringify(classes.join(' '))}` : '',
+    target.id ? `id=${JSON.stringify(target.id)}` : '',
+    classes.length ? `class=${JSON.stringify(classes.join(' '))}` : '',
     label && label !== target.id ? `label=${JSON.stringify(label)}` : '',
     text ? JSON.stringify(text) : '',
     src ? `src=${JSON.stringify(src)}` : '',

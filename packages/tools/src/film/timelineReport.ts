@@ -123,7 +123,14 @@ function groupEvents(events: readonly Told[]): Told[][] {
 
 const firstStart = (group: readonly Told[]) => Math.min(...group.map(({ start }) => start));
 const lastEnd = (group: readonly Told[]) => Math.max(...group.map(({ end }) => end));
-const namesOf = (group: readonly FilmEvent[]) => [...new Set(group.map(({ element }) => elementLine(element)))];
+/** Elements that read the same are one name, with their number. */
+function namesOf(group: readonly FilmEvent[]): string[] {
+  const lines = [...new Map(group.map(({ element }) => [keyOf(element), elementLine(element)])).values()];
+  return [...new Set(lines)].map((line) => {
+    const count = lines.filter((one) => one === line).length;
+    return count > 1 ? `${line} ×${count}` : line;
+  });
+}
 const span = ({ start, end }: { start: Seconds; end: Seconds }) => `${rounded(start)}–${showSeconds(end)}`;
 const placeOf = ({ source }: SourcedEvent) => (source ? `${source.file}:${source.line}` : 'source unknown');
 
