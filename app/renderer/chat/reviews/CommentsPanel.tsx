@@ -41,7 +41,11 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
       </div>
       {feed?.state === 'ready' && <ReviewVersionNote feed={feed} />}
       {feed?.state === 'ready' && list === 'open' && addable.length > 1 && (
-        <Button size="tool" className="self-start" onClick={() => addAllToEdits(project, addable, 'reviews_tab')}>
+        <Button
+          size="tool"
+          className="-ml-2.5 self-start"
+          onClick={() => addAllToEdits(project, addable, 'reviews_tab')}
+        >
           Add all {addable.length} to edits
         </Button>
       )}

@@ -1,14 +1,17 @@
+import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { TimeChip } from '@vantora/kit/marks/TimeChip.tsx';
-import { shortTime } from '@vantora/studio-contracts/runs/shortTime.ts';
 import type { MouseEvent } from 'react';
 import { PersonFace } from '../../account/Face.tsx';
-import { timeOf } from '../../composer/comments/commentRows.ts';
+import { endOf, timeOf } from '../../composer/comments/commentRows.ts';
+import { shortAge } from '../../frame/relativeTime.ts';
 import { useFilm, usePlayer } from '../../studio/FilmContext.ts';
-import { openMark, useOpenMarks } from './marks/markStore.ts';
+import { useOpenMarks, visitMark } from './marks/markStore.ts';
 import { useReviewerMarks } from './marks/useReviewerMarks.ts';
 import { NoteActions, type NoteActionsProps } from './NoteActions.tsx';
-import { useReviews } from './reviewFeed.ts';
-import { SavedFrame } from './SavedFrame.tsx';
+import { useDecisions } from './reviewActions.ts';
+import { isResolved, useReviews } from './reviewFeed.ts';
+import { enlargeFrame, SavedFrame } from './SavedFrame.tsx';
 
 /** What somebody has said on the review page, and what becomes of it here. */
 export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActionsProps, 'from'>) {
@@ -17,21 +20,26 @@ export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActi
   const hasChanged = useReviews(
     ({ feed }) => older || feed?.changedSince.includes(root.origin?.versionId ?? '') === true,
   );
-  const moment = root.anchor ? timeOf(root.anchor) : undefined;
+  // A time on the storyboard is none of the film's.
+  const anchor = root.boardTarget ? null : root.anchor;
+  const moment = anchor ? timeOf(anchor) : undefined;
   const size = usePlayer((player) => player.size);
   const mark = useReviewerMarks(project, size).find(({ id }) => id === root.id);
   const isOpen = useOpenMarks(({ open }) => open?.id === root.id);
+  const isSettled = useDecisions(({ lingering }) => isResolved(thread) && !(root.id in lingering));
   const isLit = useOpenMarks(({ lit, open }) => (open?.id ?? lit) === root.id);
 
   function show() {
     film.show(null);
+    if (mark) return visitMark(film, mark, 'reviews_card');
     film.player.pause();
     film.player.seek(moment!);
-    if (mark) openMark(mark, mark.points.length > 0 ? 'picture' : 'bar', 'reviews_card');
   }
   function press({ target }: MouseEvent<HTMLElement>) {
     const isElsewhere = (target as Element).closest('button, a, textarea') || !getSelection()?.isCollapsed;
-    if (moment !== undefined && !isElsewhere) show();
+    if (isElsewhere) return;
+    if (root.boardTarget) enlargeFrame(project, root);
+    else if (moment !== undefined) show();
   }
   return (
     <article
@@ -51,17 +59,41 @@ export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActi
             {timeWords(root.createdAt)}
           </span>
           <span className="flex-1" />
-          {moment !== undefined && <TimeChip seconds={moment} onSeek={show} />}
+          {moment !== undefined && (
+            <TimeChip
+              seconds={moment}
+              until={endOf(anchor!)}
+              label={`Show ${filmTime(moment)} in the preview`}
+              onSeek={show}
+            />
+          )}
+          {root.boardTarget && (
+            <TextButton
+              className="flex-none text-tool"
+              disabled={!root.framePath}
+              aria-label={`Show what ${root.author} saw on the storyboard`}
+              onClick={() => enlargeFrame(project, root)}
+            >
+              {hasChanged ? 'Storyboard · earlier board' : 'Storyboard'}
+            </TextButton>
+          )}
         </header>
         <p data-private className="wrap-anywhere whitespace-pre-wrap">
           {root.deleted ? 'This note was deleted.' : root.body}
         </p>
-        {hasChanged && <SavedFrame project={project} comment={root} withWords />}
+        {hasChanged && root.framePath && !root.boardTarget && <SavedFrame project={project} comment={root} />}
         {replies.map(({ author, body, id }) => (
           <p key={id} data-private className="mt-1.5 wrap-anywhere whitespace-pre-wrap text-ink-2">
             <b className="font-strong">{author}</b> {body}
           </p>
         ))}
+        {isSettled && (
+          <p className="mt-1 text-tool text-ink-3">
+            {root.resolution === 'accepted' ? 'Done' : 'Dismissed'}
+            {root.decidedBy && ` by ${root.decidedBy}`}
+            {root.decidedAt && ` · ${timeWords(root.decidedAt)}`}
+          </p>
+        )}
         {/* They stand on its card. */}
         {!isOpen && <NoteActions from="reviews_tab" {...{ canReply, offline, project, thread }} />}
       </div>
@@ -69,4 +101,5 @@ export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActi
   );
 }
 
-export const timeWords = (time: string): string => shortTime(Date.parse(time), Date.now());
+/** How long ago, in a few letters. */
+export const timeWords = (time: string): string => shortAge(Date.parse(time));

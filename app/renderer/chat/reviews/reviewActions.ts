@@ -9,17 +9,27 @@ import type { ReviewThread } from './reviewFeed.ts';
 
 const lingerMs = 5000;
 
-interface Decisions {
-  /** Just dismissed, and for a moment to be taken back; or taken back. */
-  lingering: Record<string, { as: 'dismissed' | 'undone'; statusRevision: number | null }>;
-  /** Why the last decision or reply came to nothing. */
-  failed: Record<string, string>;
+interface Lingering {
+  as: 'dismissed' | 'undone';
+  /** What the service says to the dismissal. */
+  decision: Promise<ThreadResult>;
 }
 
-export const useDecisions = create<Decisions>(() => ({ lingering: {}, failed: {} }));
+interface Decisions {
+  /** Just dismissed, and for a moment to be taken back; or taken back. */
+  lingering: Record<string, Lingering>;
+  /** Why the last decision or reply came to nothing. */
+  failed: Record<string, string>;
+  /** Begun, and not yet sent. The same words that are sent once more are one reply (`operation`); others are a new one. */
+  replies: Record<string, { words: string; operation: string }>;
+}
+
+export const useDecisions = create<Decisions>(() => ({ lingering: {}, failed: {}, replies: {} }));
 
 const without = <Value>(all: Record<string, Value>, id: string) =>
   Object.fromEntries(Object.entries(all).filter(([key]) => key !== id));
+const linger = (id: string, how: Lingering) =>
+  useDecisions.setState(({ lingering }) => ({ lingering: { ...lingering, [id]: how } }));
 const settle = (id: string) => useDecisions.setState(({ lingering }) => ({ lingering: without(lingering, id) }));
 
 const failureWords: Record<Exclude<ThreadResult, { ok: true }>['reason'], string> = {
@@ -63,8 +73,8 @@ export const countWords = (count: number): string =>
 
 function stage(project: Folder, { older, root: comment }: ReviewThread): void {
   const { author, body, framePath, id: commentId, revision, statusRevision } = comment;
-  // In a film that has changed since it would point elsewhere.
-  const moment = comment.anchor && !older ? timeOf(comment.anchor) : undefined;
+  // In a film that has changed since it would point elsewhere, and a time on the storyboard is none of the film's.
+  const moment = comment.anchor && !older && !comment.boardTarget ? timeOf(comment.anchor) : undefined;
   const row: EditRow = {
     id: crypto.randomUUID(),
     label: `${author}’s note`,
@@ -94,34 +104,44 @@ export function takeOut(project: Folder, { analyticsRef = '', id }: ReviewCommen
 export async function dismiss(project: Folder, comment: ReviewComment, from: DecidedFrom): Promise<void> {
   const { id, statusRevision } = comment;
   note('dismiss', comment, from);
-  const linger = (revision: number | null) =>
-    useDecisions.setState(({ lingering }) => ({
-      lingering: { ...lingering, [id]: { as: 'dismissed', statusRevision: revision } },
-    }));
-  linger(null);
-  const result = await told(id, desktop.reviewFeed.decide(project, id, 'dismiss', statusRevision ?? 0));
-  if (useDecisions.getState().lingering[id]?.as !== 'dismissed') return;
-  if (!result.ok) return settle(id);
-  linger(result.statusRevision);
-  setTimeout(() => useDecisions.getState().lingering[id]?.as === 'dismissed' && settle(id), lingerMs);
+  const decision = told(id, desktop.reviewFeed.decide(project, id, 'dismiss', statusRevision ?? 0));
+  linger(id, { as: 'dismissed', decision });
+  const isLingering = () => {
+    const now = useDecisions.getState().lingering[id];
+    return now?.as === 'dismissed' && now.decision === decision;
+  };
+  const { ok } = await decision;
+  if (!ok && isLingering()) settle(id);
+  if (ok) setTimeout(() => isLingering() && settle(id), lingerMs);
 }
 
-/** `statusRevision`: of the decision that is taken back. */
-export async function reopen(
-  project: Folder,
-  comment: ReviewComment,
-  statusRevision: number | null,
-  from: DecidedFrom,
-): Promise<void> {
+/** Also while the service has not yet heard of what is taken back. */
+export async function undoDismiss(project: Folder, comment: ReviewComment, from: DecidedFrom): Promise<void> {
   const { id } = comment;
-  const isUndo = useDecisions.getState().lingering[id] !== undefined;
-  note(isUndo ? 'undo_dismiss' : 'reopen', comment, from);
-  if (isUndo) {
-    useDecisions.setState(({ lingering }) => ({ lingering: { ...lingering, [id]: { as: 'undone', statusRevision } } }));
-  }
-  await told(id, desktop.reviewFeed.decide(project, id, 'reopen', statusRevision ?? 0));
+  const dismissed = useDecisions.getState().lingering[id];
+  if (!dismissed) return;
+  note('undo_dismiss', comment, from);
+  linger(id, { ...dismissed, as: 'undone' });
+  const decision = await dismissed.decision;
+  if (decision.ok) await told(id, desktop.reviewFeed.decide(project, id, 'reopen', decision.statusRevision ?? 0));
   settle(id);
 }
 
-export const reply = async (project: Folder, { id }: ReviewComment, words: string, operation: string) =>
-  (await told(id, desktop.reviewFeed.reply(project, id, words, operation))).ok;
+export async function reopen(project: Folder, comment: ReviewComment, from: DecidedFrom): Promise<void> {
+  const { id, statusRevision } = comment;
+  note('reopen', comment, from);
+  await told(id, desktop.reviewFeed.decide(project, id, 'reopen', statusRevision ?? 0));
+}
+
+export const writeReply = (id: string, words: string) =>
+  useDecisions.setState(({ replies }) => ({
+    replies: { ...replies, [id]: { words, operation: crypto.randomUUID() } },
+  }));
+
+/** Answers whether it was sent. */
+export async function reply(project: Folder, { id }: ReviewComment): Promise<boolean> {
+  const { operation, words } = useDecisions.getState().replies[id]!;
+  const { ok } = await told(id, desktop.reviewFeed.reply(project, id, words, operation));
+  if (ok) useDecisions.setState(({ replies }) => ({ replies: without(replies, id) }));
+  return ok;
+}

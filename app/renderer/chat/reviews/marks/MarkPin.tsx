@@ -5,7 +5,7 @@ import type { ComponentProps } from 'react';
 import { lettersOf } from '../../../account/Face.tsx';
 import { useFilm } from '../../../studio/FilmContext.ts';
 import { timeWords } from '../ReviewNote.tsx';
-import { backToLive, closeMark, type MarkPlace, openMark, useOpenMarks } from './markStore.ts';
+import { backToLive, closeMark, type MarkPlace, useOpenMarks, visitMark } from './markStore.ts';
 import { NoteCard } from './NoteCard.tsx';
 import type { ReviewerMark } from './reviewerMarks.ts';
 
@@ -20,7 +20,7 @@ interface MarkPinProps extends Pick<ComponentProps<typeof CommentPin>, 'classNam
 
 /** The letters of a reviewer where their note is about something. A press goes there and opens it. */
 export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
-  const { player } = useFilm();
+  const film = useFilm();
   const open = useOpenMarks((state) => (state.open?.place === place ? state.open.id : null));
   const isLit = useOpenMarks(({ lit }) => stack.some(({ id }) => id === lit));
   const shown = stack.find(({ id }) => id === open);
@@ -29,11 +29,8 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
   const count = stack.length;
 
   function change(isOpen: boolean, event: Event) {
-    if (isOpen) {
-      player.pause();
-      if (first!.at !== undefined) player.seek(first!.at);
-      openMark(first!, place, place === 'bar' ? 'bar' : 'mark', count > 1);
-    } else if (event instanceof KeyboardEvent && useOpenMarks.getState().saw) backToLive();
+    if (isOpen) visitMark(film, first!, place === 'bar' ? 'bar' : 'mark', { place, stacked: count > 1 });
+    else if (event instanceof KeyboardEvent && useOpenMarks.getState().saw) backToLive();
     else closeMark();
   }
   return (
@@ -41,6 +38,7 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
       open={shown !== undefined}
       onOpenChange={(isOpen, { event }) => change(isOpen, event)}
       side={side}
+      anchor={shown && place === 'picture' ? lineOf(shown) : undefined}
       aria-label={`${author}'s note`}
       className="max-h-[min(520px,var(--available-height))] w-[340px] overflow-y-auto"
       trigger={
@@ -65,6 +63,9 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
     </Popover>
   );
 }
+
+/** The card stands beside what was drawn, not on it. */
+const lineOf = ({ id }: ReviewerMark) => document.querySelector(`[data-reviewer-stroke="${CSS.escape(id)}"] polyline`);
 
 function HintedPin({ hint, ...pin }: ComponentProps<typeof CommentPin> & { hint: string | null }) {
   return (

@@ -7,13 +7,13 @@ import { useFilm } from '../../../studio/FilmContext.ts';
 import { NoteActions } from '../NoteActions.tsx';
 import { threadsOf, useReviews } from '../reviewFeed.ts';
 import { timeWords } from '../ReviewNote.tsx';
-import { SavedFrame } from '../SavedFrame.tsx';
-import { backToLive, closeMark, openMark, showWhatTheySaw, useOpenMarks } from './markStore.ts';
+import { SavedFrame, SavedFrameRow } from '../SavedFrame.tsx';
+import { backToLive, closeMark, showWhatTheySaw, useOpenMarks, visitMark } from './markStore.ts';
 import type { ReviewerMark } from './reviewerMarks.ts';
 
 /** What a reviewer says of a spot in the film, and the way through the other notes (`marks`). */
 export function NoteCard({ mark, marks }: { mark: ReviewerMark; marks: readonly ReviewerMark[] }) {
-  const { path, player } = useFilm();
+  const film = useFilm();
   const feed = useReviews((reviews) => reviews.feed);
   const isFlipped = useOpenMarks(({ saw }) => saw === mark.id);
   const thread = threadsOf(feed).find(({ root }) => root.id === mark.id);
@@ -21,11 +21,8 @@ export function NoteCard({ mark, marks }: { mark: ReviewerMark; marks: readonly 
   const { author, changed, comment, points } = mark;
   const at = Math.max(0, marks.indexOf(mark));
 
-  function step(by: number) {
-    const next = marks[(at + by + marks.length) % marks.length]!;
-    if (next.at !== undefined) player.seek(next.at);
-    openMark(next, next.points.length > 0 ? 'picture' : 'bar', 'mark');
-  }
+  const { path } = film;
+  const step = (by: number) => visitMark(film, marks[(at + by + marks.length) % marks.length]!, 'mark');
   return (
     <div data-reviewer-card={mark.id} className="flex flex-col gap-2 text-read">
       <header className="flex items-center gap-2">
@@ -53,23 +50,26 @@ export function NoteCard({ mark, marks }: { mark: ReviewerMark; marks: readonly 
           <Icon name="close" size={13} />
         </IconButton>
       </header>
-      {changed && <SavedFrame project={path} comment={comment} withWords />}
+      {changed && (
+        <SavedFrame project={path} comment={comment}>
+          {points.length > 0 && (
+            <Button
+              kind="line"
+              size="tool"
+              data-reviewer-show-saw
+              aria-pressed={isFlipped}
+              className="mt-2"
+              onClick={() => (isFlipped ? backToLive() : showWhatTheySaw(mark))}
+            >
+              Show what they saw
+            </Button>
+          )}
+        </SavedFrame>
+      )}
       <p data-private className="wrap-anywhere whitespace-pre-wrap select-text">
         {comment.body}
       </p>
-      {!changed && <SavedFrame project={path} comment={comment} />}
-      {changed && comment.framePath && points.length > 0 && (
-        <Button
-          kind="line"
-          size="tool"
-          data-reviewer-show-saw
-          aria-pressed={isFlipped}
-          className="self-start"
-          onClick={() => (isFlipped ? backToLive() : showWhatTheySaw(mark))}
-        >
-          {isFlipped ? 'Back to live' : 'Show what they saw'}
-        </Button>
-      )}
+      {!changed && <SavedFrameRow project={path} comment={comment} />}
       <NoteActions
         key={mark.id}
         project={path}

@@ -6,7 +6,7 @@ import { useFilm, useFilmState, usePlayer } from '../../../studio/FilmContext.ts
 import { useStudio } from '../../../studio/store/studioStore.ts';
 import { countWords } from '../reviewActions.ts';
 import { MarkPin } from './MarkPin.tsx';
-import { closeMark, openMark, useOpenMarks } from './markStore.ts';
+import { closeMark, useOpenMarks, visitMark } from './markStore.ts';
 import { type ReviewerMark, stackMarks } from './reviewerMarks.ts';
 import { SawFlip } from './SawFlip.tsx';
 import { useReviewerMarks } from './useReviewerMarks.ts';
@@ -70,6 +70,7 @@ export function ReviewerMarks() {
 
 /** The line that a reviewer drew. Its own width is easily missed: a wider one that nobody sees takes the press. */
 function Stroke({ film, mark }: { film: Size; mark: ReviewerMark }) {
+  const shown = useFilm();
   const isLit = useOpenMarks(({ lit, open }) => (open?.id ?? lit) === mark.id);
   if (mark.points.length < 2) return null;
   const line = mark.points.join(' ');
@@ -98,7 +99,7 @@ function Stroke({ film, mark }: { film: Size; mark: ReviewerMark }) {
         style={{ pointerEvents: 'stroke' }}
         onPointerEnter={() => useOpenMarks.setState({ lit: mark.id })}
         onPointerLeave={() => useOpenMarks.setState({ lit: null })}
-        onClick={() => openMark(mark, 'picture', 'mark')}
+        onClick={() => visitMark(shown, mark, 'mark')}
       />
     </svg>
   );

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { track } from '../../../frame/reports.ts';
+import type { Film } from '../../../studio/film.ts';
 import type { ReviewerMark } from './reviewerMarks.ts';
 
 export type MarkPlace = 'picture' | 'bar';
@@ -18,8 +19,19 @@ export const useOpenMarks = create<OpenMarks>(() => ({ open: null, saw: null, li
 const refOf = ({ comment: { analyticsRef = '' } }: ReviewerMark) =>
   /^[\da-f]{32}$/.test(analyticsRef) ? analyticsRef : '';
 
-export function openMark(mark: ReviewerMark, place: MarkPlace, from: 'mark' | 'bar' | 'reviews_card', stacked = false) {
-  const { changed, comment } = mark;
+/** Takes the film to what a reviewer speaks of, and opens their card there. `stacked`: others share its pin. */
+export function visitMark(
+  { player }: Pick<Film, 'player'>,
+  mark: ReviewerMark,
+  from: 'mark' | 'bar' | 'reviews_card',
+  {
+    place = mark.points.length > 0 ? 'picture' : 'bar',
+    stacked = false,
+  }: { place?: MarkPlace; stacked?: boolean } = {},
+): void {
+  const { at, changed, comment } = mark;
+  player.pause();
+  if (at !== undefined) player.seek(at);
   track(`reviewer_mark_opened:${comment.anchor!.kind}:${changed}:${stacked}:${from}:${refOf(mark)}`);
   useOpenMarks.setState({ open: { id: mark.id, place }, saw: null });
 }

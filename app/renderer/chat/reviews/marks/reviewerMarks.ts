@@ -18,17 +18,16 @@ export interface ReviewerMark {
   comment: ReviewComment;
 }
 
-/** `hidden`: notes that are on their way out. */
 export function reviewerMarks(
   threads: readonly ReviewThread[],
   film: Size,
   changedSince: readonly string[] = [],
-  hidden: Readonly<Record<string, unknown>> = {},
+  isOver: (thread: ReviewThread) => boolean = isResolved,
 ): ReviewerMark[] {
   return threads.flatMap((thread) => {
     const { root } = thread;
     const { anchor, author, body, id, origin } = root;
-    if (isResolved(thread) || id in hidden || root.deleted || !anchor || root.boardTarget) return [];
+    if (isOver(thread) || root.deleted || !anchor || root.boardTarget) return [];
     const at = timeOf(anchor);
     const isDrawn = anchor.kind === 'region' && origin && origin.width > 0 && origin.height > 0;
     const points: Points = isDrawn

@@ -1,7 +1,8 @@
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
 import { useDecisions } from '../reviewActions.ts';
-import { threadsOf, useReviews } from '../reviewFeed.ts';
+import { isResolved, type ReviewThread, threadsOf, useReviews } from '../reviewFeed.ts';
+import { useOpenMarks } from './markStore.ts';
 import { type ReviewerMark, reviewerMarks } from './reviewerMarks.ts';
 
 const none: ReviewerMark[] = [];
@@ -11,11 +12,13 @@ export function useReviewerMarks(project: Folder, film: Size): ReviewerMark[] {
   const feed = useReviews((reviews) => reviews.feed);
   const isHidden = useReviews(({ notesHidden }) => notesHidden[project] === true);
   const lingering = useDecisions((decisions) => decisions.lingering);
-  return useMemo(
-    () => (feed && !isHidden ? reviewerMarks(threadsOf(feed), film, feed.changedSince, dismissed(lingering)) : none),
-    [feed, isHidden, film, lingering],
-  );
+  const open = useOpenMarks((marks) => marks.open?.id);
+  return useMemo(() => {
+    // What is dismissed on its card can be taken back there.
+    const isOver = (thread: ReviewThread) => {
+      const { as } = lingering[thread.root.id] ?? {};
+      return as === undefined ? isResolved(thread) : as === 'dismissed' && thread.root.id !== open;
+    };
+    return feed && !isHidden ? reviewerMarks(threadsOf(feed), film, feed.changedSince, isOver) : none;
+  }, [feed, isHidden, film, lingering, open]);
 }
-
-const dismissed = (lingering: ReturnType<typeof useDecisions.getState>['lingering']) =>
-  Object.fromEntries(Object.entries(lingering).filter(([, { as }]) => as === 'dismissed'));
