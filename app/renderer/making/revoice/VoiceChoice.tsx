@@ -2,22 +2,34 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useSamplePlayer } from '../useSamplePlayer.ts';
 import { useVoices } from '../useVoices.ts';
 
 /** The person's own voices that can speak. */
 export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
-  const { known } = useVoices();
+  const { again, known } = useVoices();
   const { play, playing } = useSamplePlayer();
   if (!known) return <p className="animate-late mt-3 text-ink-2">Reading your voices…</p>;
   const speaking = known.voices.filter(({ status = 'ACTIVE', type }) => type === 'private' && status === 'ACTIVE');
   return (
     <>
       {known.refusal && (
-        <p role="alert" className="mt-3 text-failed">
-          {known.refusal.message}
-        </p>
+        <div className="mt-3 flex items-center gap-3">
+          <p role="alert" className="flex-1 text-failed">
+            {known.refusal.message}
+          </p>
+          {known.refusal.need === 'key' ? (
+            <Button kind="line" onClick={() => openKeyAsk({ from: 'voices', then: again })}>
+              Add your key
+            </Button>
+          ) : (
+            <Button kind="line" onClick={again}>
+              Try again
+            </Button>
+          )}
+        </div>
       )}
       <ul aria-label="Your voices" className="mt-3 min-h-0 overflow-y-auto">
         {speaking.map((voice) => (

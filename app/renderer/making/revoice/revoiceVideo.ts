@@ -1,6 +1,8 @@
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import type { NoticeAction } from '@vantora/studio-contracts/notices.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
+import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 
@@ -33,8 +35,9 @@ async function isLong({ project, recording }: RevoiceAsk): Promise<boolean> {
 }
 
 /** Makes a video in which this voice speaks; one of each recording at a time. */
-export async function revoiceVideo(ask: RevoiceAsk, { mode, name: voice, voice_id }: Voice): Promise<void> {
+export async function revoiceVideo(ask: RevoiceAsk, chosen: Voice): Promise<void> {
   const { project, recording, speakers } = ask;
+  const { mode, name: voice, voice_id } = chosen;
   const key = revoiceKey(project, recording);
   if (useRevoice.getState().running.includes(key)) return;
   if (mode !== undefined && mode !== 'instant')
@@ -49,11 +52,18 @@ export async function revoiceVideo(ask: RevoiceAsk, { mode, name: voice, voice_i
   try {
     const wish = { projectPath: project, recording, voice_id, ...(speakers && { speakers: speakers.labels }) };
     const answer = await desktop.voices.mirrorVideo(wish);
-    progress.end(
-      answer.at === 'ready'
-        ? { message: `Saved ${nameOf(answer.value.path)} to your media${long ? ' (its first 3 minutes)' : ''}` }
-        : { tone: 'error', message: answer.message },
-    );
+    if (answer.at === 'ready')
+      return progress.end({
+        message: `Saved ${nameOf(answer.value.path)} to your media${long ? ' (its first 3 minutes)' : ''}`,
+      });
+    const addKey: NoticeAction = {
+      label: 'Add your key',
+      run(dismiss) {
+        dismiss();
+        openKeyAsk({ from: 'voices', then: () => void revoiceVideo(ask, chosen) });
+      },
+    };
+    progress.end({ tone: 'error', message: answer.message, ...(/key$/.test(answer.need ?? '') && { action: addKey }) });
   } catch (failure) {
     progress.end({ tone: 'error', message: failureSentence(failure, "Couldn't re-voice the video") });
   } finally {

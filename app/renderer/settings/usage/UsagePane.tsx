@@ -5,7 +5,7 @@ import { useMakerPages } from '../../account/paying/makerPages.ts';
 import { usePursesNow } from '../../account/whoPays.ts';
 import { forgetCharges } from './readUsage.ts';
 import { UsageHistory } from './UsageHistory.tsx';
-import { figure, videoFor } from './usageWords.ts';
+import { figure, videoFor, type Viewer } from './usageWords.ts';
 
 interface Billing {
   hasPeriod: boolean;
@@ -16,36 +16,30 @@ interface Billing {
 /** How much is left, where the rest went, and charge by charge. */
 export function UsagePane() {
   const account = useAccount((state) => state.account);
-  const person = account?.state === 'signed-in' ? account : undefined;
-  const payer = person && `${person.email} ${person.space?.space_id}`;
-  const billing = useBilling(payer);
-  const [spent, setSpent] = useState<number>();
-  // What one workspace was charged is nothing to the next.
-  useEffect(() => forgetCharges, [payer]);
-  if (!person) {
+  if (account?.state !== 'signed-in')
     return <p className="border-t border-line py-[13px] text-ink-2">Sign in to see where your credits went.</p>;
-  }
+  // Nothing of one workspace is left over for the next.
+  return <Usage key={`${account.email} ${account.space?.space_id}`} person={account} />;
+}
+
+function Usage({ person }: { person: Viewer }) {
+  const billing = useBilling();
+  const [spent, setSpent] = useState<number>();
+  useEffect(() => forgetCharges, []);
   if (!billing) return <p className="animate-late border-t border-line py-[13px] text-ink-2">Reading your usage…</p>;
   return (
     <div data-usage="page">
       <CreditsLeft billing={billing} spent={spent} />
-      <UsageHistory
-        key={payer}
-        hasPeriod={billing.hasPeriod}
-        canManage={billing.canManage}
-        viewer={person}
-        onSpent={setSpent}
-      />
+      <UsageHistory hasPeriod={billing.hasPeriod} canManage={billing.canManage} viewer={person} onSpent={setSpent} />
     </div>
   );
 }
 
-function useBilling(payer: string | undefined): Billing | undefined {
-  const [read, setRead] = useState<{ of: string; billing: Billing }>();
+function useBilling(): Billing | undefined {
+  const [billing, setBilling] = useState<Billing>();
   useEffect(() => {
-    if (payer === undefined) return;
     let isHere = true;
-    const keep = (billing: Billing) => isHere && setRead({ of: payer, billing });
+    const keep = (read: Billing) => isHere && setBilling(read);
     desktop.billing.subscription().then(
       ({ can_manage: canManage, subscription }) => {
         const renewsAt = subscription?.renews_at;
@@ -55,8 +49,8 @@ function useBilling(payer: string | undefined): Billing | undefined {
       () => keep({ canManage: false, hasPeriod: false }),
     );
     return () => void (isHere = false);
-  }, [payer]);
-  return read?.of === payer ? read?.billing : undefined;
+  }, []);
+  return billing;
 }
 
 const dayOf = (time: string) => new Date(time).toLocaleDateString('en-GB', { day: 'numeric', month: 'long' });
