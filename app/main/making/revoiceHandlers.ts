@@ -61,7 +61,7 @@ export function buildRevoiceHandlers(host: Host) {
         return done;
       });
       if ('answer' in made) return { at: 'refused', message: made.answer, ...(made.need && { need: made.need }) };
-      return { at: 'ready', value: { path: made.path } };
+      return { at: 'ready', value: { path: made.path, isCut: made.ofSeconds > LONGEST } };
     },
   } satisfies Partial<Handlers<typeof voicesBridge>>;
 }

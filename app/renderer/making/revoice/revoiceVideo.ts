@@ -54,7 +54,7 @@ export async function revoiceVideo(ask: RevoiceAsk, chosen: Voice): Promise<void
     const answer = await desktop.voices.mirrorVideo(wish);
     if (answer.at === 'ready')
       return progress.end({
-        message: `Saved ${nameOf(answer.value.path)} to your media${long ? ' (its first 3 minutes)' : ''}`,
+        message: `Saved ${nameOf(answer.value.path)} to your media${answer.value.isCut ? ' (its first 3 minutes)' : ''}`,
       });
     const addKey: NoticeAction = {
       label: 'Add your key',
@@ -63,7 +63,7 @@ export async function revoiceVideo(ask: RevoiceAsk, chosen: Voice): Promise<void
         openKeyAsk({ from: 'voices', then: () => void revoiceVideo(ask, chosen) });
       },
     };
-    progress.end({ tone: 'error', message: answer.message, ...(/key$/.test(answer.need ?? '') && { action: addKey }) });
+    progress.end({ tone: 'error', message: answer.message, ...(answer.need?.endsWith('key') && { action: addKey }) });
   } catch (failure) {
     progress.end({ tone: 'error', message: failureSentence(failure, "Couldn't re-voice the video") });
   } finally {

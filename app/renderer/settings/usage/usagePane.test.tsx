@@ -1,5 +1,5 @@
 import { act, cleanup, render, screen } from '@testing-library/react';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, test, vi } from 'vitest';
 import { useAccount } from '../../account/accountStore.ts';
 import { UsagePane } from './UsagePane.tsx';
 

@@ -60,7 +60,7 @@ export async function revoice(
   { played = { start: 0, end: null }, recording, speakers, voice_id, words }: RevoiceWish,
   { importFile, pausesMs, payer, serviceAddress }: RevoiceParts,
   signal: AbortSignal,
-): Promise<{ path: ProjectPath; seconds: Seconds } | Refused> {
+): Promise<{ path: ProjectPath; seconds: Seconds; ofSeconds: Seconds } | Refused> {
   const file = await insideProject(project, recording);
   await refuseReference(project, recording);
   const { audio, seconds: whole } = await probe(file, signal);
@@ -113,7 +113,7 @@ export async function revoice(
 
     await changeVoice(file, made.files[0]!.path, { start, seconds, turns, work, signal });
     const name = `${basename(recording, extname(recording))} (new voice).mp4`;
-    return { path: await importFile(project, join(work, 'film.mp4'), name, signal), seconds };
+    return { path: await importFile(project, join(work, 'film.mp4'), name, signal), seconds, ofSeconds: whole };
   } finally {
     await rm(work, { recursive: true, force: true });
   }

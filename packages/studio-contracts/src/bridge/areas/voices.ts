@@ -28,14 +28,17 @@ export const voicesBridge = {
   'voices:mirror': call<
     (what: { projectPath: Folder; voice_id: string; bytes: Uint8Array }) => PaidAnswer<{ path: ProjectPath }>
   >({ tab: true }),
-  /** A video of the project in which people speak with another voice; without `speakers` all of them. */
+  /**
+   * A video of the project in which people speak with another voice; without `speakers` all of them. `isCut`: it holds only
+   * the beginning of the recording.
+   */
   'voices:mirrorVideo': call<
     (what: {
       projectPath: Folder;
       recording: ProjectPath;
       voice_id: string;
       speakers?: string[];
-    }) => PaidAnswer<{ path: ProjectPath }>
+    }) => PaidAnswer<{ path: ProjectPath; isCut: boolean }>
   >({ tab: true }),
   /** Fails with a sentence where nobody is heard. */
   'voices:speakers': call<(project: Folder, recording: ProjectPath) => HeardSpeaker[]>({ tab: true }),
