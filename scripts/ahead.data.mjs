@@ -13,7 +13,6 @@ export const ahead = {
     'packages/runs/src/appWork.ts',
     'packages/runs/src/lateAnswers.ts',
   ],
-  'the catalogue': ['app/main/catalogue/captureStill.ts', 'app/main/catalogue/installCatalog.ts'],
   'words and captions': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',

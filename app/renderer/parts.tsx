@@ -53,6 +53,7 @@ bindChatHost({
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   VoiceMaker: later(async () => (await import('./settings/voices/VoiceMaker.tsx')).VoiceMaker),
   avatarLibrary,
+  catalog: { list: () => desktop.catalog.list() },
   referenceExamples,
   viewer,
 });

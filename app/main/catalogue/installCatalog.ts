@@ -6,17 +6,23 @@ import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import type { CatalogItems } from '../joints.ts';
+import { stepOf } from '../media/mediaService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { captureStill } from './captureStill.ts';
+import { createShippedCatalog } from './shippedCatalog.ts';
 
 /** Transitions, looks and blocks that can be added to a film, wherever they come from. */
-export interface Catalog extends Pick<CatalogItems, 'installed' | 'registry'>, Pick<StillParts, 'contentKey'> {
+export interface Catalog extends Pick<CatalogItems, 'installed'>, Pick<StillParts, 'contentKey'> {
   list: () => Promise<CatalogItem[]>;
   /** Fetches the app's own copy of an item, unless it is there. */
   install: (name: string) => Promise<void>;
   installedIn: (project: Folder) => Promise<CatalogItem[]>;
   targetsIn: (project: Folder) => Promise<{ name: string; target: string; compositionId: string }[]>;
-  add: (project: Folder, name: string) => Promise<{ written: ProjectPath[]; snippet?: string }>;
+  /** `target`: the item's own page among what it brings. */
+  add: (
+    project: Folder,
+    name: string,
+  ) => Promise<{ title: string; written: ProjectPath[]; target: ProjectPath; snippet?: string }>;
   preview: (name: string) => Promise<Record<string, unknown>>;
   /** The copies of items that play on a page are not cleared away. */
   setPlaying: (page: string, names: string[]) => void;
@@ -52,10 +58,15 @@ export function installCatalog(host: Host, catalog: Catalog): void {
     capture,
     log,
   });
+  async function addTo(folder: Folder, name: string, undo?: unknown) {
+    const add = () => catalog.add(folder, name).then((result) => ({ result, paths: result.written }));
+    return (await studio.writes.change(folder, { label: `Added ${name}`, ...stepOf(undo) }, manifests, add)).result;
+  }
+
   host.joints.provide('catalogItems', {
     still: stills.fileOf,
     installed: catalog.installed,
-    registry: catalog.registry,
+    registry: { list: catalog.list, install: addTo },
   });
   void mainWindow.opened.then(() => stills.sweep(async () => (await catalog.list()).map(({ name }) => name)));
 
@@ -69,10 +80,10 @@ export function installCatalog(host: Host, catalog: Catalog): void {
     },
     'catalog:installed': async (_event, project) => catalog.installedIn(await open.check(project)),
     'catalog:targets': async (_event, project) => catalog.targetsIn(await open.check(project)),
-    async 'catalog:add'(_event, project, name) {
+    async 'catalog:add'(_event, project, name, undo) {
       const folder = await open.check(project);
-      const add = () => catalog.add(folder, name).then((result) => ({ result, paths: result.written }));
-      return (await studio.writes.change(folder, { label: `Added ${name}` }, manifests, add)).result;
+      studio.assertProjectWritable(folder);
+      return addTo(folder, String(name), undo);
     },
     'catalog:still': async (_event, name) => (await stills.still(String(name))) ?? null,
     'catalog:preview': (_event, name) => catalog.preview(name),
@@ -82,3 +93,10 @@ export function installCatalog(host: Host, catalog: Catalog): void {
     },
   } satisfies Handlers<typeof catalogBridge>);
 }
+
+/** The catalogue that comes with the app. */
+export const installShippedCatalog = (host: Host): void =>
+  installCatalog(
+    host,
+    createShippedCatalog({ resources: host.paths.resources, previews: join(host.paths.data, 'catalog-previews') }),
+  );

@@ -85,6 +85,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   },
   { name: 'runs', load: async () => (await import('../runs/installRuns.ts')).installRuns },
   { name: 'comments', load: async () => (await import('../comments/installComments.ts')).installComments },
+  {
+    name: 'catalog',
+    firstUse: { calls: ['catalog:'], paths: /^\/api\/(?:projects\/[^/]+\/)?registry\// },
+    load: async () => (await import('../catalogue/installCatalog.ts')).installShippedCatalog,
+  },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
   { name: 'sync', load: async () => (await import('../sync/installSync.ts')).installSync },

@@ -19,7 +19,9 @@ import { handOnFocus } from '../studio/layout/handOnFocus.ts';
 import { useColumns, useLayout } from '../studio/layout/layout.ts';
 import { ProjectHeader } from './ProjectHeader.tsx';
 import { projectParts } from './projectParts.tsx';
+import { PieceOnStage } from './shelf/catalogue/PieceOnStage.tsx';
 import { ShelfSlot } from './shelf/ShelfSlot.tsx';
+import { useLookedAt } from '../studio/store/lookedAt.ts';
 import { closeSideColumn, useShownColumn } from '../studio/layout/sideColumn.ts';
 import { StageTop } from './StageTop.tsx';
 import { CoveringTab } from './tabs/CoveringTab.tsx';
@@ -69,7 +71,9 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
 
 function Stage() {
   const { covered } = useChosenTabs();
-  return <PreviewStage offers={projectParts} top={<StageTop covered={covered} />} cover={covered && <CoveringTab />} />;
+  const piece = useLookedAt((looked) => looked.piece);
+  const cover = piece ? <PieceOnStage key={piece.name} piece={piece} /> : covered && <CoveringTab />;
+  return <PreviewStage offers={projectParts} top={<StageTop covered={covered || piece !== null} />} cover={cover} />;
 }
 
 function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { filled: boolean }) {

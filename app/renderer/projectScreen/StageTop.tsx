@@ -9,6 +9,7 @@ import { GuidesMenu } from '../stage/guides/GuidesMenu.tsx';
 import { useWidth } from '../frame/useWidth.ts';
 import { ZoomField } from '../stage/zoom/ZoomField.tsx';
 import { useFilmState } from '../studio/FilmContext.ts';
+import { useLookedAt } from '../studio/store/lookedAt.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { CompositionCrumbs } from './CompositionCrumbs.tsx';
 import { sceneOfClip } from '../studio/clipDifferences.ts';
@@ -35,11 +36,18 @@ export function StageTop({ covered }: { covered: boolean }) {
       {Object.entries(projectParts.stageTop).map(([name, Part]) => (
         <Part key={name} />
       ))}
+      <PieceName />
       <RunLine />
       {!covered && <ZoomField />}
       {!covered && <GuidesMenu />}
     </div>
   );
+}
+
+/** Of the catalogue's piece that plays where the film was. */
+function PieceName() {
+  const title = useLookedAt(({ piece }) => piece?.title);
+  return title === undefined ? null : <span className="max-w-60 truncate pr-1">{title}</span>;
 }
 
 /** While a clip is trimmed the stage shows the picture at the edge under the hand. */

@@ -35,7 +35,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
   const version = useFilmState((state) => state.version);
   const tried = useFilmState((state) => state.triedVariables);
   const { src, failed } = useFilmAddress(film.id, scene, version, tried);
-  const { over, ...drop } = useStageDrop(offers.dropBlock);
+  const { over, ...drop } = useStageDrop();
   const [silent, setSilent] = useState(false);
   const ended = usePlayer((state) => state.ended);
   useEffect(() => followLoads(film, setSilent), [film]);
@@ -85,7 +85,10 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             )}
             {!paused && <PosterCover />}
             <GuidesLayer />
-            <StageOverlay />
+            {/* Its tools float beyond the picture, and so beyond what covers that. */}
+            <div className="contents" style={cover ? { visibility: 'hidden' } : undefined}>
+              <StageOverlay />
+            </div>
             <RunMarks />
             <CommentLayer />
             <ReviewerMarks />

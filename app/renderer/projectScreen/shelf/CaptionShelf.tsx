@@ -19,7 +19,7 @@ import { useFilmState } from '../../studio/FilmContext.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { shelfGrid } from './shelfGrid.ts';
 import { useCaptions } from './useCaptions.ts';
-import { putLookIntoChat, useLooksInChat } from './lookIntoChat.ts';
+import { putLookIntoChat, useItemsInChat } from './lookIntoChat.ts';
 import { LookSpecimen } from './LookSpecimen.tsx';
 import { WebsiteLookField } from './WebsiteLookField.tsx';
 
@@ -31,7 +31,7 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
   const refused = useFilmState(({ locks }) => locks.refused);
   /** Nobody's words are known, so only the agent can make captions. */
   const isWordless = spoken?.length === 0;
-  const inChat = useLooksInChat(project.path);
+  const inChat = useItemsInChat(project.path);
   const useInChat = (look: CaptionLook) => putLookIntoChat(project.path, look);
   const [query, setQuery] = useState('');
   const [tag, setTag] = useState(everything);

@@ -7,16 +7,18 @@ import { useState, type DragEvent } from 'react';
 import { homeFeed } from '../../home/feed/homeFeed.ts';
 import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { CaptionShelf } from './CaptionShelf.tsx';
+import { CatalogueShelf } from './catalogue/CatalogueShelf.tsx';
 import { IdeaShelf } from './IdeaShelf.tsx';
 import { LayerShelf } from './LayerShelf.tsx';
 import { ShelfBody } from './ShelfBody.tsx';
 import { useShelf } from './useShelf.ts';
 
-/** With all four there is room for the name of one. */
+/** There is room for the name of one. */
 const sections = [
   { id: 'media', label: 'Media', icon: 'image' },
   { id: 'captions', label: 'Captions', icon: 'captions' },
   { id: 'inspirations', label: 'Ideas', icon: 'bookmark' },
+  { id: 'catalogue', label: 'Catalogue', icon: 'catalog' },
   { id: 'layers', label: 'Layers', icon: 'layers' },
 ] as const;
 
@@ -60,8 +62,8 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
           {sections
             .filter(({ id }) => id !== 'inspirations' || hasIdeas)
             .map(({ icon, id, label }) => (
-              <Tab key={id} value={id} {...(hasIdeas && section !== id && { 'aria-label': label, title: label })}>
-                {hasIdeas && section !== id ? <Icon name={icon} size={15} /> : label}
+              <Tab key={id} value={id} {...(section !== id && { 'aria-label': label, title: label })}>
+                {section !== id ? <Icon name={icon} size={15} /> : label}
               </Tab>
             ))}
         </TabList>
@@ -73,6 +75,8 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         <CaptionShelf project={project} media={shelf.items ?? []} />
       ) : section === 'inspirations' ? (
         <IdeaShelf key={project.path} project={project.path} />
+      ) : section === 'catalogue' ? (
+        <CatalogueShelf key={project.path} project={project.path} />
       ) : section === 'layers' ? (
         <LayerShelf />
       ) : (

@@ -65,7 +65,7 @@ const layerOfRow = ({ clips, sound }: TrackRow): Layer =>
   sound ? 'sound' : clips.every((clip) => layerOf(clip) === 'words') ? 'words' : 'picture';
 
 /** The row above which it opens. */
-function placeOfNewRow(rows: readonly TrackRow[], layer: Layer): number {
+export function placeOfNewRow(rows: readonly TrackRow[], layer: Layer): number {
   if (layer === 'words') return 0;
   if (layer === 'sound') return rows.length;
   const behind = rows.find((row) => layerOfRow(row) !== 'words');

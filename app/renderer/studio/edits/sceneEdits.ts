@@ -31,18 +31,32 @@ function inRow(html: string, id: string): string {
   return source.text();
 }
 
+/** Without a row it goes to the nearest that is free. */
+type BlockDrop = Omit<DropPlace, 'track'> & { track?: number };
+
+type SceneEdits = Pick<EditCallbacks, 'onCompositionDrop' | 'onProjectSceneDrop'> & {
+  /** A block of the catalogue, as a clip. */
+  onBlockDrop(name: string, at: BlockDrop): Saved;
+};
+
 /** Whole compositions, of this project or of another, as clips. */
-export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onCompositionDrop' | 'onProjectSceneDrop'> {
+export function createSceneEdits(parts: SceneParts): SceneEdits {
   const { projectPath, edit, read, page, blockReason, tell } = parts;
 
-  async function insert(path: ProjectPath, at: DropPlace, step: StepInfo): Saved {
+  async function insert(path: ProjectPath, at: BlockDrop, step: StepInfo, label?: string): Saved {
     const target = page();
     await checkInsertionCycle(target, path, (scene) => read(scene).catch(() => null));
     const html = await read(path);
     const { elements } = useStudio.getState();
     const duration = compositionFactsOf(html)?.duration ?? 5;
     const { tracks, renumbers } = placeClips(elements, [
-      { tag: 'div', compositionSrc: path, start: at.start, duration, track: at.track },
+      {
+        tag: 'div',
+        compositionSrc: path,
+        start: at.start,
+        duration,
+        ...(at.track !== undefined && { track: at.track }),
+      },
     ]);
     const row = at.insertRow === undefined ? undefined : planNewTrackRow(elements, at.insertRow, false);
     if (row === null) throw new Refusal('Cannot open a new track here: a locked clip would have to move.');
@@ -56,8 +70,8 @@ export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onComp
       const source = openSource(inserted.html);
       const host = source.find({ id: hostId })!;
       // A project's own page has no name but that of its folder.
-      const folder = /([^/]+)\/index\.html$/.exec(path)?.[1];
-      if (folder && !host.hasAttribute(names.label)) source.setAttribute(host, names.label, folder);
+      const name = label ?? /([^/]+)\/index\.html$/.exec(path)?.[1];
+      if (name && !host.hasAttribute(names.label)) source.setAttribute(host, names.label, name);
       lengthenFilm(source, scene.start + Number(host.getAttribute(names.duration)));
       return assignEditIds(inRow(source.text(), hostId));
     };
@@ -69,6 +83,19 @@ export function createSceneEdits(parts: SceneParts): Pick<EditCallbacks, 'onComp
   return {
     onCompositionDrop: (path, at) =>
       insert(path, at, { label: 'Add composition to timeline' }).catch((failure: unknown) => fail(tell, failure)),
+
+    async onBlockDrop(name, at) {
+      const blocked = blockReason();
+      if (blocked !== null) return refuse(tell, blocked);
+      // Its files and its clip are one step: undone together.
+      const undo = { key: `block:one-undo:${crypto.randomUUID()}`, label: `Added ${name}` };
+      try {
+        const { target, title } = await desktop.catalog.add(projectPath, name, undo);
+        return await insert(target, at, { label: `Added ${title}`, coalesceKey: undo.key, coalesceMs: null }, title);
+      } catch (failure) {
+        return fail(tell, failure);
+      }
+    },
 
     async onProjectSceneDrop(project, at) {
       const blocked = blockReason();

@@ -3,7 +3,7 @@ import { onProjectSwitch } from '../../frame/project/projectSession.ts';
 import { useLayout } from './layout.ts';
 import { closeSideColumn } from './sideColumn.ts';
 
-type Section = 'media' | 'captions' | 'inspirations' | 'layers';
+type Section = 'media' | 'captions' | 'inspirations' | 'catalogue' | 'layers';
 
 /** What the shelf beside the film shows. `asked` counts how often another part of the page has led there. */
 export const useShelfSection = create<{ section: Section; asked: number }>(() => ({ section: 'media', asked: 0 }));

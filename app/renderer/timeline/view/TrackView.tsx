@@ -14,6 +14,7 @@ import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ImportFilesButton } from '../dock/ImportFilesButton.tsx';
 import { MakingSlots } from '../making/MakingSlots.tsx';
+import { PieceSlot } from '../making/PieceSlot.tsx';
 import { TimelinePointing } from '../pointing/TimelinePointing.tsx';
 import { ChangeLoop } from './ChangeLoop.tsx';
 import { ClipMenu, type TimelinePlace } from './ClipMenu.tsx';
@@ -169,6 +170,7 @@ export function TrackView() {
                 );
               })}
               <MakingSlots layout={layout} />
+              <PieceSlot layout={layout} />
               <DragMarks geometry={geometry} />
               <TimelinePointing layout={layout} scale={drawn.scale} />
             </div>

@@ -1,4 +1,4 @@
-import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
+import { BLOCK_DRAG, PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { DragEvent } from 'react';
 import { track } from '../../frame/reports.ts';
 import { isMediaDrag, readMediaDragList } from '../../frame/mediaDrag.ts';
@@ -14,7 +14,7 @@ import { dropRowAt, trackLayout } from './timelineGeometry.ts';
 export function useTimelineDrop() {
   const film = useFilm();
   const takes = ({ dataTransfer }: DragEvent) =>
-    isMediaDrag(dataTransfer) || ['Files', PROJECT_DRAG].some((type) => dataTransfer.types.includes(type));
+    isMediaDrag(dataTransfer) || ['Files', BLOCK_DRAG, PROJECT_DRAG].some((type) => dataTransfer.types.includes(type));
 
   const placeOf = (event: DragEvent) => {
     const row = dropRowAt(event);
@@ -48,8 +48,10 @@ export function useTimelineDrop() {
       const media = readMediaDragList(event.dataTransfer);
       for (const { kind } of media) track(`desktop_media_item_used:drag_timeline:${kind}`);
       const project = event.dataTransfer.getData(PROJECT_DRAG);
+      const block = event.dataTransfer.getData(BLOCK_DRAG);
       const page = media.find(({ name }) => /\.html?$/i.test(name));
       if (project) void film.edits.onProjectSceneDrop(project, place);
+      else if (block) void film.edits.onBlockDrop(block, place);
       else if (page?.source === 'project') void film.edits.onCompositionDrop(page.path, place);
       else if (media.length) void film.edits.onMediaDrop(media, place);
       else void film.edits.onFileDrop([...event.dataTransfer.files], place);

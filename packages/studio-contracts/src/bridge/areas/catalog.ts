@@ -1,4 +1,5 @@
-import type { Folder, ProjectPath } from '../../units.ts';
+import type { OneUndo } from '../../media/importRecords.ts';
+import type { Folder, ProjectPath, Seconds } from '../../units.ts';
 import { call } from '../entry.ts';
 
 export interface CatalogItem {
@@ -7,6 +8,10 @@ export interface CatalogItem {
   /** "block", "component" … */
   type: string;
   tags: string[];
+  description?: string;
+  /** Of a block. */
+  duration?: Seconds;
+  /** The key of its picture, once there is one. */
   still?: string;
   [detail: string]: unknown;
 }
@@ -17,8 +22,17 @@ export const catalogBridge = {
   'catalog:targets': call<(project: Folder) => { name: string; target: string; compositionId: string }[]>({
     tab: true,
   }),
-  /** One step of the history. `snippet`: a block's HTML. */
-  'catalog:add': call<(project: Folder, item: string) => { written: ProjectPath[]; snippet?: string }>({ tab: true }),
+  /**
+   * One step of the history; with `undo`, a part of the edit that puts it into the film. `target`: the item's own page.
+   * `snippet`: a block's HTML.
+   */
+  'catalog:add': call<
+    (
+      project: Folder,
+      item: string,
+      undo?: OneUndo,
+    ) => { title: string; written: ProjectPath[]; target: ProjectPath; snippet?: string }
+  >({ tab: true }),
   'catalog:still': call<(item: string) => string | null>({ tab: true }),
   'catalog:preview': call<(item: string) => Record<string, unknown>>({ tab: true }),
   /** Which previews play on the calling page now. */

@@ -1,0 +1,9 @@
+import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog.ts';
+import { create } from 'zustand';
+import type { BlockPlace } from '../edits/blockPlace.ts';
+
+/** The piece of the catalogue that the pointer rests on: it plays where the film was, and shows where it would land. */
+export const useLookedAt = create<{ piece: CatalogItem | null; place: BlockPlace | null }>(() => ({
+  piece: null,
+  place: null,
+}));
