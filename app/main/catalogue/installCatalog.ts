@@ -9,7 +9,6 @@ import type { CatalogItems } from '../joints.ts';
 import { stepOf } from '../media/mediaService.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { captureStill } from './captureStill.ts';
-import { createShippedCatalog } from './shippedCatalog.ts';
 
 /** Transitions, looks and blocks that can be added to a film, wherever they come from. */
 export interface Catalog extends Pick<CatalogItems, 'installed'>, Pick<StillParts, 'contentKey'> {
@@ -93,10 +92,3 @@ export function installCatalog(host: Host, catalog: Catalog): void {
     },
   } satisfies Handlers<typeof catalogBridge>);
 }
-
-/** The catalogue that comes with the app. */
-export const installShippedCatalog = (host: Host): void =>
-  installCatalog(
-    host,
-    createShippedCatalog({ resources: host.paths.resources, previews: join(host.paths.data, 'catalog-previews') }),
-  );

@@ -12,7 +12,8 @@ import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { APP_VERSION } from '../vantoraCli.ts';
-import type { Catalog } from './installCatalog.ts';
+import type { Host } from '../host.ts';
+import { type Catalog, installCatalog } from './installCatalog.ts';
 
 interface ShippedCatalogParts {
   /** The app's shipped files. */
@@ -26,7 +27,7 @@ const listed = z.object({
 });
 
 /** The ready-made pieces that come with the app: they are there without a connection, and without the maker's services. */
-export function createShippedCatalog({ resources, previews }: ShippedCatalogParts): Catalog {
+function createShippedCatalog({ resources, previews }: ShippedCatalogParts): Catalog {
   let reading: ReturnType<typeof readCatalog> | undefined;
   const read = () => {
     reading ??= readCatalog({ VANTORA_RESOURCES: resources });
@@ -92,11 +93,13 @@ export function createShippedCatalog({ resources, previews }: ShippedCatalogPart
 
   async function targetsIn(project: Folder) {
     const text = await unlessMissing(readInside(project, 'vantora.json'));
-    try {
-      return listed.parse(text ? JSON.parse(String(text)) : {}).items;
-    } catch {
-      return []; // damaged: adding an item says so
-    }
+    const read = () => listed.parse(text ? JSON.parse(String(text)) : {}).items;
+    const items = await Promise.resolve()
+      .then(read)
+      .catch(() => []); // damaged: adding an item says so
+    // The history leaves this file alone, so it may name what an undo has taken out.
+    const there = await Promise.all(items.map(({ target }) => unlessMissing(readInside(project, target))));
+    return items.filter((_item, at) => there[at] !== undefined);
   }
 
   async function add(project: Folder, name: string) {
@@ -107,7 +110,9 @@ export function createShippedCatalog({ resources, previews }: ShippedCatalogPart
 
   return {
     list,
-    install: async (name) => void (await installed(name)),
+    async install(name) {
+      await installed(name);
+    },
     installed: async (name) => installed(name).catch(() => undefined),
     async contentKey(name) {
       const { folder, items } = await read();
@@ -131,3 +136,10 @@ export function createShippedCatalog({ resources, previews }: ShippedCatalogPart
     setPlaying: () => {},
   };
 }
+
+/** The catalogue that comes with the app. */
+export const installShippedCatalog = (host: Host): void =>
+  installCatalog(
+    host,
+    createShippedCatalog({ resources: host.paths.resources, previews: join(host.paths.data, 'catalog-previews') }),
+  );

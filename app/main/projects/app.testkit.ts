@@ -9,7 +9,10 @@ import { startApp } from '../start/startApp.ts';
 
 const repository = join(import.meta.dirname, '../../..');
 
-/** The whole main process in a home folder of its own, with an empty page and dialogs that the test answers. */
+/**
+ * The whole main process in a home folder of its own, with an empty page and dialogs that the test answers. `more` stand
+ * in for the concerns of the same name.
+ */
 export async function startInHome(files: Record<string, string>, more: InstallStep[] = []) {
   const home = await realpath(await mkdtemp(join(tmpdir(), 'main-home-')));
   const at = (path: string) => join(home, path);
@@ -33,7 +36,7 @@ export async function startInHome(files: Record<string, string>, more: InstallSt
     // All are there at once: tests reach into them without a page that would call them.
     steps: () =>
       Promise.all(
-        [...installSteps, ...more].map(async (step) =>
+        [...installSteps.filter(({ name }) => more.every((other) => other.name !== name)), ...more].map(async (step) =>
           'load' in step ? { name: step.name, install: await step.load() } : step,
         ),
       ),

@@ -88,7 +88,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   {
     name: 'catalog',
     firstUse: { calls: ['catalog:'], paths: /^\/api\/(?:projects\/[^/]+\/)?registry\// },
-    load: async () => (await import('../catalogue/installCatalog.ts')).installShippedCatalog,
+    load: async () => (await import('../catalogue/shippedCatalog.ts')).installShippedCatalog,
   },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },

@@ -17,7 +17,7 @@ export interface BlockPlace {
 const isTransition = ({ tags }: Pick<CatalogItem, 'tags'>) => tags.includes('transition');
 
 /** The cut that is nearest to a moment. */
-export function nearestSeam(elements: readonly TimelineElement[], time: Seconds): Seam | undefined {
+function nearestSeam(elements: readonly TimelineElement[], time: Seconds): Seam | undefined {
   const distance = (seam: Seam) => Math.abs(seam.time - time);
   return rowsOf(elements)
     .flatMap(({ clips }) => seamsOf(clips))

@@ -11,7 +11,7 @@ let known: Piece[] | undefined;
 let loading: Promise<Piece[]> | undefined;
 
 /** One load for all who ask. One that fails is forgotten, so that the next call tries again. */
-export function loadBlockCatalog(): Promise<Piece[]> {
+function loadBlockCatalog(): Promise<Piece[]> {
   loading ??= desktop.catalog.list().then(
     (items) => (known = sortByCategory(items)),
     (failure: unknown) => {
