@@ -40,6 +40,7 @@ import { followCreationKinds } from './making/creationHistory.ts';
 import { referenceExamples } from './making/referenceExamples.ts';
 import { followCloud } from './sharing/cloud/cloudStore.ts';
 import { followOpenings } from './sharing/opening/openingStore.ts';
+import { catalogStillAddress } from './player/catalogAddress.ts';
 import { avatarLibrary, followOwnAvatars } from './settings/avatars/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { followSync } from './sync/followSync.ts';
@@ -53,7 +54,13 @@ bindChatHost({
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   VoiceMaker: later(async () => (await import('./settings/voices/VoiceMaker.tsx')).VoiceMaker),
   avatarLibrary,
-  catalog: { list: () => desktop.catalog.list() },
+  catalog: {
+    list: async () =>
+      (await desktop.catalog.list()).map(({ still, ...item }) => ({
+        ...item,
+        ...(still !== undefined && { still: catalogStillAddress(item.name, still) }),
+      })),
+  },
   referenceExamples,
   viewer,
 });

@@ -1,4 +1,5 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { catalogAddress } from './catalogAddress.ts';
 import { captionTemplateOf } from './captionTemplates.ts';
 import './playerElement.ts';
 import type { PlayerElement } from './playerElement.ts';
@@ -21,8 +22,6 @@ export function createCatalogPlayer(name: string, mayLoad = Promise.resolve(true
     });
   return player;
 }
-
-export const catalogAddress = (name: string): string => `/catalog/${encodeURIComponent(name)}/preview`;
 
 /** Stands still on the frame at its rest time; an item that is over by then, in its middle. */
 export function poseAtRest(element: PlayerElement): void {

@@ -2,7 +2,8 @@
  * The page of which the app takes an item's picture: its preview at rest, as large as the window. `data-still` of the page
  * says "ready" or "failed".
  */
-import { catalogAddress, createCatalogPlayer, poseAtRest } from './catalogPlayer.ts';
+import { catalogAddress } from './catalogAddress.ts';
+import { createCatalogPlayer, poseAtRest } from './catalogPlayer.ts';
 
 /** What an item still moves by itself comes to rest in this time. Milliseconds. */
 const SETTLING = 1_200;

@@ -7,6 +7,7 @@ import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { referencesOf, withTokens, writePillToken } from '../../composer/references/promptReference.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
+import { catalogStillAddress } from '../../player/catalogAddress.ts';
 import { showChat } from '../../studio/layout/layout.ts';
 import { lookKey } from './useCaptions.ts';
 
@@ -22,7 +23,8 @@ export function putItemIntoChat(project: Folder, { name, title, type, still }: C
   const draft = draftOf(project);
   track(`catalog_item_used:chat:${name}`);
   if (!namedIn(draft.getState().words).includes(name)) {
-    const token = writePillToken({ t: 'catalog', name, title, type, still });
+    const picture = still && catalogStillAddress(name, still);
+    const token = writePillToken({ t: 'catalog', name, title, type, still: picture });
     draft.setState(({ words }) => ({ words: withTokens(words, [token]) }));
     noticeChannel('editor').showNotice(`${title} is in the chat. Say where it belongs, and send.`, 'info');
   }

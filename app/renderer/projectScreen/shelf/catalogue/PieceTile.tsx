@@ -7,6 +7,7 @@ import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { BLOCK_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import { useEffect, useRef, useState } from 'react';
 import { CatalogPiece, type PieceStatus } from '../../../player/CatalogPiece.tsx';
+import { catalogStillAddress } from '../../../player/catalogAddress.ts';
 import { keepStill, type Piece } from './useBlockCatalog.ts';
 
 interface PieceTileProps {
@@ -133,5 +134,5 @@ function useStill({ name, still }: Piece): Still {
     };
   }, [name, still]);
   if (made === undefined) return { at: 'making' };
-  return made === null ? { at: 'none' } : { at: 'there', address: `/catalog/${name}/still.png?k=${made}` };
+  return made === null ? { at: 'none' } : { at: 'there', address: catalogStillAddress(name, made) };
 }
