@@ -27,7 +27,7 @@ export function installMaking(host: Host): void {
       const { data: wish } = creationRequest.safeParse(request);
       const asked = {
         ...wishFor(project, sender, 'make media with Zentrik'),
-        credits: wish && (await creations.creditsFor(project, wish)),
+        ...(wish && (await creations.creditsFor(project, wish))),
       };
       return consent.with(asked, async () => creations.generate(project, request, { id, place, via: 'ui' }));
     },

@@ -19,5 +19,14 @@ export const paidWishes =
 /** What an agent does that costs: the person is asked where somebody else's work may have led to it. */
 export const agentPays =
   (host: Host) =>
-  <Result>(project: Folder, action: string, work: () => Promise<Result>, credits?: number | null): Promise<Result> =>
-    payingOf(host).consent.with({ ...paidWishes(host)(project, undefined, action), credits, fromAgent: true }, work);
+  <Result>(
+    project: Folder,
+    action: string,
+    work: () => Promise<Result>,
+    credits?: number | null,
+    most = 0,
+  ): Promise<Result> =>
+    payingOf(host).consent.with(
+      { ...paidWishes(host)(project, undefined, action), credits, most, fromAgent: true },
+      work,
+    );

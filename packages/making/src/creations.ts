@@ -1,3 +1,4 @@
+import type { PaidWish } from '@vantora/account/paying/consent.ts';
 import type { Payer } from '@vantora/account/paying/payer.ts';
 import type {
   CreationKind,
@@ -177,12 +178,13 @@ export function createCreations(parts: CreationParts) {
       await answerWithin(follow(project, row, paying, isWanted), callMs).finally(rest);
     },
 
-    /** What a wish will cost, in credits of the plan; nothing where that is not known. */
-    async creditsFor(project: Folder, request: CreationRequest): Promise<number | undefined> {
-      if (request.kind === 'video' && request.finish_2k !== undefined) return largerCredits(project, request.finish_2k);
+    /** What a wish will cost, in credits of the plan, and at most; nothing where that is not known. */
+    async creditsFor(project: Folder, request: CreationRequest): Promise<Pick<PaidWish, 'credits' | 'most'>> {
+      if (request.kind === 'video' && request.finish_2k !== undefined)
+        return { credits: await largerCredits(project, request.finish_2k) };
       if (request.kind === 'video' && request.reperform_job !== undefined)
-        return reperformCredits(project, request.reperform_job);
-      return wishPrice(request)?.amount ?? undefined;
+        return (await reperformCredits(project, request.reperform_job)) ?? {};
+      return { credits: wishPrice(request)?.amount };
     },
 
     /** How it is once nobody is at work on it. */

@@ -1,6 +1,7 @@
 import { openPayer } from '@vantora/account/paying/openPayer.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { LookAt } from '@vantora/footage/faces/face.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { request } from '@vantora/system/http/request.ts';
@@ -14,7 +15,11 @@ import { createAvatarMaker } from './avatars/createAvatar.ts';
 import { makeBackground } from './backgrounds/newBackground.ts';
 import { removeByService } from './backgrounds/removeByService.ts';
 import { createCreations } from './creations.ts';
+import { lipsync } from './lips/lipsync.ts';
 import { createReferenceReader } from './references/readReference.ts';
+import { createFaceStore } from './reperform/faceStore.ts';
+import { readJob, type ReperformJob, saveJob } from './reperform/job.ts';
+import type { Performers } from './reperform/performers.ts';
 import { revoice } from './revoice/revoice.ts';
 import { cloneVoice } from './voices/cloneVoice.ts';
 import { makeSpeech } from './voices/speech.ts';
@@ -75,7 +80,7 @@ export function beginLife({ address, hasCredits, hasKey, owner, sent, step, toke
   };
 }
 
-type App = ReturnType<typeof beginLife>;
+type App = ReturnType<typeof beginLife> & { performers?: Performers };
 
 interface Wish {
   project: Folder;
@@ -147,6 +152,28 @@ const behind =
 
 const who = () => 'ada';
 
+const reperformed: ReperformJob = {
+  ...{ id: '0123456789ab', start: 0, seconds: 2, shots: [{ start: 0, end: 48 }], kept: [] },
+  ask: { reference_video: 'assets/talk.mp4', references: ['assets/ada.png'], takes: 1 },
+  pieces: [{ name: 'P0a', shot: 0, start: 0, end: 48, use: 48, want: 1, takes: [] }],
+};
+
+/** Whoever is seen in a file has the same face all the time. */
+function performersIn(project: Folder): Performers {
+  const look = (file: string) => ({
+    size: { width: 160, height: 90 },
+    faces: [{ x: 60, y: 30, w: 40, h: 40, embedding: file.endsWith('talk.mp4') ? [0, 1] : [1, 0] }],
+  });
+  const lookAt: LookAt = async (file) => look(file);
+  return {
+    ...{ lookAt, faces: createFaceStore(join(project, 'faces'), lookAt) },
+    lookAlong: async (file, { end, rate, start }) =>
+      Array.from({ length: Math.floor((end - start) * rate) }, () => look(file)),
+    mayReplace: async () => true,
+    removeFile: async () => undefined,
+  };
+}
+
 /** Everything that costs. */
 export const paidRoads = {
   'a picture': { charges: 1, route: paidRoutes.image.path, tries: 40, ask: create({ kind: 'image', prompt: 'Gulls' }) },
@@ -170,6 +197,26 @@ export const paidRoads = {
       ...{ kind: 'video', prompt: 'Gulls' },
       segments: ['They rise', 'They land'].map((prompt) => ({ prompt, duration: 10 })),
     }),
+  },
+  'a person in the place of another': {
+    charges: 1,
+    route: paidRoutes.video.path,
+    tries: 3,
+    async ask(app, wish) {
+      const { project } = wish;
+      if (!(await readJob(project, reperformed.id))) await saveJob(project, reperformed);
+      const what = { kind: 'video', prompt: 'Me', reperform_job: reperformed.id } as const;
+      return create(what)({ ...app, performers: performersIn(project) }, wish);
+    },
+  },
+  'lips that follow a recording': {
+    charges: 1,
+    route: paidRoutes.lipsync.path,
+    tries: 3,
+    async ask(app, { project }) {
+      const wish = { video: 'assets/talk.mp4', audio: 'assets/talk.wav' };
+      return isThere(await lipsync(project, wish, { signal: app.stop.signal, waitMs: 20_000 }, app), project);
+    },
   },
   'a voice that speaks': {
     charges: 1,

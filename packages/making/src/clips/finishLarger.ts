@@ -83,7 +83,8 @@ export async function finishLarger(
     const how = { ...parts, performance: performance! };
     const finished = await finishReperformed(project, name, whole.reperformed, made, how);
     if ('answer' in finished) return failed(finished.answer, finished.files);
-    return { row: { state: 'done', files: [finished.file, ...made], ...note }, isWhole: true };
+    const message = [note?.message, finished.note].filter(Boolean).join(' ');
+    return { row: { state: 'done', files: [finished.file, ...made], ...(message && { message }) }, isWhole: true };
   } catch (failure) {
     parts.signal.throwIfAborted();
     if (!isRefusal(failure)) throw failure;

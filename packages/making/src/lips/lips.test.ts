@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openMaking } from '../making.testkit.ts';
 import type { ReperformJob } from '../reperform/job.ts';
 import { lipsync } from './lipsync.ts';
-import { type LipPass, matchLips } from './lipsStage.ts';
+import { type LipPass, lipsAgain, matchLips } from './lipsStage.ts';
 
 const { signal } = new AbortController();
 const grey = (value: string, seconds: number, ...sound: string[]) => [
@@ -59,9 +59,13 @@ test('only lips that are better are laid over the clip, and whoever stops goes o
     passed.push(`${shot} ${gain}`);
     await runFfmpeg([...grey('white', 2), out]);
     isWanted = shot !== '0' || passed.length > 1;
-    // The third opens its mouth too little at first, the last is another picture.
-    const open = { driving: sway(0.1), source: sway(0.05), output: sway(shot === '2' && gain === 1 ? 0.05 : 0.1) };
-    return { open, diff: shot === '3' ? 99 : 1 };
+    // Two open their mouths too little at first; what another try makes of the first, and the last, are other pictures.
+    const open = {
+      driving: sway(0.1),
+      source: sway(0.05).toReversed(),
+      output: sway(shot !== '3' && gain === 1 ? 0.06 : 0.1),
+    };
+    return { open, diff: shot === '3' || (shot === '0' && gain > 1) ? 99 : 1 };
   };
   const match = async () =>
     matchLips(
@@ -73,10 +77,16 @@ test('only lips that are better are laid over the clip, and whoever stops goes o
         importFile: async (file, name) => parts.importFile(project, file, name),
       },
     );
-  expect(await match()).toBe(' The lips of 1 of 4 shot(s) are matched so far; call again to go on.');
+  expect(await match()).toBe(' The lips of 0 of 4 shot(s) are matched so far; call again to go on.');
   isWanted = true;
   expect(await match()).toBe(" The lips of 2 shot(s) were matched to the source's mouth.");
-  expect(passed).toEqual(['0 1', '2 1', '2 2', '3 1']);
+  expect(passed).toEqual(['0 1', '0 1.67', '2 1', '2 1.67', '3 1']);
+  expect(lipsAgain(job.lips!).shots.map(({ gain, state }) => [state, gain])).toEqual([
+    ['todo', undefined],
+    ['skipped', undefined],
+    ['todo', 1.67],
+    ['skipped', undefined],
+  ]);
   const { frames } = await grayFrames(join(project, job.lips!.file!.path), { start: 0, seconds: 8, rate: 24 });
   const isLaid = frames.map((frame) => (frame[0]! > 200 ? 1 : 0)).join('');
   expect(isLaid).toBe('1'.repeat(48) + '0'.repeat(48) + '1'.repeat(48) + '0'.repeat(48));

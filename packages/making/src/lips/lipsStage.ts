@@ -155,6 +155,8 @@ async function passShot(
     ),
   );
   if (replay || areBetter(measured, frames)) shot.out = out;
+  // The first try counts, and is what its larger copy repeats.
+  else if (state === 'retry') delete shot.gain;
   const again = state === 'todo' && !replay ? betterGain(measured, gain) : undefined;
   shot.state = again === undefined ? 'done' : 'retry';
   if (again !== undefined) shot.gain = again;

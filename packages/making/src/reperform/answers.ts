@@ -3,14 +3,16 @@ import type { ReperformJob, ReperformPiece } from './job.ts';
 const isOpen = ({ failed, file }: { failed?: true; file?: unknown }) => !failed && !file;
 const minutesSince = (since: number) => Math.max(0, Math.round((Date.now() - since) / 60_000));
 
-/** Of one piece, before it is given up. */
-const mostFailures = 3;
-export const isGivenUp = ({ takes }: ReperformPiece): boolean =>
-  takes.length >= mostFailures && takes.every((take) => take.failed);
+/** One that the service could not make is no take. */
+export const takesOf = ({ takes }: ReperformPiece): number => takes.filter(({ failed }) => !failed).length;
 
-/** How many takes a piece still is to get. One that the service could not make is no take. */
+/** Of one piece, before no more are ordered for it. */
+const mostFailures = 3;
+export const failsAlways = (piece: ReperformPiece): boolean => piece.takes.length - takesOf(piece) >= mostFailures;
+
+/** How many takes a piece still is to get. */
 export const missingTakes = (piece: ReperformPiece): number =>
-  isGivenUp(piece) ? 0 : Math.max(0, piece.want - piece.takes.filter(({ failed }) => !failed).length);
+  failsAlways(piece) ? 0 : Math.max(0, piece.want - takesOf(piece));
 
 /** Where a re-performance has got to, and how it goes on. `isLate`: nobody waits for the service any longer. */
 export function progressWords(
@@ -31,7 +33,7 @@ export function progressWords(
 }
 
 export function doneWords({ ask, pieces, shots }: ReperformJob): string {
-  const takes = pieces.reduce((sum, piece) => sum + piece.takes.filter(({ failed }) => !failed).length, 0);
+  const takes = pieces.reduce((sum, piece) => sum + takesOf(piece), 0);
   const few =
     ask.references.length < 3
       ? ' With fewer than three photos of the person the likeness is weaker; three or four front-on photos hold it best.'

@@ -34,7 +34,7 @@ interface ShotFace {
 
 const samples = 3;
 /** A face of so much of the main one's height is somebody who takes part. */
-const sharedHeight = 0.45;
+export const sharedHeight = 0.45;
 
 /** Who is seen in a video, told from the main face of each shot; `shared` are shots with somebody else beside it. */
 export async function findPeople(

@@ -17,8 +17,14 @@ export interface LargerPerformance {
     recipe: ReperformRecipe,
     source: SourceStretch,
     clip: { file: MadeFile; name: string },
-  ) => Promise<MadeFile>;
+  ) => Promise<Finished>;
   removeFile: (path: ProjectPath) => Promise<void>;
+}
+
+interface Finished {
+  file: MadeFile;
+  /** What did not come out as in the smaller one. */
+  note?: string;
 }
 
 interface FinishParts extends ImportParts {
@@ -32,7 +38,7 @@ export async function finishReperformed(
   recipe: ReperformRecipe,
   made: readonly MadeFile[],
   { performance, ...parts }: FinishParts,
-): Promise<{ file: MadeFile } | { answer: string; files: MadeFile[] }> {
+): Promise<Finished | { answer: string; files: MadeFile[] }> {
   const { assembly, takes } = recipe;
   const source = { ...recipe.source, file: await insideProject(project, recipe.source.path) };
   const files = await Promise.all(
@@ -59,11 +65,11 @@ export async function finishReperformed(
     };
   }
   const { seamsBy, ...joined } = await importReperformed(project, name, { assembly, source, files }, parts);
-  const file = await performance.matchLips(recipe, source, { ...joined, name });
+  const finished = await performance.matchLips(recipe, source, { ...joined, name });
   const links = await Promise.all(made.map(async ({ path }) => linkToRecipe(project, path)));
-  await keepJoinedRecipe(project, file, {
+  await keepJoinedRecipe(project, finished.file, {
     ...{ ...recipe, seamsBy },
     takes: links.map((link, at) => ({ ...link, offset: takes[at]!.offset })),
   });
-  return { file };
+  return finished;
 }

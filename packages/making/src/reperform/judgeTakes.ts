@@ -1,6 +1,7 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { takesOf } from './answers.ts';
 import { mostOffset, readTrack } from './headTrack.ts';
 import type { ReperformJob, ReperformPiece } from './job.ts';
 import type { SourceStretch } from './joinTakes.ts';
@@ -69,7 +70,7 @@ export async function pickAll(
     if (picked === 'none') unusable.push(piece);
     else if (picked === 'more') {
       wantsMore = true;
-      piece.want = piece.takes.length + 1;
+      piece.want = takesOf(piece) + 1;
     } else piece.pick = picked.pick;
   }
   return { unusable, wantsMore };

@@ -40,12 +40,17 @@ export async function leakTest(
     }
     if (!faces.length) return { why: 'has no face to check against the original performer', wider: true };
     const likeCast = (face: readonly number[]) => Math.max(...cast.map((one) => similarity(one, face)));
-    const [old, own] = [median(faces.map((face) => similarity(performer, face))), median(faces.map(likeCast))];
+    const scores = faces.map((face) => ({ old: similarity(performer, face), own: likeCast(face) }));
+    const areAlike = likeCast(performer) >= samePerson;
+    // Once is enough: a take may begin with the one and end with the other.
+    const shown = areAlike ? undefined : scores.find(({ old, own }) => old >= samePerson && old > own);
+    const usual = { old: median(scores.map(({ old }) => old)), own: median(scores.map(({ own }) => own)) };
+    const { old, own } = shown ?? usual;
     // Two who look alike by nature are told apart by whom the take resembles more.
-    const leaks = old >= own || (old >= samePerson && likeCast(performer) < samePerson);
+    const leaks = old >= own || (old >= samePerson && !areAlike);
     if (!leaks) return { why: null, wider: false };
-    const scores = `performer ${old.toFixed(2)}, cast ${own.toFixed(2)}`;
-    return { why: `still shows the original performer (${scores})`, wider: true };
+    const measured = `performer ${old.toFixed(2)}, cast ${own.toFixed(2)}`;
+    return { why: `still shows the original performer (${measured})`, wider: true };
   } catch (failure) {
     signal.throwIfAborted();
     const error = failure instanceof Error ? failure.message : String(failure);

@@ -2,7 +2,7 @@ import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { LookAlong } from '@vantora/footage/faces/face.ts';
 import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import { videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
-import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
+import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
@@ -64,11 +64,21 @@ export async function makeTakes(
 
   async function bring(piece: ReperformPiece, take: ReperformTake): Promise<void> {
     const key = `reperform ${job.id} ${piece.name} ${take.number}`;
-    const body = async () => takeBody(project, job, piece, { frame: video!, guide: await guideOf(piece) });
+    let unsent: unknown;
+    async function body(): Promise<object> {
+      try {
+        // A take that is noted in the job may be so by somebody else, on another computer.
+        if (!(await canPay())) throw new Refusal('No more takes are wanted.');
+        return await takeBody(project, job, piece, { frame: video!, guide: await guideOf(piece) });
+      } catch (failure) {
+        unsent = failure;
+        throw failure;
+      }
+    }
     const brought = await order(key, body).catch((failure: unknown): Brought => {
       if (signal.aborted || !isRefusal(failure)) throw failure;
-      // It is paid for, and could not be fetched: the next try does.
-      return { state: 'waiting', message: failure.message };
+      // Else it is paid for, and could not be fetched: the next try does.
+      return { state: failure === unsent ? 'failed' : 'waiting', message: failure.message };
     });
     if (brought.state === 'done') take.file = brought.files[0]!;
     else if (brought.state === 'waiting') {
@@ -87,7 +97,7 @@ export async function makeTakes(
     if (!(await canPay())) return;
     await guideOf(piece);
     if (!(await canPay())) return;
-    const take = { number: (piece.takes.at(-1)?.number ?? -1) + 1, since: Date.now() };
+    const take = { number: freeNumber(piece), since: Date.now() };
     piece.takes.push(take);
     // Whoever is killed from here on finds it again, and pays for no second one.
     await save();
@@ -103,6 +113,14 @@ export async function makeTakes(
   const broken = ended.find((one) => one.status === 'rejected');
   if (broken) throw broken.reason;
   return pass;
+}
+
+/** The first that is free: under it an order is found again whose answer never came. */
+function freeNumber({ takes }: ReperformPiece): number {
+  const taken = new Set(takes.map(({ number }) => number));
+  let number = 0;
+  while (taken.has(number)) number++;
+  return number;
 }
 
 /** The shape that the model makes in that size and the source comes closest to. */

@@ -8,6 +8,7 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { blurFaces, type FaceBox } from './blurFaces.ts';
+import { sharedHeight } from './findPeople.ts';
 import { looksPerSecond } from './headTrack.ts';
 import type { SourceStretch } from './joinTakes.ts';
 
@@ -70,24 +71,36 @@ export async function cutSound({ file, seconds, start }: SourceStretch, output: 
 const wholeHead = 1.3;
 /** Of a face's height: enough that nobody is known, and still seen which way they look. */
 const softness = 0.16;
-/** A face that is lost for so long between two looks is covered all the same. */
+/** A face that is lost for so long is covered all the same, also at the ends of a stretch. */
 const longestGap: Seconds = 1.5;
 
 /** What is blurred of each look. */
 export function faceBoxes(looks: readonly FaceLook[], frame: Size, blur: number): FaceBox[] {
   const found = looks.map(({ faces, size }) => {
-    const face = largestOf(faces);
-    if (!face) return undefined;
+    const main = largestOf(faces);
+    if (!main) return undefined;
     const scale = frame.width / size.width;
-    const [width, height] = [face.w, face.h].map((side) => side * scale * wholeHead * blur) as [number, number];
-    const [x, y] = [(face.x + face.w / 2) * scale - width / 2, (face.y + face.h / 2) * scale - height / 2];
-    return { left: x, top: y, right: x + width, bottom: y + height, sigma: Math.max(4, face.h * scale * softness) };
+    // Somebody who passes in front may be the larger one for a moment.
+    const boxes = faces.flatMap(({ h, w, x, y }) => {
+      const [width, height] = [w, h].map((side) => side * scale * wholeHead * blur) as [number, number];
+      const [left, top] = [(x + w / 2) * scale - width / 2, (y + h / 2) * scale - height / 2];
+      return h < main.h * sharedHeight ? [] : [{ left, top, right: left + width, bottom: top + height }];
+    });
+    return {
+      left: Math.min(...boxes.map(({ left }) => left)),
+      top: Math.min(...boxes.map(({ top }) => top)),
+      right: Math.max(...boxes.map(({ right }) => right)),
+      bottom: Math.max(...boxes.map(({ bottom }) => bottom)),
+      sigma: Math.max(4, main.h * scale * softness),
+    };
   });
+  const longest = longestGap * looksPerSecond;
   return found.flatMap((own, at) => {
     const before = found.slice(0, at + 1).findLastIndex(Boolean);
     const after = found.findIndex((one, index) => index >= at && one !== undefined);
-    const isGap = before >= 0 && after >= 0 && after - before <= longestGap * looksPerSecond;
-    const [one, other] = own ? [own, own] : isGap ? [found[before]!, found[after]!] : [];
+    const isGap = (after < 0 ? looks.length : after) - before <= longest;
+    const one = own ?? (isGap ? (found[before] ?? found[after]) : undefined);
+    const other = own ?? (isGap ? (found[after] ?? one) : undefined);
     if (!one || !other) return [];
     const even = (value: number, most: number) => 2 * Math.floor(Math.min(most, Math.max(0, value)) / 2);
     const [x, y] = [

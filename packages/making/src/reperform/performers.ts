@@ -35,9 +35,16 @@ export const largerPerformance = (
   removeFile: async (path) => removeFile(project, path),
   async matchLips({ job: id }, source, { file, name }) {
     const job = await readJob(project, id);
-    if (!job?.lips?.kept) return file;
-    const larger = { ...job, name, done: { file, seconds: source.seconds }, lips: lipsAgain(job.lips) };
+    if (!job?.lips?.kept) return { file };
+    const larger: ReperformJob & Pick<Required<ReperformJob>, 'lips'> = {
+      ...job,
+      name,
+      done: { file, seconds: source.seconds },
+      lips: lipsAgain(job.lips),
+    };
     await matchLips(project, larger, source, { ...parts, lipPass: await lipPass?.(), save: async () => undefined });
-    return larger.lips.file ?? file;
+    if (larger.lips.kept === undefined)
+      return { file, note: "The lips of the 2k copy couldn't be matched to the source's mouth again." };
+    return { file: larger.lips.file ?? file };
   },
 });

@@ -1,3 +1,4 @@
+import { failsAlways, takesOf } from './answers.ts';
 import { driftOf, type HeadTrack } from './headTrack.ts';
 import type { ReperformPiece, ReperformTake } from './job.ts';
 
@@ -17,8 +18,8 @@ export type Picked =
 /** The take of a piece that follows the source closest. `most`: how many the agent has allowed. */
 export function pickTake(piece: ReperformPiece, source: HeadTrack, most: number): Picked {
   const read = piece.takes.filter(({ read: measures }) => measures);
-  const made = piece.takes.length;
-  const canGrow = made < (piece.retried ? 2 * most : most);
+  const made = takesOf(piece);
+  const canGrow = !failsAlways(piece) && made < (piece.retried ? 2 * most : most);
   const inPlace = read.filter((take) => take.read!.scene <= mostScene);
   const closest = closestOf(inPlace, source);
   if (!closest && inPlace.length < read.length && canGrow) return 'more';

@@ -93,7 +93,7 @@ export async function planReperformance(
     answer: [
       `Re-performance ${id} is planned in ${cuts.length} pieces over ${chosen.shots.length} shot(s)${chosen.kept.length ? `; ${chosen.kept.length} other shot(s) stay as they are` : ''}. Nothing was paid for yet.`,
       'Look at the sheets and write down how the person moves in each piece; without known words, have `audio` transcribed.',
-      `Then call video.generate with reperform_job "${id}", \`notes\` (by piece: moves, line) and \`words\`: each piece costs one take of ${secondsOf(framesIn(5))} s, and up to ${job.ask.takes} where one does not follow the source.`,
+      `Then call video.generate with reperform_job "${id}", \`notes\` (by piece: moves, line) and \`words\`: each piece costs one take of ${secondsOf(framesIn(5))} s, up to ${job.ask.takes} where one does not follow the source, and twice as many where it goes on showing who was filmed.`,
     ].join(' '),
     pieces: job.pieces.map(({ end, line, name: piece, start: from }, at) => ({
       ...{ name: piece, start: round(secondsOf(from)), end: round(secondsOf(end)), sheet: sheets[at]! },

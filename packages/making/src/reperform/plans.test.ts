@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { missingTakes } from './answers.ts';
 import { driftOf, type HeadTrack } from './headTrack.ts';
 import type { ReperformPiece } from './job.ts';
+import { leakTest } from './leakTest.ts';
 import { faceBoxes } from './motionGuide.ts';
 import { pickTake } from './pickTakes.ts';
 import { planPieces } from './planPieces.ts';
@@ -57,6 +59,36 @@ const piece = (...takes: ReperformPiece['takes']): ReperformPiece => ({
   ...{ name: 'P0a', shot: 0, start: 0, end: 116, use: 116, want: takes.length, takes },
 });
 
+const failed = (count: number) =>
+  Array.from({ length: count }, (_, number) => ({ number, since: 0, failed: true as const }));
+const shaky = take(9, moving(20, 4));
+
+test.each([
+  { why: 'one that failed is made again', takes: failed(1), want: 1, missing: 1 },
+  { why: 'one more than there are is one more', takes: [...failed(2), shaky], want: 2, missing: 1 },
+  { why: 'what always fails is given up', takes: [...failed(3), shaky], want: 2, missing: 0 },
+])('takes are paid for: $why', ({ missing, takes, want }) => {
+  expect(missingTakes({ ...piece(...takes), want })).toBe(missing);
+});
+
+test('a take that shows who was filmed only for a moment is not used', async () => {
+  const [own, old] = [
+    [1, 0],
+    [0, 1],
+  ] as const;
+  const leakOf = async (since: number) =>
+    leakTest(
+      async (_file, at) => ({
+        size: { width: 640, height: 360 },
+        faces: [{ x: 0, y: 0, w: 90, h: 90, embedding: [...(at > since ? old : own)] }],
+      }),
+      'take.mp4',
+      { cast: [[...own]], performer: [...old] },
+      new AbortController().signal,
+    );
+  expect([(await leakOf(4)).why, (await leakOf(5)).why]).toEqual([expect.stringContaining('performer 1.00'), null]);
+});
+
 test.each([
   {
     why: 'the closest one',
@@ -70,6 +102,11 @@ test.each([
     why: 'what there is, where no more was allowed',
     of: piece(...[0, 1, 2].map((number) => take(number, moving(20, 4), { scene: 90 }))),
     picked: { pick: { number: 0 } },
+  },
+  {
+    why: 'what there is, where the service makes no others',
+    of: piece(...failed(3), shaky),
+    picked: { pick: { number: 9 } },
   },
 ])('of several takes it is $why', ({ of, picked }) => {
   const found = pickTake(of, moving(0), 3);
@@ -92,6 +129,9 @@ test('a face that is lost for a moment stays covered, and no box leaves the fram
     ['0.00', 0, true],
     ['0.17', 0, true],
     ['0.33', expect.any(Number), true],
+    ['0.50', boxes[2]!.x, true],
   ]);
   expect(boxes[1]!.width).toBeGreaterThan(boxes[0]!.width);
+  const [passing] = faceBoxes([look(100, 400)], { width: 640, height: 360 }, 1);
+  expect([passing!.x < 100, passing!.x + passing!.width > 460]).toEqual([true, true]);
 });

@@ -14,17 +14,17 @@ import { planReperformance } from './planReperformance.ts';
 import { difference } from './seamPlan.ts';
 import { readSignature } from './signature.ts';
 
-const [width, height] = [160, 90];
+const [width, height] = [80, 45];
 
 /** A face is a square in a pure colour, which is all that it looks like. */
 function facesIn(rgb: Uint8Array): Face[] {
   return [0, 1, 2].flatMap((colour) => {
+    const [one, other] = [(colour + 1) % 3, (colour + 2) % 3];
     const seen: number[] = [];
-    for (let pixel = 0; pixel < width * height; pixel++) {
-      const values = rgb.subarray(pixel * 3, pixel * 3 + 3);
-      if (values.every((value, at) => (at === colour ? value > 150 : value < 90))) seen.push(pixel);
-    }
-    if (seen.length < 60) return [];
+    for (let pixel = 0; pixel < width * height; pixel++)
+      if (rgb[pixel * 3 + colour]! > 150 && rgb[pixel * 3 + one]! < 90 && rgb[pixel * 3 + other]! < 90)
+        seen.push(pixel);
+    if (seen.length < 15) return [];
     const [xs, ys] = [seen.map((pixel) => pixel % width), seen.map((pixel) => Math.floor(pixel / width))];
     const [x, y] = [Math.min(...xs), Math.min(...ys)];
     const embedding = [0, 1, 2].map((at) => (at === colour ? 1 : 0));

@@ -3,9 +3,9 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import type { ImportParts } from '../clips/importJoined.ts';
 import { matchLips } from '../lips/lipsStage.ts';
-import { doneWords, isGivenUp, missingTakes, progressWords } from './answers.ts';
+import { doneWords, failsAlways, missingTakes, progressWords, takesOf } from './answers.ts';
 import { findFiles } from './findFiles.ts';
-import { noJob, readJob, type ReperformJob, saveJob } from './job.ts';
+import { noJob, readJob, type ReperformJob, type ReperformPiece, saveJob } from './job.ts';
 import { joinPicked } from './joinPicked.ts';
 import type { SourceStretch } from './joinTakes.ts';
 import { pickAll, readTakes } from './judgeTakes.ts';
@@ -78,7 +78,7 @@ const countTakes = ({ pieces }: ReperformJob) => pieces.reduce((sum, { takes }) 
 
 /** Makes takes until each piece has as many as it wants. Answers why that is not so. */
 async function takeRound(run: Run): Promise<News | undefined> {
-  const { canPay, isRefused, job, performers, project, refusals, save, source } = run;
+  const { canPay, isRefused, job, performers, project, refusals, source } = run;
   for (;;) {
     job.pieces = await notedPieces(project, job);
     const before = countTakes(job);
@@ -89,13 +89,19 @@ async function takeRound(run: Run): Promise<News | undefined> {
     if (countTakes(job) > before && (await canPay())) continue;
     return isRefused() ? failed(notAllowed) : failed(progressWords(job, { refusals }), need);
   }
-  const hopeless = job.pieces.find(isGivenUp);
+  const hopeless = job.pieces.find((piece) => failsAlways(piece) && !takesOf(piece));
   if (!hopeless) return undefined;
-  const attempts = hopeless.takes.length;
-  // Whoever asks again gets another try.
-  hopeless.takes = [];
-  await save();
+  const attempts = await forgetFailures(run, hopeless);
   return failed(`Zentrik failed every take of piece ${hopeless.name} ${attempts} times, so nothing was joined.`);
+}
+
+/** Whoever asks again gets another try. Answers how many there were. */
+async function forgetFailures({ save }: Pick<Run, 'save'>, piece: ReperformPiece): Promise<number> {
+  const made = piece.takes.filter(({ failed: isFailed }) => !isFailed);
+  const failures = piece.takes.length - made.length;
+  piece.takes = made;
+  await save();
+  return failures;
 }
 
 /** Chooses among the takes and joins them, or says which pieces want more. Answers why neither can be done. */
@@ -104,14 +110,18 @@ async function judgeRound({ performers, ...run }: Run): Promise<News | undefined
   const { takes: most } = job.ask;
   await readTakes(project, job, source, { performers, save, signal });
   const { unusable, wantsMore } = await pickAll(job, source, { performers, signal });
-  const wider = unusable.filter(({ retried, takes }) => !retried && takes.length < 2 * most);
+  const wider = unusable.filter((piece) => !piece.retried && !failsAlways(piece) && takesOf(piece) < 2 * most);
   for (const piece of wider) {
     piece.retried = true;
-    piece.want = Math.min(piece.takes.length + 2, 2 * most);
+    piece.want = Math.min(takesOf(piece) + 2, 2 * most);
   }
   await save();
   if (wantsMore || wider.length) return undefined;
   const [lost] = unusable;
+  if (lost && failsAlways(lost))
+    return failed(
+      `Zentrik failed ${await forgetFailures({ save }, lost)} takes of piece ${lost.name}, and the others still show the original performer, so nothing was joined.`,
+    );
   if (lost)
     return failed(
       `Every take of piece ${lost.name} still shows the original performer after a wider blur, so nothing was joined.`,

@@ -19,6 +19,7 @@ export type AllowPaid = <Result>(
   action: string,
   work: () => Promise<Result>,
   credits?: number | null,
+  most?: number,
 ) => Promise<Result>;
 
 interface MakingParts {
@@ -65,12 +66,8 @@ export function buildMakingTools({
   async function make(call: ToolCall, action: string, request: CreationRequest, id = idOf(call, request)) {
     const { project } = call;
     const how = { id, via: 'tool', isWanted: () => isWanted(call.job) } as const;
-    await allowed(
-      project,
-      action,
-      async () => creations.generate(project, request, how),
-      await creations.creditsFor(project, request),
-    );
+    const { credits, most } = await creations.creditsFor(project, request);
+    await allowed(project, action, async () => creations.generate(project, request, how), credits, most);
     const row = (await creations.list(project)).find((one) => one.id === id);
     late.isKnown(id);
     if (row?.state === 'done') {
