@@ -43,6 +43,7 @@ export function buildRevoiceHandlers(host: Host) {
       const parts = {
         payer,
         serviceAddress: async () => (await host.joints.ask('account')?.access())?.address,
+        keepWords: transcripts.known.keep,
         async importFile(_project: Folder, file: string, name: string, during: AbortSignal) {
           const step = { label: 'Gave a video another voice' };
           const { files } = await mediaOf(host).importInto({ project, files: [{ file, name }], signal: during, step });
@@ -53,12 +54,7 @@ export function buildRevoiceHandlers(host: Host) {
       const made = await payingOf(host).consent.with(wish, async () => {
         const words = await wordsOf(project, String(recording), signal);
         const wanted = { recording, voice_id: String(voice_id), speakers: speakers?.map(String), words };
-        const done = await revoice(project, wanted, parts, signal);
-        if ('answer' in done) return done;
-        // The same words at the same times: nobody has to listen for them again.
-        const kept = words.filter(({ end }) => end <= done.seconds).map(({ id: _, ...word }) => word);
-        await transcripts.known.keep(project, done.path, kept);
-        return done;
+        return revoice(project, wanted, parts, signal);
       });
       if ('answer' in made) return { at: 'refused', message: made.answer, ...(made.need && { need: made.need }) };
       return { at: 'ready', value: { path: made.path, isCut: made.ofSeconds > LONGEST } };

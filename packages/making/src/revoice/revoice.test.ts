@@ -15,6 +15,7 @@ afterEach(() => making.close());
 const wordsOf = (tones: readonly ToneWord[]): TranscriptWord[] =>
   tones.map(({ end, speaker, start, word }) => ({ id: `w${word}`, text: `${word}`, start, end, seat: speaker }));
 const { signal } = new AbortController();
+const parts = () => ({ ...making.parts, payer: making.parts.payer(), keepWords: async () => null });
 const told = (tones: readonly ToneWord[]) => tones.map(({ speaker, word }) => `${speaker ? '^' : ''}${word}`).join(' ');
 
 test('one of two speakers gets another voice, paid once for both; the other is heard as before', async () => {
@@ -23,7 +24,7 @@ test('one of two speakers gets another voice, paid once for both; the other is h
   const words = wordsOf(await speak(join(making.project, recording), '1-4 _1 ^5-8 _1 9'));
   const say = async (speakers?: string[], played?: { start: number; end: number }) => {
     const wish = { recording, voice_id: 'mine', words, speakers, played };
-    const made = await revoice(making.project, wish, { ...making.parts, payer: making.parts.payer() }, signal);
+    const made = await revoice(making.project, wish, parts(), signal);
     if ('answer' in made) throw new Error(made.answer);
     return hear(join(making.project, made.path));
   };
@@ -43,7 +44,7 @@ test('what lies under the words would be lost, so nothing is made or paid', asyn
   const mix = ['-filter_complex', 'sine=f=90:d=4,volume=0.5[hum];[0:a][hum]amix=inputs=2:normalize=0'];
   await runFfmpeg(['-i', talk, ...mix, join(making.project, 'assets/street.wav')]);
   const wish = { recording: 'assets/street.wav', voice_id: 'mine', words };
-  expect(await revoice(making.project, wish, { ...making.parts, payer: making.parts.payer() }, signal)).toMatchObject({
+  expect(await revoice(making.project, wish, parts(), signal)).toMatchObject({
     answer: expect.stringContaining('Nothing was charged'),
   });
   expect(await making.spent()).toEqual([]);

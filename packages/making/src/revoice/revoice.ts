@@ -32,7 +32,7 @@ interface RevoiceWish {
   played?: { start: Seconds; end: Seconds | null } | undefined;
 }
 
-interface RevoiceParts extends Pick<SpeechParts, 'importFile' | 'pausesMs' | 'serviceAddress'> {
+interface RevoiceParts extends Omit<SpeechParts, 'payer'> {
   payer: Payer;
 }
 
@@ -58,7 +58,7 @@ function* pauses(): Generator<number, undefined> {
 export async function revoice(
   project: Folder,
   { played = { start: 0, end: null }, recording, speakers, voice_id, words }: RevoiceWish,
-  { importFile, pausesMs, payer, serviceAddress }: RevoiceParts,
+  { importFile, keepWords, pausesMs, payer, serviceAddress }: RevoiceParts,
   signal: AbortSignal,
 ): Promise<{ path: ProjectPath; seconds: Seconds; ofSeconds: Seconds } | Refused> {
   const file = await insideProject(project, recording);
@@ -113,7 +113,11 @@ export async function revoice(
 
     await changeVoice(file, made.files[0]!.path, { start, seconds, turns, work, signal });
     const name = `${basename(recording, extname(recording))} (new voice).mp4`;
-    return { path: await importFile(project, join(work, 'film.mp4'), name, signal), seconds, ofSeconds: whole };
+    const path = await importFile(project, join(work, 'film.mp4'), name, signal);
+    // The same words at the same times: nobody has to listen for them again.
+    const said = inPart.filter(({ end }) => end <= seconds).map(({ id: _, ...word }) => word);
+    await keepWords(project, path, said);
+    return { path, seconds, ofSeconds: whole };
   } finally {
     await rm(work, { recursive: true, force: true });
   }

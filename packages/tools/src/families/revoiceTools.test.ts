@@ -15,8 +15,14 @@ test('a clip plays on with another voice from the same moment; one that loops or
       `<video data-vna-id="${id}" src="assets/talk.mp4" data-start="0" data-duration="1.7" ${more}></video>`;
     await writeFile(page, `<body>${clip('said', 'data-media-start="2.5"')}${clip('round', 'loop')}</body>`);
     let words = tones.map(({ end, start, word }) => ({ id: `w${word}`, text: `${word}`, start, end, seat: 0 }));
+    const kept: string[][] = [];
     const [revoiceClip] = buildRevoiceTools({
-      voices: { forAgents: { ...parts, keepWords: async () => null } },
+      voices: {
+        forAgents: {
+          ...parts,
+          keepWords: async (_project, path, said) => void kept.push([path, said.map(({ text }) => text).join(' ')]),
+        },
+      },
       recordings: { saidIn: async () => (words.length > 0 ? words : undefined) },
       allowed: async (_project, _action, work) => work(),
       canMake: async () => true,
@@ -29,6 +35,7 @@ test('a clip plays on with another voice from the same moment; one that loops or
       });
 
     expect(await ask('said')).toMatchObject({ path: 'assets/talk (new voice).mp4', vnaId: 'said' });
+    expect(kept).toEqual([['assets/talk (new voice).mp4', '5 6 7 8']]);
     const video = /<video[^>]*said[^>]*>/.exec(await readFile(page, 'utf8'))![0];
     expect(video).toContain('src="assets/talk (new voice).mp4"');
     expect(video).toMatch(/data-media-start="0"/);
