@@ -100,6 +100,9 @@ test('what a reviewer draws on the page stands beside the film, and goes into th
   await card.getByText('Bigger, please').waitFor();
   await card.getByRole('button', { name: 'Next note' }).click();
   await card.getByText('And slower').waitFor();
+  await card.getByRole('button', { name: 'Dismiss' }).click();
+  await card.getByRole('button', { name: 'Undo' }).click();
+  await card.getByRole('button', { name: 'Add to edits' }).waitFor();
   await card.getByRole('button', { name: 'Close' }).click();
   await note('Bigger').getByRole('button', { name: 'Add to edits' }).click();
   await note('Bigger').getByText('In your edits').waitFor();

@@ -11,7 +11,7 @@ import { useReviewerMarks } from './marks/useReviewerMarks.ts';
 import { NoteActions, type NoteActionsProps } from './NoteActions.tsx';
 import { useDecisions } from './reviewActions.ts';
 import { isResolved, useReviews } from './reviewFeed.ts';
-import { enlargeFrame, SavedFrame } from './SavedFrame.tsx';
+import { enlargeFrame, SavedFrameRow } from './SavedFrame.tsx';
 
 /** What somebody has said on the review page, and what becomes of it here. */
 export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActionsProps, 'from'>) {
@@ -81,7 +81,7 @@ export function ReviewNote({ canReply, offline, project, thread }: Omit<NoteActi
         <p data-private className="wrap-anywhere whitespace-pre-wrap">
           {root.deleted ? 'This note was deleted.' : root.body}
         </p>
-        {hasChanged && root.framePath && !root.boardTarget && <SavedFrame project={project} comment={root} />}
+        {hasChanged && root.framePath && !root.boardTarget && <SavedFrameRow project={project} comment={root} />}
         {replies.map(({ author, body, id }) => (
           <p key={id} data-private className="mt-1.5 wrap-anywhere whitespace-pre-wrap text-ink-2">
             <b className="font-strong">{author}</b> {body}

@@ -19,7 +19,10 @@ function useNotesShown(project: Folder, source: 'toolbar' | 'reviews') {
 export function ReviewerNotesToggle({ project }: { project: Folder }) {
   const count = useReviews(
     ({ feed }) =>
-      threadsOf(feed).filter((thread) => !isResolved(thread) && thread.root.anchor && !thread.root.deleted).length,
+      threadsOf(feed).filter((thread) => {
+        const { anchor, boardTarget, deleted } = thread.root;
+        return !isResolved(thread) && anchor && !boardTarget && !deleted;
+      }).length,
   );
   const [shown, toggle] = useNotesShown(project, 'toolbar');
   if (count === 0) return null;

@@ -28,9 +28,20 @@ export const useDecisions = create<Decisions>(() => ({ lingering: {}, failed: {}
 
 const without = <Value>(all: Record<string, Value>, id: string) =>
   Object.fromEntries(Object.entries(all).filter(([key]) => key !== id));
-const linger = (id: string, how: Lingering) =>
+
+function linger(id: string, how: Lingering): Lingering {
   useDecisions.setState(({ lingering }) => ({ lingering: { ...lingering, [id]: how } }));
-const settle = (id: string) => useDecisions.setState(({ lingering }) => ({ lingering: without(lingering, id) }));
+  return how;
+}
+
+const forget = (id: string) => useDecisions.setState(({ lingering }) => ({ lingering: without(lingering, id) }));
+
+/** `isDone`: the feed tells of it in a moment; until then the note stays as the person has left it. */
+function settle(id: string, how: Lingering, isDone: boolean): void {
+  const end = () => useDecisions.getState().lingering[id] === how && forget(id);
+  if (isDone) setTimeout(end, lingerMs);
+  else end();
+}
 
 const failureWords: Record<Exclude<ThreadResult, { ok: true }>['reason'], string> = {
   denied: 'This account can’t decide on these notes.',
@@ -89,7 +100,7 @@ function stage(project: Folder, { older, root: comment }: ReviewThread): void {
   };
   const [hasFrame, isOlder] = [comment.hasFrame, older].map((is) => (is ? 'yes' : 'no'));
   track(`review_comment_staged:${comment.anchor?.kind ?? 'none'}:${hasFrame}:${isOlder}`);
-  settle(commentId);
+  forget(commentId);
   draftOf(project).setState(({ rows }) => ({
     rows: rows.some(({ review }) => review?.commentId === commentId) ? rows : [...rows, row],
   }));
@@ -105,14 +116,8 @@ export async function dismiss(project: Folder, comment: ReviewComment, from: Dec
   const { id, statusRevision } = comment;
   note('dismiss', comment, from);
   const decision = told(id, desktop.reviewFeed.decide(project, id, 'dismiss', statusRevision ?? 0));
-  linger(id, { as: 'dismissed', decision });
-  const isLingering = () => {
-    const now = useDecisions.getState().lingering[id];
-    return now?.as === 'dismissed' && now.decision === decision;
-  };
-  const { ok } = await decision;
-  if (!ok && isLingering()) settle(id);
-  if (ok) setTimeout(() => isLingering() && settle(id), lingerMs);
+  const dismissed = linger(id, { as: 'dismissed', decision });
+  settle(id, dismissed, (await decision).ok);
 }
 
 /** Also while the service has not yet heard of what is taken back. */
@@ -121,10 +126,12 @@ export async function undoDismiss(project: Folder, comment: ReviewComment, from:
   const dismissed = useDecisions.getState().lingering[id];
   if (!dismissed) return;
   note('undo_dismiss', comment, from);
-  linger(id, { ...dismissed, as: 'undone' });
+  const undone = linger(id, { ...dismissed, as: 'undone' });
   const decision = await dismissed.decision;
-  if (decision.ok) await told(id, desktop.reviewFeed.decide(project, id, 'reopen', decision.statusRevision ?? 0));
-  settle(id);
+  const revision = decision.ok ? (decision.statusRevision ?? 0) : undefined;
+  const isReopened =
+    revision !== undefined && (await told(id, desktop.reviewFeed.decide(project, id, 'reopen', revision))).ok;
+  settle(id, undone, isReopened);
 }
 
 export async function reopen(project: Folder, comment: ReviewComment, from: DecidedFrom): Promise<void> {

@@ -1,7 +1,8 @@
+import { classNames } from '@vantora/kit/classNames.ts';
 import { CommentPin } from '@vantora/kit/pieces/CommentPin.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
-import type { ComponentProps } from 'react';
+import { useMemo, useState, type ComponentProps } from 'react';
 import { lettersOf } from '../../../account/Face.tsx';
 import { useFilm } from '../../../studio/FilmContext.ts';
 import { timeWords } from '../ReviewNote.tsx';
@@ -24,6 +25,11 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
   const open = useOpenMarks((state) => (state.open?.place === place ? state.open.id : null));
   const isLit = useOpenMarks(({ lit }) => stack.some(({ id }) => id === lit));
   const shown = stack.find(({ id }) => id === open);
+  // A card that fades keeps its words and its place.
+  const [card, setCard] = useState(shown);
+  if (shown && shown !== card) setCard(shown);
+  const drawn = place === 'picture' && card && card.points.length > 1 ? card.id : undefined;
+  const anchor = useMemo(() => (drawn === undefined ? undefined : besideLine(drawn)), [drawn]);
   const [first] = stack;
   const { author, changed, comment, line } = shown ?? first!;
   const count = stack.length;
@@ -38,12 +44,13 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
       open={shown !== undefined}
       onOpenChange={(isOpen, { event }) => change(isOpen, event)}
       side={side}
-      anchor={shown && place === 'picture' ? lineOf(shown) : undefined}
+      anchor={anchor}
       aria-label={`${author}'s note`}
       className="max-h-[min(520px,var(--available-height))] w-[340px] overflow-y-auto"
       trigger={
         <HintedPin
           {...pin}
+          className={classNames(pin.className, changed && 'outline-[1.5px] outline-dashed outline-accent')}
           hint={
             shown ? null : `${author} · ${timeWords(comment.createdAt)}${count > 1 ? ` and ${count - 1} more` : ''}`
           }
@@ -59,13 +66,25 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
         </HintedPin>
       }
     >
-      {shown && <NoteCard mark={shown} marks={marks} />}
+      {card && <NoteCard mark={card} marks={marks} />}
     </Popover>
   );
 }
 
-/** The card stands beside what was drawn, not on it. */
-const lineOf = ({ id }: ReviewerMark) => document.querySelector(`[data-reviewer-stroke="${CSS.escape(id)}"] polyline`);
+/** The card stands beside what was drawn, not on it; also on the picture that they saw. */
+function besideLine(id: string) {
+  const mark = CSS.escape(id);
+  let place = new DOMRect();
+  return {
+    getBoundingClientRect() {
+      const line = document.querySelector(
+        `:is([data-reviewer-stroke="${mark}"], [data-reviewer-flip="${mark}"]) polyline`,
+      );
+      if (line) place = line.getBoundingClientRect();
+      return place;
+    },
+  };
+}
 
 function HintedPin({ hint, ...pin }: ComponentProps<typeof CommentPin> & { hint: string | null }) {
   return (

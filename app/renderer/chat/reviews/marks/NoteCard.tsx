@@ -27,12 +27,13 @@ export function NoteCard({ mark, marks }: { mark: ReviewerMark; marks: readonly 
     <div data-reviewer-card={mark.id} className="flex flex-col gap-2 text-read">
       <header className="flex items-center gap-2">
         <PersonFace name={author} size="row" />
-        <b className="truncate font-strong">{author}</b>
-        <span data-reviewer-card-when className="flex-none text-tool text-ink-3">
-          {timeWords(comment.createdAt)}
-          {changed && ' · changed since'}
+        <span className="flex min-w-0 flex-1 flex-wrap items-baseline gap-x-2">
+          <b className="truncate font-strong">{author}</b>
+          <span data-reviewer-card-when className="flex-none text-tool text-ink-3">
+            {timeWords(comment.createdAt)}
+            {changed && ' · changed since'}
+          </span>
         </span>
-        <span className="flex-1" />
         {marks.length > 1 && (
           <span className="-mr-1 flex flex-none items-center text-tool text-ink-3">
             <IconButton size="tool" label="Previous note" onClick={() => step(-1)}>
