@@ -35,7 +35,7 @@ export function CommentsPanel({ feed, project }: { feed: ReviewFeed | null; proj
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2 px-4 pt-1 text-tool">
       {feed && <ReviewFeedStatus feed={feed} project={project} />}
-      <div className="flex items-center justify-between gap-2">
+      <div className="flex items-center justify-between gap-1.5">
         <Segmented label="Which comments" value={list} options={lists} onChange={setList} />
         {feed && <ReviewerNotesSwitch project={project} />}
       </div>

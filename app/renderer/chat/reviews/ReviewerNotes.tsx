@@ -61,7 +61,7 @@ export function ReviewerNotesToggle({ project }: { project: Folder }) {
 export function ReviewerNotesSwitch({ project }: { project: Folder }) {
   const [shown, toggle] = useNotesShown(project, 'reviews');
   return (
-    <label data-reviewer-show className="flex items-center gap-2 text-tool text-ink-2">
+    <label data-reviewer-show className="flex items-center gap-1.5 text-tool whitespace-nowrap text-ink-2">
       Show on preview
       <Switch label="Show on preview" checked={shown} onCommit={toggle} />
     </label>
