@@ -33,6 +33,7 @@ import { uploadQuestion } from './uploadQuestion.ts';
 
 const accessMode = z.enum(['private', 'public', 'team', 'invite']);
 const role = z.enum(['viewer', 'commenter', 'editor']);
+const versionFiles = z.enum(['required', 'none']).optional();
 const id = z.string().min(1).max(200);
 const accessChange = z.union([z.strictObject({ access: accessMode }), z.strictObject({ role })]);
 const newGrant: z.ZodType<GrantOperation> = z.object({
@@ -116,7 +117,11 @@ export function buildReviewHandlers(
     'review:storyboardReady': async (_event, path) => sharing.cloud.storyboardReady(await open.check(path)),
 
     'review:spaces': () => guard.guarded(null, () => readSpaces(spaceParts)),
-    'review:destination': (_event, path) => guarded(path, (project) => destinationOf(project, spaceParts)),
+    'review:destination': (_event, path) =>
+      guarded(path, async (project) => {
+        reviews.tellRefused(project);
+        return destinationOf(project, spaceParts);
+      }),
     'review:share': (event, path, workspaceId, audience) =>
       guarded(path, async (project) => {
         const [space, mode] = [id.nullish().parse(workspaceId) ?? null, accessMode.optional().parse(audience)];
@@ -136,10 +141,10 @@ export function buildReviewHandlers(
         void onChanged(project);
         return status;
       }),
-    'review:addVersion': (event, path) =>
+    'review:addVersion': (event, path, files) =>
       guarded(path, async (project) => {
         const film = await agreedFilm(event, project);
-        if (film !== undefined) return reviews.addVersion(project, film);
+        if (film !== undefined) return reviews.addVersion(project, film, versionFiles.parse(files));
         const status = await reviews.status(project);
         if (!status) throw new ReviewFailed(404, 'not_shared');
         return status;

@@ -46,6 +46,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
   joints.hear('account', () => {
     signIns++;
     access.forget();
+    reviews.forgetRefused();
   });
 
   const nameOf = async (project: Folder) => (await recents.find(project))?.name ?? basename(project);
@@ -82,6 +83,15 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     localProjects: async () => (await recents.read()).map(({ name, path }) => ({ project: path, name })),
   });
   host.cleanup.add(titles.stop);
+  const reviews = createReviews({
+    ...{ client, cloud, sourceOf, versions, nameOf },
+    ownerEmail: () => last?.email ?? null,
+    onNamed: (project, name) => void titles.named(project, name),
+    pictureOf: createPagePictures({
+      service: () => last?.service,
+      onRead: (projectPath) => emit('review:progress', { projectPath, exporting: null, thumbnail: true }),
+    }),
+  });
 
   async function matchNames() {
     if ((await account()?.signedIn()) && (await access.enabled())) await titles.reconcile();
@@ -110,15 +120,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     takePress: (windowId: string) => windowId === mainWindow.current?.id && presses.take(),
     /** Where projects go that the person shares or syncs for the first time. */
     signedInSpace: async () => (await currentSpace())?.space_id,
-    reviews: createReviews({
-      ...{ client, cloud, sourceOf, versions, nameOf },
-      ownerEmail: () => last?.email ?? null,
-      onNamed: (project, name) => void titles.named(project, name),
-      pictureOf: createPagePictures({
-        service: () => last?.service,
-        onRead: (projectPath) => emit('review:progress', { projectPath, exporting: null, thumbnail: true }),
-      }),
-    }),
+    reviews,
   };
 });
 

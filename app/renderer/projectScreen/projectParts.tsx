@@ -20,13 +20,17 @@ import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
 import { ComparePage } from '../sync/compare/ComparePage.tsx';
 import { SyncButton } from '../sync/SyncButton.tsx';
+import { TitleSync } from '../sync/TitleSync.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
+import { OpeningScreen } from './OpeningScreen.tsx';
 
 interface ProjectParts extends StageOffers {
   /** The column at the left. */
   chat?: ComponentType<{ project: RecentProject }>;
-  /** Buttons at the right end of the header, each with what it opens. */
-  header: Record<string, ComponentType<{ project: RecentProject }>>;
+  /** Buttons at the right end of the header, each with what it opens. `headless`: there is no room for the wide ones. */
+  header: Record<string, ComponentType<{ project: RecentProject; headless: boolean }>>;
+  /** Small buttons beside the film's name. */
+  title: Record<string, ComponentType<{ project: RecentProject; headless: boolean }>>;
   /** Panels that take the media's place beside the film; `useSideColumn` opens one. */
   columns: Record<string, ComponentType<{ project: RecentProject; onClose: () => void }>>;
   /** What else a tab over the stage can show, by its id; `changeTabs` opens one. One that `stays` cannot be closed. */
@@ -43,8 +47,10 @@ interface ProjectParts extends StageOffers {
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
   header: { slides: SlidesButton, script: ScriptButton, sync: SyncButton, share: ShareButton, export: ExportButton },
+  title: { sync: TitleSync },
   columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
   overlays: {
+    opening: OpeningScreen,
     guide: GuideHand,
     script: ScriptWatch,
     gain: GainDialog,

@@ -85,7 +85,13 @@ export function createShare(project: Folder, { settled }: { settled?: (status: R
   /** After a change that failed, the panel shows what is true beside the reason. */
   async function readAgain(signal: AbortSignal) {
     const status = await readStatus().catch(() => undefined);
-    if (status === undefined || signal.aborted) return;
+    if (signal.aborted) return;
+    if (status === undefined) {
+      const refusal = await desktop.review.refusal(project).catch(() => null);
+      // The panel then shows the ways out in place of a form that would be refused again.
+      if (refusal && !signal.aborted) set({ status: null, destination: null, refusal });
+      return;
+    }
     set({ status });
     if (!status || status.unopened) await findDestination(signal).catch(() => undefined);
   }

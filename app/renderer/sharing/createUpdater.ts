@@ -3,6 +3,7 @@ import {
   NOT_UPLOADED,
   type ReviewStatus,
   type UploadStep,
+  type VersionFiles,
 } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { ProjectSync } from '@vantora/studio-contracts/sync/projectSync.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
@@ -31,6 +32,8 @@ export interface UpdaterState {
   sent: number;
   /** The link shows the storyboard, without a video. */
   storyboardLink: boolean;
+  /** As the person wanted it for this run; a retry wants the same. */
+  files: VersionFiles | undefined;
 }
 
 /** `handed-over`: the sync panel has opened in the place of this one. */
@@ -54,6 +57,8 @@ interface Wish {
   storyboardOnly?: boolean;
   /** A video, also on a page that shows the storyboard so far. */
   addVideo?: boolean;
+  /** The project's files have to go with the video, or must not. */
+  files?: VersionFiles | undefined;
 }
 
 const notAdded = 'The video didn’t reach your share page. Try again.';
@@ -71,6 +76,7 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
     conflict: false,
     sent: 0,
     storyboardLink: false,
+    files: undefined,
   };
   const store = createStore<UpdaterState>(() => rest);
   let running: AbortSignal | undefined;
@@ -99,8 +105,10 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
     }
   }
 
-  async function chain(signal: AbortSignal, { create, storyboardOnly = false, addVideo = false }: Wish) {
-    const first = await syncFirst(sync(), {
+  async function chain(signal: AbortSignal, { create, storyboardOnly = false, addVideo = false, files }: Wish) {
+    store.setState({ files });
+    // A video that goes alone needs nothing of the project's copy in the cloud.
+    const first = await syncFirst(files === 'none' ? null : sync(), {
       sending: (sent) => {
         store.setState({ sent });
         begin('sending');
@@ -130,7 +138,9 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
     if (!isCurrentVideo(last) && !(await render(signal))) return 'stopped';
 
     begin('adding');
-    const refused = status?.url ? await addVersion(signal) : ((await create?.()) ?? (await firstVersion(signal)));
+    const refused = status?.url
+      ? await addVersion(signal, files)
+      : ((await create?.()) ?? (await firstVersion(signal)));
     if (signal.aborted) return 'stopped';
     return refused === null ? 'done' : fail(refused);
   }
@@ -177,11 +187,11 @@ export function createUpdater(share: Share, { sync, renderer, handOver }: Neighb
     exporting === null && !thumbnail;
 
   /** Null once the new video is on the page, else why not. */
-  async function addVersion(signal: AbortSignal): Promise<string | null> {
+  async function addVersion(signal: AbortSignal, files?: VersionFiles): Promise<string | null> {
     const end = uploadEnd(signal);
     try {
       let refused = notAdded;
-      const status = await share.run(() => desktop.review.addVersion(project), {
+      const status = await share.run(() => desktop.review.addVersion(project, files), {
         onFailure: (sentence) => (refused = sentence || notAdded),
       });
       if (!status) return refused;

@@ -11,6 +11,8 @@ export type SharePageState =
       at: 'failed';
       sentence: string;
       action: 'retry' | 'none' | 'export';
+      /** The video may go without the project's files, which were to go with it. */
+      mayGoAlone?: true;
       moderation?: { blocked: boolean; reviewRequest?: 'available' | 'requested' | 'resolved'; lastStrike: boolean };
     }
   | { at: 'on-page'; exportedAt: Epoch }
@@ -22,7 +24,7 @@ const slowSentence = 'This takes longer than usual. You can close this, it goes 
 const checkSentence = 'Vantora is checking the video before people with the link can watch.';
 
 export function sharePageState(version: ShareVersion): SharePageState {
-  const { blocked, exportHelps, exporting, failure, held, last, rejection, retryable, source } = version;
+  const { blocked, exportHelps, exporting, failure, filesMissing, held, last, rejection, retryable, source } = version;
   if (exporting) return { at: 'exporting', step: exporting };
   if (failure && held) return { at: 'held', sentence: heldSentence };
   if (failure) {
@@ -30,6 +32,7 @@ export function sharePageState(version: ShareVersion): SharePageState {
       at: 'failed',
       sentence: failure,
       action: retryable ? 'retry' : exportHelps ? 'export' : 'none',
+      ...(filesMissing && { mayGoAlone: true }),
       ...((blocked || rejection) && {
         moderation: { blocked: blocked === true, lastStrike: false, ...rejection },
       }),

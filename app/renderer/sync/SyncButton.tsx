@@ -8,7 +8,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { SharePanel, ShareSign } from '@vantora/kit/share/SharePanel.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { PersonFace } from '../account/Face.tsx';
 import { systemWords } from '../frame/platform.ts';
 import { CopyForm } from './copy/CopyForm.tsx';
@@ -22,12 +22,12 @@ import { useSyncActions } from './useSyncActions.ts';
 import { useMe } from './versionSender.ts';
 
 /** Says where the project stands with its copy in the cloud, and opens what can be done about it. */
-export function SyncButton({ project }: { project: RecentProject }) {
+export function SyncButton({ headless = false, project }: { project: RecentProject; headless?: boolean }) {
   const me = useMe();
   const status = useSync(project.path, (sync) => sync.status);
   const combining = useSync(project.path, (sync) => sync.combining);
   const face = status && syncFaceOf(status, me, combining);
-  return face && <OpenableFace project={project} status={status} face={face} me={me} />;
+  return face && <OpenableFace project={project} status={status} face={face} me={me} headless={headless} />;
 }
 
 const tones: Record<SyncFace['tone'], string> = {
@@ -42,30 +42,36 @@ interface FaceProps {
   status: SyncStatus;
   face: SyncFace;
   me: string | undefined;
+  /** No button is drawn; the panel opens all the same when it is asked for. */
+  headless: boolean;
 }
 
-function OpenableFace({ face, me, project, status }: FaceProps) {
+function OpenableFace({ face, headless, me, project, status }: FaceProps) {
   const { path } = project;
   const isOpen = useSyncPanel(({ open }) => open === path);
   const view = useSyncPanel((shown) => shown.view);
   const actions = useSyncActions(path, status);
   const failure = useSync(path, (sync) => sync.failure);
   const panel = syncPanelOf(status, actions, me);
+  const place = useRef<HTMLSpanElement>(null);
   useEffect(() => closeSyncPanel, [path]);
   return (
-    <span data-sync className="no-drag">
+    <span ref={place} data-sync data-sync-headless={headless || undefined} className="no-drag">
       <SharePanel
         open={isOpen}
         onOpenChange={(open) => (open ? openSyncPanel(path) : closeSyncPanel())}
+        anchor={headless ? place : undefined}
         trigger={
-          <Button
-            aria-label={face.name}
-            data-sync-state={status.at}
-            icon={<FaceMark face={face} />}
-            className={`sync-toggle figures ${tones[face.tone]}`}
-          >
-            <span className="max-w-[200px] truncate">{face.label}</span>
-          </Button>
+          headless ? undefined : (
+            <Button
+              aria-label={face.name}
+              data-sync-state={status.at}
+              icon={<FaceMark face={face} />}
+              className={`sync-toggle figures ${tones[face.tone]}`}
+            >
+              <span className="max-w-[200px] truncate">{face.label}</span>
+            </Button>
+          )
         }
         picture={<PanelSign sign={panel.sign} />}
         title={view === 'copy' ? 'Make a copy' : view === 'stop' ? 'Stop syncing this project?' : panel.title}
@@ -91,7 +97,7 @@ function OpenableFace({ face, me, project, status }: FaceProps) {
   );
 }
 
-function FaceMark({ face: { icon, percent } }: { face: SyncFace }) {
+export function FaceMark({ face: { icon, percent } }: { face: SyncFace }) {
   if (percent !== undefined) return <ProgressCircle plain size={15} thickness={2} fraction={percent / 100} />;
   return icon === 'spinner' ? <Spinner /> : <Icon name={icon} size={15} />;
 }

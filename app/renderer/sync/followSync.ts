@@ -4,6 +4,7 @@ import { useAccount } from '../account/accountStore.ts';
 import { onOtherAccount, sameAccount } from '../account/sameAccount.ts';
 import { currentProject, onProjectSwitch } from '../frame/project/projectSession.ts';
 import { findCombineEnd, noteCombineJobs } from './combine/combineEnd.ts';
+import { forgetNewestCopy } from './newestCopy.ts';
 import { changeSync, syncOf } from './syncStore.ts';
 
 /** Milliseconds without another change, after which the project is compared with what the cloud has. */
@@ -21,7 +22,10 @@ export function followSync(): () => void {
     desktop.sync.onStatus(({ projectPath, status }) => changeSync(projectPath, { status })),
     // The film is on the screen first.
     onProjectSwitch(() => look(500, true)),
-    onOtherAccount(() => look(0, true)),
+    onOtherAccount(() => {
+      forgetNewestCopy();
+      look(0, true);
+    }),
     useAccount.subscribe(({ account }, { account: before }) => {
       if (account?.state !== before?.state) look(0, true);
     }),

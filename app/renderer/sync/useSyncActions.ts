@@ -53,7 +53,7 @@ export function useSyncActions(project: Folder, status: SyncStatus): SyncActions
     cancel: beside(() => desktop.sync.cancel(project)),
     stop: beside(() => desktop.sync.stop(project)),
     signIn: () => void told(signInNow),
-    switchWorkspace: (id) => void told(() => switchTo(id)),
+    switchWorkspace: (id) => told(() => switchTo(id)),
     copy: () => turnSyncPanel('copy'),
     ...(status.at === 'both-changed' && {
       compare: () => {

@@ -1,7 +1,8 @@
-import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import type { Opening } from '@vantora/studio-contracts/bridge/areas/launch.ts';
 import { useEffect, useState } from 'react';
 import { isBrowserBridge } from '../bridge/browserBridge.ts';
+import { coverCurrent } from '../project/coveredProject.ts';
+import { OpeningCover } from './OpeningCover.tsx';
 
 /** Covers the window while the app brings in a folder or a link that it was started with. */
 export function OpeningSplash() {
@@ -9,19 +10,11 @@ export function OpeningSplash() {
   useEffect(() => {
     if (isBrowserBridge()) return undefined;
     desktop.launch.opening().then(setOpening, () => {});
-    return desktop.launch.onOpeningChanged(setOpening);
+    return desktop.launch.onOpeningChanged((told) => {
+      // The project's own screen covers the window from here until its film is there.
+      if (!told) coverCurrent();
+      setOpening(told);
+    });
   }, []);
-  if (!opening) return null;
-
-  const label = `Opening ${opening.name}`.trim();
-  return (
-    <div
-      role="status"
-      aria-label={label}
-      className="fixed inset-0 z-50 flex flex-col items-center justify-center gap-4 bg-ground text-ink select-none"
-    >
-      <span className="max-w-[60vw] truncate text-title font-bold">{opening.name}</span>
-      <ProgressBar label={label} fraction={opening.fraction} className="w-55" />
-    </div>
-  );
+  return opening && <OpeningCover {...opening} />;
 }

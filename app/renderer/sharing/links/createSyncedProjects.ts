@@ -4,6 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createStore } from 'zustand/vanilla';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { readCopies } from '../../sync/newestCopy.ts';
 
 type Copies = Awaited<ReturnType<typeof desktop.sync.cloudCopies>>;
 
@@ -39,7 +40,7 @@ export function createSyncedProjects() {
     const { signal } = shown;
     set({ isReading: true, unread: null });
     try {
-      const read = await desktop.sync.cloudCopies();
+      const read = await readCopies();
       const here = read.copies.flatMap(({ projectPath }) => projectPath ?? []);
       const statuses = await Promise.all(
         here.map((path) =>

@@ -46,7 +46,7 @@ export function FilesLine({ status }: { status: ReviewStatus }) {
 }
 
 function SyncFiles({ state, words }: { state: FilesState['at']; words: string }) {
-  const press = useUpdatePress(useRenderPlace());
+  const press = useUpdatePress(useRenderPlace(), { files: 'required' });
   const isBusy = useUpdateBusy();
   return (
     <TextButton

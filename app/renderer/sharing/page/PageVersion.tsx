@@ -10,6 +10,7 @@ import { ChosenAnswer } from './ChosenAnswer.tsx';
 import { useUpdatePress } from './useUpdatePress.ts';
 import { VersionCard } from './VersionCard.tsx';
 import type { VersionMode } from './versionMode.ts';
+import { VideoAlone } from './VideoAlone.tsx';
 
 interface PageVersionProps {
   mode: VersionMode;
@@ -38,7 +39,8 @@ function UpdateRun({ leads }: { leads: boolean }) {
   const run = useUpdater();
   const isBusy = useUpdateBusy();
   const place = useRenderPlace();
-  const press = useUpdatePress(place);
+  const press = useUpdatePress(place, { files: run.files });
+  const mayGoAlone = useShare(({ status }) => status?.version?.failure && status.version.filesMissing);
   return (
     <div className="mb-3">
       <StepList
@@ -52,6 +54,7 @@ function UpdateRun({ leads }: { leads: boolean }) {
           <Button kind={leads ? 'go' : 'line'} size="home" className="w-full" disabled={isBusy} onClick={press}>
             {updateRetry(run)}
           </Button>
+          {mayGoAlone && <VideoAlone />}
         </>
       )}
     </div>

@@ -10,6 +10,7 @@ import { addVersion, requestReview } from '../shareOperations.ts';
 import { uploadStepSentence, uploadWords, type SharePageState } from '../sharePage.ts';
 import { useBusy, useSharing } from '../SharingContext.ts';
 import { PrepareVideo, videoUnderWay } from './PrepareVideo.tsx';
+import { TryWithFiles, VideoAlone } from './VideoAlone.tsx';
 
 const steps: UploadStep['step'][] = ['preparing', 'uploading', 'processing', 'checking'];
 
@@ -108,7 +109,7 @@ function Prepare({ leads, words }: { leads: boolean; words: string }) {
 
 type Failure = Extract<SharePageState, { at: 'failed' }>;
 
-function Failed({ action, leads, moderation, sentence }: Failure & { leads: boolean }) {
+function Failed({ action, leads, mayGoAlone, moderation, sentence }: Failure & { leads: boolean }) {
   const pages = useMakerPages();
   const mayTry = action !== 'none' && !moderation?.blocked;
   return (
@@ -124,8 +125,9 @@ function Failed({ action, leads, moderation, sentence }: Failure & { leads: bool
       </Note>
       {moderation && <ModerationNotes {...moderation} />}
       {mayTry && action === 'retry' && (
-        <div>
-          <AddButton leads={leads} label="Try again" />
+        <div className="flex gap-2">
+          {mayGoAlone ? <TryWithFiles leads={leads} /> : <AddButton leads={leads} label="Try again" />}
+          {mayGoAlone && <VideoAlone />}
         </div>
       )}
       {mayTry && action === 'export' && <Prepare leads={leads} words="A new video may do." />}

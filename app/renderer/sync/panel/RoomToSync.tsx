@@ -7,14 +7,13 @@ import { useRef, useState } from 'react';
 import { systemWords } from '../../frame/platform.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { readCopies } from '../newestCopy.ts';
 import { useReading } from '../useReading.ts';
 import { isFull, projectCount } from './allowance.ts';
 import { Say, StepButton, SyncNote, UnreadList } from './PanelParts.tsx';
 import type { SyncActions } from './syncActions.ts';
 
 type Copy = Awaited<ReturnType<typeof desktop.sync.cloudCopies>>['copies'][number];
-
-const readCopies = () => desktop.sync.cloudCopies();
 
 interface RoomToSyncProps {
   actions: SyncActions;

@@ -1,4 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { useNewestCopy } from '../newestCopy.ts';
 import { useReading } from '../useReading.ts';
 import { isFull, projectCount } from './allowance.ts';
 import { Say, StepButton, UnreadList } from './PanelParts.tsx';
@@ -15,6 +16,7 @@ const refusals = {
 /** Where a project would sync to, and the press that begins it. */
 export function StartSync({ actions }: { actions: SyncActions }) {
   const { reading, again } = useReading(readWorkspaces);
+  const newest = useNewestCopy(({ title }) => title);
   const workspace = reading.at === 'ready' ? reading.answer.find(({ signedIn }) => signedIn) : undefined;
   const action = `Sync to ${workspace?.name}`;
   if (workspace && isFull(workspace.allowance)) return <RoomToSync actions={actions} label={action} onFreed={again} />;
@@ -33,6 +35,7 @@ export function StartSync({ actions }: { actions: SyncActions }) {
             <span className={workspace.refused ? 'text-ink-3' : 'text-ink-2'}>
               {workspace.refused ? refusals[workspace.refused] : 'Anyone here can edit it.'}
             </span>
+            {newest && <span className="block truncate text-tool text-ink-3">“{newest}” was synced there last.</span>}
           </div>
           <StepButton
             actions={actions}

@@ -8,6 +8,7 @@ import { CheckAgain, Say, StepButton } from './PanelParts.tsx';
 import { RoomToSync } from './RoomToSync.tsx';
 import type { SyncActions, SyncPanel } from './syncActions.ts';
 import { TooBig } from './trouble.tsx';
+import { WorkspaceAsk } from './WorkspaceAsk.tsx';
 
 const here = `this ${systemWords.computer}`;
 
@@ -60,16 +61,10 @@ export function offPanel(off: Extract<SyncStatus, { at: 'off' }>, actions: SyncA
               You’re signed in to {signedIn.name}. {verb} {workspace.name} to send or get changes.
             </Say>
             <Unsent changes={changes} />
-            <StepButton actions={actions} onClick={() => actions.switchWorkspace(workspace.id)}>
-              <span className="truncate">
-                {verb} {workspace.name}
-              </span>
-            </StepButton>
             {verb === 'Sign in to' && (
-              <p className="mt-1.5 mb-1 text-tool text-ink-3">
-                You’ll sign out first, then Zentrik asks which workspace to sign in to.
-              </p>
+              <Say quiet>You’ll sign out first, then Zentrik asks which workspace to sign in to.</Say>
             )}
+            <WorkspaceAsk actions={actions} workspace={workspace.id} confirm={`${verb} ${workspace.name}`} />
           </>
         ),
       };
@@ -84,9 +79,7 @@ export function offPanel(off: Extract<SyncStatus, { at: 'off' }>, actions: SyncA
             <Say>
               It was made in {name}. Switch to {name} to sync it.
             </Say>
-            <StepButton actions={actions} onClick={() => actions.switchWorkspace(id)}>
-              <span className="truncate">Switch to {name}</span>
-            </StepButton>
+            <WorkspaceAsk actions={actions} workspace={id} confirm={`Switch to ${name}`} />
           </>
         ),
       };

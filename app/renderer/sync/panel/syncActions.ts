@@ -16,7 +16,8 @@ export interface SyncActions {
   /** The project keeps its files and loses its tie to the cloud. */
   stop: () => void;
   signIn: () => void;
-  switchWorkspace: (id: string) => void;
+  /** Settles once the person is there, or has given up. */
+  switchWorkspace: (id: string) => Promise<void>;
   /** Opens the form for a copy that does not sync. */
   copy: () => void;
   compare?: () => void;

@@ -4,6 +4,7 @@ import type {
   LinkState,
   ReviewRole,
   ReviewStatus,
+  VersionFiles,
 } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -34,6 +35,7 @@ import type { NewVersion, Versions } from '../versions/versions.ts';
 import { readVersions } from '../versions/versionRecord.ts';
 import { versionState } from '../versions/versionState.ts';
 import { withOpenedProject } from './openedProject.ts';
+import { createRefusedShares } from './refusedShares.ts';
 import { statusOf, unopenedStatus } from './reviewStatus.ts';
 import { shareProject } from './shareProject.ts';
 import { updateShareSettings } from './shareSettings.ts';
@@ -66,6 +68,8 @@ export function createReviews(parts: ReviewParts) {
   const inSlot = createSlots(4);
   /** What goes on by itself, by project. */
   const goingOn = new Map<string, Promise<void>>();
+  /** Shares that the service refused to this account: the panel tells why also when it is opened again. */
+  const refused = createRefusedShares();
 
   async function withVersion(project: Folder, review: ReviewProject): Promise<ReviewStatus> {
     const projectId = review.project_id;
@@ -148,6 +152,7 @@ export function createReviews(parts: ReviewParts) {
     }
     return withVersion(project, review);
   }
+  const shareOrKeep = (project: Folder, wanted: WantedShare) => refused.keep(project, () => share(project, wanted));
 
   async function forget(project: Folder) {
     await withShareLock(project, 'review', async () => {
@@ -161,7 +166,10 @@ export function createReviews(parts: ReviewParts) {
     async status(project: Folder): Promise<ReviewStatus | null> {
       const record = await readReviewRecord(project);
       if (record?.removed) throw removedProject();
-      if (!record?.projectId) return null;
+      if (!record?.projectId) {
+        refused.tell(project);
+        return null;
+      }
       if (!record.opened) return unopenedStatus(record.projectId);
       const status = await withVersion(project, await read(project, record));
       const key = pathKey(project);
@@ -173,7 +181,10 @@ export function createReviews(parts: ReviewParts) {
       }
       return status;
     },
-    share,
+    share: shareOrKeep,
+    /** Throws why this account could not share the project a moment ago. */
+    tellRefused: refused.tell,
+    forgetRefused: refused.forget,
     /** For a page that this account cannot manage, or that is gone, the project gets one of its own. */
     async shareHere(project: Folder, wanted: Omit<WantedShare, 'spaceId'>): Promise<ReviewStatus> {
       const record = await readReviewRecord(project).catch(() => undefined);
@@ -191,15 +202,15 @@ export function createReviews(parts: ReviewParts) {
         await closeOldLink(project, client);
         await forget(project);
       }
-      return share(project, { ...wanted, spaceId: null });
+      return shareOrKeep(project, { ...wanted, spaceId: null });
     },
     /** The latest export goes up while the answer is already there. */
-    async addVersion(project: Folder, film: ReadyExport | null): Promise<ReviewStatus> {
+    async addVersion(project: Folder, film: ReadyExport | null, files?: VersionFiles): Promise<ReviewStatus> {
       const record = await readReviewRecord(project);
       if (record?.removed) throw removedProject();
       if (!record?.projectId) throw new ReviewFailed(404, 'not_shared');
       const [review, title] = await Promise.all([read(project, record), parts.nameOf(project)]);
-      void upload(project, { title, film }).catch((failure: unknown) => noteError(failure, 'reviewVersion'));
+      void upload(project, { title, film, files }).catch((failure: unknown) => noteError(failure, 'reviewVersion'));
       return withVersion(project, review);
     },
     async requestReview(project: Folder): Promise<ReviewStatus> {

@@ -126,6 +126,7 @@ export function createShareOpener(parts: ShareOpenerParts) {
       const { copy, copyOnly, owner, projectId, space, title, versionLabel } = summary;
       const card = await workCard(summary);
       tell(opening, { at: 'choose', id, projectId, title, owner, space, versionLabel, copyOnly, work: card, copy });
+      opening.again = () => read(opening);
       if (!opening.fromList || !card || current !== opening) return;
       noteChoice(opening, 'linked');
       await work(opening);

@@ -12,6 +12,8 @@ interface Order {
   pending: PendingVersion;
   /** What the film answers of the reviewers' comments; null when it answers none. */
   answers: ReviewAnswers | null;
+  /** The project's files have to go with it. */
+  needsFiles: boolean;
 }
 
 interface Ordered {
@@ -20,7 +22,7 @@ interface Ordered {
 }
 
 /** The version at the service: the one that an earlier try has ordered, or a new one. */
-export async function orderExport({ answers, client, pending, project }: Order): Promise<Ordered> {
+export async function orderExport({ answers, client, needsFiles, pending, project }: Order): Promise<Ordered> {
   const known = pending.videoId === null ? undefined : await readKnown(client, pending);
   if (known) return { made: known, pending };
   // What was refused or is gone stays so under its id.
@@ -45,7 +47,8 @@ export async function orderExport({ answers, client, pending, project }: Order):
   try {
     return await send(begun);
   } catch (failure) {
-    if (!isReviewFailure(failure, 'snapshot_mismatch') || !begun.body.snapshot || begun.unanswered) throw failure;
+    const isRefused = isReviewFailure(failure, 'snapshot_mismatch') && begun.body.snapshot && !begun.unanswered;
+    if (!isRefused || needsFiles) throw failure;
     console.warn('[review] snapshot refused; the version goes up without files:', failure.message);
     const { snapshot: _refused, ...body } = begun.body;
     return send(renewed({ ...begun, body, snapshotRefused: true }));

@@ -1,6 +1,7 @@
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { VersionFiles } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { hashOfFile } from '@vantora/system/files/contentVersion.ts';
 import { randomUUID } from 'node:crypto';
@@ -16,6 +17,13 @@ const longestSeconds = 4 * 3600;
 /** Nothing came of it, but a new export may help. */
 export class ExportFirst extends Refusal {}
 
+/** The project's files were to go with the film, and the cloud has another state of them. */
+export class SourceChanged extends Refusal {
+  constructor() {
+    super('Source changed after preparation. Retry sharing, or choose video-only explicitly.');
+  }
+}
+
 export interface PreparedExport {
   file: string;
   exportedAt: number;
@@ -27,12 +35,13 @@ interface Wanted {
   source: ExportSource;
   /** The project's state in the cloud that was sent when the film was made. */
   snapshotFor: (project: Folder, fingerprint: string) => Promise<VersionSnapshot | null>;
+  files: VersionFiles | undefined;
 }
 
 /** The order for the project's latest export. Nothing has left the computer yet. */
 export async function prepareExport(
   project: Folder,
-  { snapshotFor, source: { ready }, title }: Wanted,
+  { files, snapshotFor, source: { ready }, title }: Wanted,
 ): Promise<PreparedExport> {
   if (!ready) throw new ExportFirst('Export an MP4 of the project as it is now first.');
   const { exportedAt, file, fingerprint } = ready;
@@ -45,7 +54,9 @@ export async function prepareExport(
   if (!video || !seconds) throw new ExportFirst("Couldn't read this video. Export it again.");
   if (seconds > longestSeconds)
     throw new ReviewFailed(400, 'export_too_long', { details: { most: `${longestSeconds / 3600} hours` } });
-  const [checksum, snapshot] = await Promise.all([hashOfFile(file), snapshotFor(project, fingerprint)]);
+  const checksum = await hashOfFile(file);
+  const snapshot = files === 'none' ? null : await snapshotFor(project, fingerprint);
+  if (files === 'required' && !snapshot) throw new SourceChanged();
   return {
     file,
     exportedAt,

@@ -43,7 +43,8 @@ export async function versionState(
 /** What a rejection says goes before what the failed try said. */
 function moderated(failed: VersionFailure, moderation: ModerationRecord | undefined): Partial<ShareVersion> {
   const { exportHelps, final, held, reason, sentence } = failed;
-  const state = { failure: sentence, retryable: !final, exportHelps, held };
+  const filesMissing = reason === 'source_changed' || reason === 'snapshot_mismatch';
+  const state = { failure: sentence, retryable: !final, exportHelps, held, ...(filesMissing && { filesMissing }) };
   const rejected = moderation?.rejected;
   const isLast = final && !exportHelps && !held;
   const rejection = rejected && {

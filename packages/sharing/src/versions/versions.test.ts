@@ -120,6 +120,19 @@ test('files that are another state than the film stay here, and an export that i
   expect([await onPage(), await state()]).toMatchObject([[{}], { exportHelps: true, retryable: false }]);
 });
 
+test('a film that has to take the project’s files along stays here without them, until it may go alone', async () => {
+  const send = (files: 'required' | 'none', own = versions) =>
+    own.add(project, { title: 'Boat', client: withModeration(client, project), files });
+  expect(await send('required')).toContain('Source changed after preparation.');
+  expect([await onPage(), await state()]).toMatchObject([[], { retryable: true, filesMissing: true }]);
+  const snapshot = { composition_id: 'other', snapshot_id: 'other' };
+  const snapshotFor = vi.fn(async () => snapshot);
+  expect(await send('required', createVersions({ ...parts, snapshotFor }))).toContain('files changed');
+  expect([await onPage(), await state()]).toMatchObject([[], { filesMissing: true }]);
+  expect(await send('none', createVersions({ ...parts, snapshotFor }))).toBeNull();
+  expect([await onPage(), snapshotFor.mock.calls]).toMatchObject([[{ status: 'ready' }], [expect.anything()]]);
+});
+
 test('an export that took the place of the one the person agreed to stays on the computer', async () => {
   const { ready } = source;
   const send = (film: ReadyExport | null) =>

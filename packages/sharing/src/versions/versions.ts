@@ -1,5 +1,5 @@
 import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
-import type { UploadStep } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
+import type { UploadStep, VersionFiles } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
@@ -14,7 +14,7 @@ import { withShareLock } from '../records/shareLock.ts';
 import type { ReadSource, ReadyExport } from './exportSource.ts';
 import { followExport, isUnderWay } from './followExport.ts';
 import { orderExport } from './orderExport.ts';
-import { ExportFirst, prepareExport, type PreparedExport } from './prepareExport.ts';
+import { ExportFirst, prepareExport, type PreparedExport, SourceChanged } from './prepareExport.ts';
 import { uploadExport } from './uploadExport.ts';
 import { type PendingVersion, type VersionFailure, changeVersions, readVersions } from './versionRecord.ts';
 
@@ -43,6 +43,7 @@ export interface NewVersion {
   client: ReviewClient;
   /** What the person was asked about; null when there was no export yet. No other one leaves the computer. */
   film?: ReadyExport | null;
+  files?: VersionFiles | undefined;
   /** Of another review project than the folder's own: it is about to move there. */
   projectId?: string;
   /** The film has arrived at the service. */
@@ -92,14 +93,18 @@ export function createVersions(parts: VersionParts) {
   }
 
   async function send(project: Folder, projectId: string, prepared: PreparedExport, wanted: NewVersion) {
-    const { client, onUploaded } = wanted;
+    const { client, files, onUploaded } = wanted;
     const before = await readVersions(project);
     const { checksum_sha256: checksum, size_bytes: size } = prepared.body.local_upload;
     const isSame =
-      before.pending?.projectId === projectId && before.pending.body.local_upload.checksum_sha256 === checksum;
+      before.pending?.projectId === projectId &&
+      before.pending.body.local_upload.checksum_sha256 === checksum &&
+      (!files || !before.pending.body.snapshot === !prepared.body.snapshot);
     const begun: PendingVersion = isSame ? before.pending! : pendingFor(projectId, prepared);
     await changeVersions(project, { pending: begun, failure: null });
-    const ordered = await orderExport({ client, project, pending: begun, answers: await readAnswers(project) });
+    const answers = await readAnswers(project);
+    const needsFiles = files === 'required';
+    const ordered = await orderExport({ client, project, pending: begun, answers, needsFiles });
 
     const uploading = nowAndThen(size, (sent) => show(project, { step: 'uploading', sent, total: size }));
     if (ordered.made.status === 'upload_pending') uploading(0);
@@ -156,7 +161,12 @@ export function createVersions(parts: VersionParts) {
             await changeVersions(project, { failure: null });
             if (isAnother(source.ready, wanted.film))
               throw new Refusal('This project was exported again meanwhile. Add the new video to put it on the page.');
-            const prepared = await prepareExport(project, { ...parts, source, title: wanted.title });
+            const prepared = await prepareExport(project, {
+              ...parts,
+              source,
+              title: wanted.title,
+              files: wanted.files,
+            });
             if (!projectId) throw new ReviewFailed(404, 'not_shared');
             if (await isOnPage(project, projectId, prepared, wanted.client)) return null;
             await send(project, projectId, prepared, noting);
@@ -225,7 +235,8 @@ function failureOf(failure: unknown, projectId: string | null, exportKey: string
   if (failure instanceof Held)
     return { ...about, sentence: heldSentence, reason: 'held', final: false, exportHelps: false, held: true };
   if (!(failure instanceof ReviewFailed) && !isRefusal(failure)) noteError(failure, 'reviewVersion');
-  const reason = failure instanceof ReviewFailed ? failure.reason : '';
+  const reason =
+    failure instanceof ReviewFailed ? failure.reason : failure instanceof SourceChanged ? 'source_changed' : '';
   const exportHelps = failure instanceof ExportFirst || exportMayHelp.has(reason);
   return {
     ...about,

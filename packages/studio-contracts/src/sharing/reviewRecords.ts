@@ -38,6 +38,9 @@ export interface ReviewStatus {
 }
 
 /** The video on a share page, and the one that could be. */
+/** Whether the project's files have to go with a video, or must not. Without a word they go where they match it. */
+export type VersionFiles = 'required' | 'none';
+
 export interface ShareVersion {
   /** `current`: it shows the project as it is now, and is the newest that is ready. */
   last: { exportedAt: Epoch; current: boolean } | null;
@@ -49,6 +52,8 @@ export interface ShareVersion {
   retryable?: boolean;
   /** A new export would help. */
   exportHelps?: boolean;
+  /** The project's files were to go with the video, and are another state by now: it may go alone. */
+  filesMissing?: boolean;
   /** Uploaded, and still being checked. */
   held?: boolean;
   /** No more versions are taken. */

@@ -14,6 +14,7 @@ import type {
   ReviewStatus,
   SharedCard,
   SharedList,
+  VersionFiles,
 } from '../../sharing/reviewRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -30,7 +31,7 @@ export const reviewBridge = {
   'review:destination': call<(project: Folder) => ReviewDestination | null>({ tab: true }),
   'review:share': call<(project: Folder, workspaceId?: string, audience?: AccessMode) => ReviewStatus>({ tab: true }),
   'review:shareHere': call<(project: Folder, audience?: AccessMode) => ReviewStatus>({ tab: true }),
-  'review:addVersion': call<(project: Folder) => ReviewStatus>({ tab: true }),
+  'review:addVersion': call<(project: Folder, files?: VersionFiles) => ReviewStatus>({ tab: true }),
   'review:requestReview': call<(project: Folder) => ReviewStatus>({ tab: true }),
   'review:setAccess': call<(project: Folder, change: { access: AccessMode } | { role: ReviewRole }) => ReviewStatus>({
     tab: true,
