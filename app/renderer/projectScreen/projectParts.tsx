@@ -19,8 +19,7 @@ import { ScriptButton } from '../words/ScriptButton.tsx';
 import { ScriptPanel } from '../words/ScriptPanel.tsx';
 import { ScriptWatch } from '../words/ScriptWatch.tsx';
 import { ComparePage } from '../sync/compare/ComparePage.tsx';
-import { SyncButton } from '../sync/SyncButton.tsx';
-import { TitleSync } from '../sync/TitleSync.tsx';
+import { HeaderSync, TitleSync } from '../sync/TitleSync.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
 import { OpeningScreen } from './OpeningScreen.tsx';
 
@@ -46,7 +45,7 @@ interface ProjectParts extends StageOffers {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: { slides: SlidesButton, script: ScriptButton, sync: SyncButton, share: ShareButton, export: ExportButton },
+  header: { slides: SlidesButton, script: ScriptButton, sync: HeaderSync, share: ShareButton, export: ExportButton },
   title: { sync: TitleSync },
   columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
   overlays: {

@@ -56,10 +56,11 @@ function OpenableFace({ face, headless, me, project, status }: FaceProps) {
   const place = useRef<HTMLSpanElement>(null);
   useEffect(() => closeSyncPanel, [path]);
   return (
-    <span ref={place} data-sync data-sync-headless={headless || undefined} className="no-drag">
+    <span ref={place} data-sync data-sync-headless={headless || undefined} className="no-drag h-control">
       <SharePanel
         open={isOpen}
         onOpenChange={(open) => (open ? openSyncPanel(path) : closeSyncPanel())}
+        align={headless ? 'start' : 'end'}
         anchor={headless ? place : undefined}
         trigger={
           headless ? undefined : (

@@ -8,20 +8,35 @@ import { failureSentence } from '../frame/reports.ts';
 import { SyncNote } from './panel/PanelParts.tsx';
 import { StartSync } from './panel/StartSync.tsx';
 import type { SyncActions } from './panel/syncActions.ts';
-import { FaceMark } from './SyncButton.tsx';
+import { FaceMark, SyncButton } from './SyncButton.tsx';
 import { syncFaceOf } from './syncFace.ts';
 import { syncNow } from './syncNow.ts';
 import { openSyncPanel } from './syncPanelStore.ts';
 import { useSync } from './syncStore.ts';
 import { useMe } from './versionSender.ts';
 
-/** Where the header has no room for the badge: its sign beside the film's name. */
-export function TitleSync({ headless, project: { path } }: { project: RecentProject; headless: boolean }) {
+interface HeaderPartProps {
+  project: RecentProject;
+  headless: boolean;
+}
+
+export const HeaderSync = ({ headless, project }: HeaderPartProps) => !headless && <SyncButton project={project} />;
+
+/** Where the header has no room for the badge: its sign beside the film's name, with all that the badge opens. */
+export const TitleSync = ({ headless, project }: HeaderPartProps) =>
+  headless && (
+    <span className="flex">
+      <SyncButton headless project={project} />
+      <SyncSign project={project} />
+    </span>
+  );
+
+function SyncSign({ project: { path } }: { project: RecentProject }) {
   const me = useMe();
   const status = useSync(path, (sync) => sync.status);
   const combining = useSync(path, (sync) => sync.combining);
   const [isOpen, setOpen] = useState(false);
-  const face = headless && status && syncFaceOf(status, me, combining);
+  const face = status && syncFaceOf(status, me, combining);
   if (!face) return null;
   if (status.at !== 'not-synced' && !isOpen) {
     return (

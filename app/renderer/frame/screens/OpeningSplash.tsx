@@ -1,7 +1,7 @@
 import type { Opening } from '@vantora/studio-contracts/bridge/areas/launch.ts';
 import { useEffect, useState } from 'react';
 import { isBrowserBridge } from '../bridge/browserBridge.ts';
-import { coverCurrent } from '../project/coveredProject.ts';
+import { coverArrived } from '../project/coveredProject.ts';
 import { OpeningCover } from './OpeningCover.tsx';
 
 /** Covers the window while the app brings in a folder or a link that it was started with. */
@@ -12,7 +12,7 @@ export function OpeningSplash() {
     desktop.launch.opening().then(setOpening, () => {});
     return desktop.launch.onOpeningChanged((told) => {
       // The project's own screen covers the window from here until its film is there.
-      if (!told) coverCurrent();
+      if (!told) coverArrived();
       setOpening(told);
     });
   }, []);

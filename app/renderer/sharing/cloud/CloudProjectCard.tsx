@@ -46,6 +46,11 @@ export function CloudProjectCard({ layout, project, workspaceId }: CloudProjectC
 
   const isGetting = getting?.at === 'getting';
   const again = getting?.at === 'failed';
+  const [press, named] = !again
+    ? ['Download', 'Download']
+    : copying
+      ? ['Retry download', 'Retry download of']
+      : ['Try again', 'Try again to download'];
   return (
     <CloudCard
       title={title}
@@ -65,10 +70,10 @@ export function CloudProjectCard({ layout, project, workspaceId }: CloudProjectC
                 kind="line"
                 icon={<Icon name="download" size={13} />}
                 title={`Download to this ${systemWords.computer}`}
-                aria-label={`${again ? 'Try again to download' : 'Download'} ${title}`}
+                aria-label={`${named} ${title}`}
                 onClick={() => void download()}
               >
-                {again ? 'Try again' : 'Download'}
+                {press}
               </Button>
             )
           )}

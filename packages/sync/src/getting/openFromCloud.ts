@@ -27,7 +27,7 @@ export interface CloudOpenRequest {
   compositionId: string;
   /** Somebody else's share through which it is opened. */
   sharedFrom?: SharedFrom;
-  /** A copy that does not sync, under this name; without one under the project's own. */
+  /** A copy that does not sync, under this name; without one it is named after the project. */
   copy?: { name: string; entry: 'popover' | 'workspace-tab' };
 }
 
@@ -86,7 +86,7 @@ export function createCloudOpening(core: EngineCore, { check }: Pick<Statuses, '
       const openedAt = new Date().toISOString();
       const { path } = await placeProject({
         root,
-        name: folderNameFrom(copy?.name ?? composition.title) || 'Untitled',
+        name: folderNameFrom(copy ? copy.name.trim() || `${composition.title} copy` : composition.title) || 'Untitled',
         pickFreeName: true,
         async build(project) {
           await buildFolder(files, staging, project);
