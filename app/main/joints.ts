@@ -25,6 +25,7 @@ import type { ReferenceExample } from '@vantora/studio-contracts/flags/flagAnswe
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
+import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
@@ -187,6 +188,8 @@ interface Heard {
   projectMove: MoveParticipant;
   /** A project has a new step, which `by` has made, or its steps stand otherwise than before. */
   historyChanged: (project: Folder, by?: HistoryStep['who']) => void;
+  /** Media that was ordered before the app was closed is gone after again. */
+  creationResumed: (project: Folder, row: CreationRow) => void;
   /** The person edits a film by its words. */
   wordsEdited: (project: Folder) => void;
   /** A project is opened, and its film not yet shown: time to make both fit for each other. */

@@ -29,6 +29,7 @@ export const creationsOf = oncePerApp((host: Host) => {
     showsPeople: (file) => footageOf(host).showsPeople(file),
     keepAwake: () => host.shell.desktop.keepAwake('Making media'),
     changed: () => host.emit('assetCreation:changed', undefined),
+    resumed: (project, row) => host.joints.listeners('creationResumed').forEach((hear) => hear(project, row)),
     signal: stop.signal,
   });
 });

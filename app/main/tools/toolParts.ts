@@ -85,7 +85,18 @@ export function createToolParts(host: Host) {
     async () => (await import('../making/performerService.ts')).performersOf(host).forAgents,
     ['note', 'plan', 'progress'],
   );
-  const late = createLateCreations({ creations, notices });
+  const late = createLateCreations({
+    creations,
+    notices,
+    async jobOf(project, id) {
+      await runs.open(project);
+      return runs.table.find(id);
+    },
+  });
+  host.joints.hear(
+    'creationResumed',
+    (project, row) => void late.resumed(project, row).catch((failure: unknown) => noteError(failure, 'lateCreation')),
+  );
   for (const part of [checks, notices, videoCutOuts, late])
     cleanup.add(runs.table.onEvent(({ job }) => part.follow(job)));
   const keyCards = createKeyCards(runs.table);

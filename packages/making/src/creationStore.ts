@@ -25,6 +25,7 @@ export const dropPlace: z.ZodType<DropPlace> = z.object({
 const creationRow: z.ZodType<CreationRow> = z.object({
   id: z.string().min(1).max(100),
   via: z.enum(['ui', 'tool']),
+  job: z.string().max(200).optional().catch(undefined),
   input: keptRequest,
   state: z.enum(['running', 'waiting', 'done', 'failed']),
   files: z.array(madeFile),

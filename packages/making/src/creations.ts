@@ -43,6 +43,8 @@ export interface CreationParts {
   showsPeople?: (file: string) => Promise<boolean>;
   /** Some project's list is another one now. */
   changed: () => void;
+  /** What an earlier launch has left under way is gone after again. */
+  resumed?: (project: Folder, row: CreationRow) => void;
   /** The computer does not fall asleep until the answer is called. */
   keepAwake?: () => () => void;
   /** Ends all that is being followed; the next launch goes on with it. */
@@ -61,7 +63,8 @@ const trouble = 'Something went wrong while this was being made. Try again; you 
 
 /** Media that the maker's service makes for projects. What is paid for comes into its project, also after a restart. */
 export function createCreations(parts: CreationParts) {
-  const { changed, importFile, keepAwake, keepWords, payer, performers, serviceAddress, showsPeople, signal } = parts;
+  const { changed, importFile, keepAwake, keepWords, payer, performers, resumed, serviceAddress, showsPeople, signal } =
+    parts;
   const { pausesMs, pollMs = 5000 } = parts;
   /** By project and id. */
   const followed = new Map<string, Promise<void>>();
@@ -144,8 +147,12 @@ export function createCreations(parts: CreationParts) {
     async list(project: Folder): Promise<CreationRow[]> {
       const rows = await readCreations(project);
       const paying = payer();
-      for (const row of paying ? rows : [])
-        if (row.state === 'running' || row.state === 'waiting') void follow(project, row, paying!, () => false);
+      for (const row of paying ? rows : []) {
+        if (row.state !== 'running' && row.state !== 'waiting') continue;
+        const isKnown = followed.has(`${project}\n${row.id}`);
+        void follow(project, row, paying!, () => false);
+        if (!isKnown) resumed?.(project, row);
+      }
       return relocateFiles(project, rows);
     },
 
@@ -159,9 +166,10 @@ export function createCreations(parts: CreationParts) {
       {
         id,
         isWanted = () => true,
+        job,
         place,
         via,
-      }: Pick<CreationRow, 'id' | 'place' | 'via'> & { isWanted?: () => boolean },
+      }: Pick<CreationRow, 'id' | 'job' | 'place' | 'via'> & { isWanted?: () => boolean },
     ): Promise<void> {
       if (!uuid.test(id)) throw new Error('A creation request id must be a UUID.');
       const { data: input, error } = creationRequest.safeParse(asked);
@@ -171,6 +179,7 @@ export function createCreations(parts: CreationParts) {
       const known = (await readCreations(project)).find((row) => row.id === id);
       const row: CreationRow = {
         ...{ createdAt: Date.now(), ...known, id, via, input, state: 'running', ...nothingYet },
+        ...(job !== undefined && { job }),
         ...(place && { place: dropPlace.parse(place) }),
       };
       await keep(project, row, {});

@@ -91,6 +91,8 @@ export interface CreationRow {
   id: string;
   /** Who asked: a page, or an agent's tool. */
   via: 'ui' | 'tool';
+  /** The request to an agent that it was ordered for. */
+  job?: string | undefined;
   input: CreationRequest;
   /** `running`: asked for just now. `waiting`: paid for, and followed until it is there. */
   state: 'running' | 'waiting' | 'done' | 'failed';

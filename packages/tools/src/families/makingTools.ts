@@ -65,7 +65,7 @@ export function buildMakingTools({
 }: MakingParts): ToolFamily {
   async function make(call: ToolCall, action: string, request: CreationRequest, id = idOf(call, request)) {
     const { project } = call;
-    const how = { id, via: 'tool', isWanted: () => isWanted(call.job) } as const;
+    const how = { id, via: 'tool', job: call.job, isWanted: () => isWanted(call.job) } as const;
     const { credits, most } = await creations.creditsFor(project, request);
     await allowed(project, action, async () => creations.generate(project, request, how), credits, most);
     const row = (await creations.list(project)).find((one) => one.id === id);

@@ -19,10 +19,31 @@ test.each<{ why: string; change?: Partial<AgentJob>; knows?: boolean; told: numb
   const late = createLateCreations({
     creations: { settled: async () => row },
     notices: { paidResult: (_project, result) => heard.push(result) > 0 },
+    jobOf: async () => undefined,
   });
   late.expect('clip', { job: 'run', project });
   if (knows) late.isKnown('clip');
   late.follow({ id: 'run', kind: 'run', status: 'done', sessionId: 'session', ...change } as AgentJob);
   await new Promise(setImmediate);
   expect(heard).toEqual(Array.from({ length: told }, () => ({ runId: 'run', providerId: 'clip', files: row.files })));
+});
+
+test.each([
+  { why: 'an agent is told what it had ordered before the app was closed', asksAgain: false, told: ['run'] },
+  { why: 'one that goes on and has asked again knows it', asksAgain: true, told: [] },
+])('$why', async ({ asksAgain, told }) => {
+  const heard: unknown[] = [];
+  const job = { id: 'run', kind: 'run', status: 'done', sessionId: 'session' } as AgentJob;
+  const late = createLateCreations({
+    creations: {
+      async settled() {
+        if (asksAgain) late.isKnown('clip');
+        return row;
+      },
+    },
+    notices: { paidResult: (_project, { runId }) => heard.push(runId) > 0 },
+    jobOf: async () => job,
+  });
+  await late.resumed(project, { ...row, job: 'run' });
+  expect(heard).toEqual(told);
 });
