@@ -290,6 +290,23 @@ export function install(house: House): void {
     return context.json({ data: { id, status, ...facts, ...(status === 'completed' && name(links)) } });
   };
 
+  const worked = new Map<string, Promise<Pick<Job, 'facts' | 'files'>>>();
+  /** The same wish gives the same files, and is worked out once; only who acts again may do better at the next try. */
+  async function make(kind: Kind, wish: Wish, asset: Asset) {
+    const work = async () => {
+      const facts: Job['facts'] = {};
+      return { files: await kind.make(wish, facts, house.scale, asset), facts };
+    };
+    if (wish.reference_videos) return work();
+    const { video: _, ...rest } = wish;
+    const hash = createHash('sha256').update(JSON.stringify([kind.route, rest]));
+    const key = hash.update(asset?.bytes ?? '').digest('hex');
+    const known = worked.get(key) ?? work();
+    worked.set(key, known);
+    known.catch(() => worked.delete(key));
+    return known;
+  }
+
   for (const kind of kinds) {
     app.post(kind.route, async (context) => {
       const { script, text = script, ...asked } = await context.req.json<Wish & { script?: string; text?: string }>();
@@ -313,8 +330,8 @@ export function install(house: House): void {
         const made = randomUUID().replaceAll('-', '');
         jobs.set(made, job);
         ordered.set(orderOf(context, context.req.header('idempotency-key')!), made);
-        const work = kind.make(wish, job.facts, house.scale, asset).then(
-          (files) => void Object.assign(job, { files, status: 'completed' }),
+        const work = make(kind, wish, asset).then(
+          (done) => void Object.assign(job, done, { status: 'completed' }),
           (failure: unknown) => {
             console.error(failure);
             job.status = 'failed';

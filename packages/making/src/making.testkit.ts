@@ -5,10 +5,13 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { copyFile, mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
+import { useOwnProbe } from './ownProbe.testkit.ts';
 
 /** The maker's services, a project, and somebody whose plan pays for all that is made for it. */
 export async function openMaking() {
+  useOwnProbe();
   const house = await openHouse({ scale: 0.25 });
   const project = await mkdtemp(join(tmpdir(), 'making-'));
   await mkdir(join(project, 'assets'));
@@ -49,6 +52,7 @@ export async function openMaking() {
     /** All of it, in credits of the plan. */
     cost: async () => Math.round((await ledger()).reduce((sum, { usd }) => sum + usd * planCreditsPerCost, 0)),
     async close() {
+      vi.unstubAllEnvs();
       await house.close();
       await rm(project, { recursive: true, force: true });
     },

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
+import { useOwnProbe } from './ownProbe.testkit.ts';
 import {
   beginLife,
   type Life,
@@ -18,6 +19,7 @@ let house: Awaited<ReturnType<typeof openHouse>>;
 let root: string;
 
 beforeAll(async () => {
+  useOwnProbe();
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   root = await mkdtemp(join(tmpdir(), 'vna-once-'));
@@ -27,6 +29,7 @@ beforeAll(async () => {
   await makeFootage(join(root, 'footage'));
 });
 afterAll(async () => {
+  vi.unstubAllEnvs();
   await house.close();
   await rm(root, { recursive: true, force: true, maxRetries: 5 });
 });

@@ -50,7 +50,8 @@ export async function joinTakes({
     pieces.map(async (piece) => {
       const take = picked.get(piece.name)!;
       const seconds = secondsOf(piece.end - piece.start) + 0.5;
-      return { ...piece, ...take, signature: await readSignature(take.file, { seconds }, signal) };
+      const hasSeam = pieces.some(({ name, shot }) => shot === piece.shot && name !== piece.name);
+      return { ...piece, ...take, signature: hasSeam ? await readSignature(take.file, { seconds }, signal) : [] };
     }),
   );
   const segments = planSeams(signed, shots);

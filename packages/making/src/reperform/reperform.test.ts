@@ -3,7 +3,7 @@ import { videoInfo } from '@vantora/ffmpeg/pieces/videoInfo.ts';
 import { type Face, type FaceLook, largestOf, type LookAlong, type LookAt } from '@vantora/footage/faces/face.ts';
 import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createCreations } from '../creations.ts';
@@ -53,18 +53,33 @@ const lookAlong: LookAlong = async (file, { end, rate: looks, start }) => {
   return (await Promise.all(times.map(async (at) => lookAt(file, at)))).filter((look) => look !== undefined);
 };
 
+const filmSeconds = 3.25;
+
 /** A red person speaks, a green one answers, the red one goes on. */
 async function film(file: string) {
   const shot = (name: string, ground: string, face: string, seconds: number) =>
-    `color=${ground}:s=480x270:r=24:d=${seconds}[g${name}];color=${face}:s=110x110:r=24:d=${seconds}[f${name}];[g${name}][f${name}]overlay=185+12*sin(2*t):80[${name}]`;
+    `color=${ground}:s=240x136:r=24:d=${seconds}[g${name}];color=${face}:s=56x56:r=24:d=${seconds}[f${name}];[g${name}][f${name}]overlay=92+6*sin(2*t):40[${name}]`;
   const shots = [
-    shot('a', '0x404850', '0xF00000', 5.5),
-    shot('b', '0xB0A890', '0x00F000', 1),
-    shot('c', '0x202830', '0xF00000', 1.5),
+    shot('a', '0x404850', '0xF00000', 2),
+    shot('b', '0xB0A890', '0x00F000', 0.5),
+    shot('c', '0x202830', '0xF00000', 0.75),
   ];
   const graph = `${shots.join(';')};[a][b][c]concat=n=3,format=yuv420p[v]`;
   await runFfmpeg([
-    ...['-f', 'lavfi', '-i', 'sine=300:d=8', '-filter_complex', graph, '-map', '[v]', '-map', '0:a', '-t', '8'],
+    ...[
+      '-f',
+      'lavfi',
+      '-i',
+      'sine=300:d=4',
+      '-filter_complex',
+      graph,
+      '-map',
+      '[v]',
+      '-map',
+      '0:a',
+      '-t',
+      String(filmSeconds),
+    ],
     ...['-c:v', 'libx264', '-crf', '12', '-c:a', 'aac', file],
   ]);
 }
@@ -101,15 +116,26 @@ test('one of two people is replaced: cuts, sound and the other shots stay, and n
     people: [{}, {}],
   });
   const { job_id: job, pieces } = await plan({ performer: 'a', takes: 1 });
-  expect(pieces.map(({ name }) => name)).toEqual(['P0a', 'P0b', 'P1a']);
+  expect(pieces.map(({ name }) => name)).toEqual(['P0a', 'P1a']);
   expect(await readFile(join(project, `.vantora/zentrik-reperform/${job}/job.json`), 'utf8')).not.toMatch(
     /embedding|cast/,
   );
   await noteWords(project, job, { words: [], notes: { P1a: { moves: 'leaks once' } } });
   expect(await charges()).toBe(0);
 
-  const id = randomUUID();
   const wish = { kind: 'video', prompt: 'Me', reperform_job: job } as const;
+  const [photo, refused] = [join(project, 'assets/me.png'), randomUUID()];
+  const bytes = await readFile(photo);
+  await truncate(photo, 41 * 1024 * 1024);
+  const none = launch();
+  await none.generate(project, wish, { id: refused, via: 'tool' });
+  expect([await none.settled(project, refused), await charges()]).toMatchObject([
+    { state: 'failed', message: expect.stringMatching(/0 of 2 takes ready, 0 still rendering.*me\.png is too large/) },
+    0,
+  ]);
+  await writeFile(photo, bytes);
+
+  const id = randomUUID();
   const first = launch();
   void first.generate(project, wish, { id, via: 'tool' });
   await vi.waitFor(async () => expect(await charges()).toBeGreaterThan(0), { timeout: 60_000, interval: 5 });
@@ -119,17 +145,19 @@ test('one of two people is replaced: cuts, sound and the other shots stay, and n
   await second.generate(project, wish, { id, via: 'tool' });
   const row = (await second.settled(project, id)) as CreationRow;
   expect([row.message, row.state, await charges()]).toEqual([
-    expect.stringMatching(/^Re-performed in 3 pieces over 2 shot\(s\).*; 4 takes were made/),
+    expect.stringMatching(/^Re-performed in 2 pieces over 2 shot\(s\).*; 3 takes were made/),
     'done',
-    4,
+    3,
   ]);
   const [source, clip] = [join(project, 'assets/talk.mp4'), join(project, row.files[0]!.path)];
-  expect((await videoInfo(clip)).frames).toBe(8 * 24);
-  const [before, after] = await Promise.all([source, clip].map((file) => readSignature(file, { seconds: 8 })));
+  expect((await videoInfo(clip)).frames).toBe(filmSeconds * 24);
+  const [before, after] = await Promise.all(
+    [source, clip].map((file) => readSignature(file, { seconds: filmSeconds })),
+  );
   const changes = before!.map((picture, at) => difference(picture, after![at]!));
   // The green person, and the cuts on both sides of them.
-  expect(Math.max(...changes.slice(5.5 * 24, 6.5 * 24))).toBeLessThan(4);
-  for (const second of [0.5, 2.5, 5, 7]) {
+  expect(Math.max(...changes.slice(2 * 24, 2.5 * 24))).toBeLessThan(4);
+  for (const second of [0.5, 1.8, 2.9]) {
     const look = await lookAt(clip, second);
     expect(largestOf(look!.faces)!.embedding, `at ${second} s`).toEqual([0, 0, 1]);
   }
@@ -141,7 +169,7 @@ test('one of two people is replaced: cuts, sound and the other shots stay, and n
     { id: larger, via: 'tool' },
   );
   const finished = (await second.settled(project, larger)) as CreationRow;
-  expect([finished.message, finished.state, await charges()]).toEqual([null, 'done', 7]);
+  expect([finished.message, finished.state, await charges()]).toEqual([null, 'done', 5]);
   expect((await videoInfo(join(project, finished.files[0]!.path))).width).toBeGreaterThan(
     (await videoInfo(clip)).width,
   );
