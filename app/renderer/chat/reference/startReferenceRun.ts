@@ -1,6 +1,6 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { requestAgent } from '../../composer/agents/agentChoice.ts';
+import { readAgents, requestAgent } from '../../composer/agents/agentChoice.ts';
 import { isAgentReady } from '../../composer/connect/connectAgent.ts';
 import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
@@ -59,7 +59,7 @@ const LOW_PERCENT = 85;
 /** A warning before a long run; null when there is nothing to say, or nothing can be found out. */
 export async function referenceVideoLimitNote(): Promise<string | null> {
   try {
-    const row = (await desktop.agent.engines()).rows.find(({ selected }) => selected);
+    const row = (await readAgents()).find(({ selected }) => selected);
     const usage = row && !row.custom ? (await desktop.agent.usageLimits())[row.id] : undefined;
     const low = usage?.windows.find(
       ({ resetsAt = Infinity, usedPercent }) => usedPercent >= LOW_PERCENT && resetsAt > Date.now(),

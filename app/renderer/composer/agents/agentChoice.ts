@@ -4,6 +4,7 @@ import type { RequestDetails } from '@vantora/studio-contracts/runs/requestDetai
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
 
 interface AgentChoice {
@@ -105,6 +106,16 @@ export function keepEngines(rows: EngineRow[]): void {
   });
 }
 
+/** A project goes on with the agent that worked in it last, also while that one is signed out. */
+export async function readAgents(anew = false): Promise<EngineRow[]> {
+  const project = currentProject()?.path;
+  const options = project === undefined ? {} : { projectPath: project };
+  const { rows } = await (anew ? desktop.agent.recheck(options) : desktop.agent.engines(options));
+  if (currentProject()?.path !== project) return readAgents();
+  keepEngines(rows);
+  return rows;
+}
+
 /** Runs whose refusals have been dealt with: the person may choose the same again, and an old run must not undo that. */
 const heard = new Set<string>();
 
@@ -118,13 +129,10 @@ async function showInSight(): Promise<void> {
 /** Keeps the list of agents true while something shows it. */
 export function followAgents(): () => void {
   const again = () =>
-    void desktop.agent.engines().then(
-      ({ rows }) => keepEngines(rows),
-      (failure: unknown) => {
-        console.warn('[agents] list unread:', failure);
-        useAgentChoice.setState(({ engines, known }) => ({ engines: known ? engines : [], known: true }));
-      },
-    );
+    void readAgents().catch((failure: unknown) => {
+      console.warn('[agents] list unread:', failure);
+      useAgentChoice.setState(({ engines, known }) => ({ engines: known ? engines : [], known: true }));
+    });
   void showInSight();
   again();
   window.addEventListener('focus', again);
@@ -160,7 +168,7 @@ export async function checkAgents(): Promise<void> {
   if (useAgentChoice.getState().checking) return;
   useAgentChoice.setState({ checking: true });
   try {
-    keepEngines((await desktop.agent.recheck()).rows);
+    await readAgents(true);
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
   } finally {
@@ -172,7 +180,7 @@ export async function checkAgents(): Promise<void> {
 export async function changeAgents(change: () => Promise<unknown>): Promise<void> {
   try {
     await change();
-    keepEngines((await desktop.agent.engines()).rows);
+    await readAgents();
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
   }
@@ -204,7 +212,7 @@ export async function chooseEngine(
     await desktop.agent.chooseEngine(engine, from, pick, project === null ? {} : { projectPath: project });
     wasChosen = true;
     remember(engine, pick, project);
-    keepEngines((await desktop.agent.engines()).rows);
+    await readAgents();
     return true;
   } catch (failure) {
     tell(failureSentence(failure, 'That agent could not be chosen. Try again.'), wasChosen);

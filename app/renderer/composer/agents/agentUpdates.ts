@@ -2,7 +2,7 @@ import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { failureSentence } from '../../frame/reports.ts';
-import { keepEngines } from './agentChoice.ts';
+import { readAgents } from './agentChoice.ts';
 
 type Answer = Awaited<ReturnType<typeof desktop.agent.updateAgent>>;
 export type UpdateFailure = Extract<Answer, { ok: false }>;
@@ -58,7 +58,7 @@ export async function renewAgent(engine: string): Promise<Answer> {
   put(engine, { running: true, failure: undefined });
   try {
     const answer = await desktop.agent.updateAgent(engine);
-    keepEngines((await desktop.agent.engines()).rows);
+    await readAgents();
     put(engine, answer.ok ? { behind: undefined } : { failure: answer });
     return answer;
   } catch (failure) {

@@ -5,7 +5,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { showChat } from '../../studio/layout/layout.ts';
-import { chooseEngine, engineInUse, goneModel, keepEngines, useAgentChoice } from '../agents/agentChoice.ts';
+import { chooseEngine, engineInUse, goneModel, readAgents, useAgentChoice } from '../agents/agentChoice.ts';
 import { modelForSend } from '../agents/modelAsk.ts';
 import { type ConnectState, type ConnectStep, closedConnect, missingStep, useConnect } from './connectStore.ts';
 
@@ -25,12 +25,6 @@ const connectedMs = 1100;
 const set = (change: Partial<ConnectState>) => useConnect.setState(change);
 export const rowOf = (id: string) => useAgentChoice.getState().engines.find((row) => row.id === id);
 export const nameOf = (id: string): string => rowOf(id)?.label ?? id;
-
-async function readAgents(anew = false): Promise<EngineRow[]> {
-  const { rows } = await (anew ? desktop.agent.recheck() : desktop.agent.engines());
-  keepEngines(rows);
-  return rows;
-}
 
 /** The next request can go without a question to anybody, in the very press that sends it. */
 export function isKnownReady(project: Folder | null): boolean {

@@ -1,7 +1,7 @@
 import { setupStep } from '@vantora/studio-contracts/agents/setupStep.ts';
 import { useEffect, useRef, useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
-import { keepEngines } from '../agents/agentChoice.ts';
+import { readAgents } from '../agents/agentChoice.ts';
 
 type Phase = 'idle' | 'signing-in' | 'checking' | 'failed';
 
@@ -31,7 +31,7 @@ export function useAgentSignIn({ adding = false, engine, recheck }: SignInParts)
     } finally {
       if (adding) await desktop.agent.finishAddAccount(engine, isAdded);
       // Also for somebody who has gone elsewhere meanwhile.
-      if (isAdded) await desktop.agent.engines().then(({ rows }) => keepEngines(rows), console.warn);
+      if (isAdded) await readAgents().catch(console.warn);
     }
   }
 

@@ -3,7 +3,7 @@ import { Select } from '@vantora/kit/controls/Select.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import { useState } from 'react';
-import { keepEngines } from '../../composer/agents/agentChoice.ts';
+import { readAgents } from '../../composer/agents/agentChoice.ts';
 import { payerWords } from '../../composer/agents/payers.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { SettingRow } from '../rows/SettingRow.tsx';
@@ -29,7 +29,7 @@ export function PayerRow({ billing: { choice, choices, hasKey }, row: { id, labe
       if (before !== null) {
         setEntering(false);
         setKey('');
-        keepEngines((await desktop.agent.engines()).rows);
+        await readAgents();
       }
     } catch (reason) {
       setFailure(failureSentence(reason));
