@@ -1,9 +1,16 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Notice } from '@vantora/kit/panels/Notice.tsx';
 import { topmostDialog } from '@vantora/kit/surfaces/openSurfaces.ts';
-import { useCallback, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState, type CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
-import { dismissByPerson, holdNotices, leaveNotice, useNoticeStack, type PostedNotice } from './noticeStore.ts';
+import {
+  dismissByPerson,
+  followVisibility,
+  holdNotices,
+  leaveNotice,
+  useNoticeStack,
+  type PostedNotice,
+} from './noticeStore.ts';
 import { reserveNotices } from './reserveRoom.ts';
 import { useNoticeHolder } from './useNoticeHolder.ts';
 import { useSwipeAway } from './useSwipeAway.ts';
@@ -15,6 +22,7 @@ const peek = 14;
 /** The newest three notices; under the pointer they spread out and wait. */
 export function NoticeStack() {
   const { notices, held } = useNoticeStack();
+  useEffect(followVisibility, []);
   const [heights, setHeights] = useState<Record<number, number>>({});
   const measure = useCallback(
     (id: number, height: number) =>

@@ -82,8 +82,13 @@ export function holdNotices(held: boolean): void {
 function keepTime() {
   clock.hold(useStack.getState().held || document.hidden);
 }
-document.addEventListener('visibilitychange', keepTime);
-keepTime();
+
+/** For whoever shows the notices. Returns its stop. */
+export function followVisibility(): () => void {
+  keepTime();
+  document.addEventListener('visibilitychange', keepTime);
+  return () => document.removeEventListener('visibilitychange', keepTime);
+}
 
 export function dismissByPerson(notice: PostedNotice, manner?: 'swipe'): void {
   notice.onDismiss?.();
