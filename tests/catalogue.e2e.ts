@@ -24,6 +24,7 @@ test('a piece of the catalogue plays where the film was, comes into the film, an
   const before = film();
 
   const tile = page.getByRole('button', { name: 'Add Lower third' });
+  await expect.poll(() => tile.locator('img').evaluate((still: HTMLImageElement) => still.naturalWidth)).toBe(480);
   await tile.hover();
   const stage = page.locator('[data-catalog-stage=ready]');
   await stage.getByText('The film waits at 0:00.0').waitFor();

@@ -13,6 +13,8 @@ import { captureStill } from './captureStill.ts';
 /** Transitions, looks and blocks that can be added to a film, wherever they come from. */
 export interface Catalog extends Pick<CatalogItems, 'installed'>, Pick<StillParts, 'contentKey'> {
   list: () => Promise<CatalogItem[]>;
+  /** The picture that an item has brought along: then none has to be made. */
+  ownStill?: (name: string) => Promise<{ key: string; file: string } | undefined>;
   /** Fetches the app's own copy of an item, unless it is there. */
   install: (name: string) => Promise<void>;
   installedIn: (project: Folder) => Promise<CatalogItem[]>;
@@ -63,7 +65,10 @@ export function installCatalog(host: Host, catalog: Catalog): void {
   }
 
   host.joints.provide('catalogItems', {
-    still: stills.fileOf,
+    async still(name, key) {
+      const own = await catalog.ownStill?.(name);
+      return own?.key === key ? own.file : stills.fileOf(name, key);
+    },
     installed: catalog.installed,
     registry: { list: catalog.list, install: addTo },
   });
@@ -72,7 +77,7 @@ export function installCatalog(host: Host, catalog: Catalog): void {
   handlers.add({
     async 'catalog:list'() {
       const withKeys = (await catalog.list()).map(async (item) => {
-        const still = await stills.keyOf(item.name);
+        const still = (await catalog.ownStill?.(item.name))?.key ?? (await stills.keyOf(item.name));
         return { ...item, ...(still && { still }) };
       });
       return Promise.all(withKeys);

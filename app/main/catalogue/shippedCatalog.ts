@@ -8,7 +8,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { readInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { APP_VERSION } from '../vantoraCli.ts';
@@ -91,6 +91,14 @@ function createShippedCatalog({ resources, previews }: ShippedCatalogParts): Cat
     return known;
   }
 
+  /** Changes with the item's files. */
+  async function stateOf(name: string): Promise<string | undefined> {
+    const { folder, items } = await read();
+    const item = items.find((one) => one.name === name);
+    const texts = await Promise.all(item?.files.map((file) => readInside(folder, file)) ?? []);
+    return item && contentHash(texts.map(contentHash).join('\n')).slice(0, 12);
+  }
+
   async function targetsIn(project: Folder) {
     const text = await unlessMissing(readInside(project, 'vantora.json'));
     const read = () => listed.parse(text ? JSON.parse(String(text)) : {}).items;
@@ -115,11 +123,13 @@ function createShippedCatalog({ resources, previews }: ShippedCatalogParts): Cat
     },
     installed: async (name) => installed(name).catch(() => undefined),
     async contentKey(name) {
-      const { folder, items } = await read();
-      const item = items.find((one) => one.name === name);
-      if (!item) return undefined;
-      const texts = await Promise.all(item.files.map((file) => readInside(folder, file)));
-      return contentHash([APP_VERSION, ...texts.map(contentHash)].join('\n')).slice(0, 16);
+      const state = await stateOf(name);
+      return state && `${APP_VERSION}-${state}`;
+    },
+    async ownStill(name) {
+      const key = await stateOf(name);
+      const file = join(resources, 'catalog', 'stills', `${name}-${key}.webp`);
+      return key !== undefined && (await unlessMissing(stat(file))) ? { key, file } : undefined;
     },
     async installedIn(project) {
       const names = new Set((await targetsIn(project)).map(({ name }) => name));
