@@ -50,6 +50,15 @@ test('a film goes to its review page after a yes, and not before', async () => {
   expect(await service('/dev/reviews')).toEqual([]);
 
   app.recording.answer = () => 'Upload';
+  const registering = { path: '/v1/vantora/review-projects', method: 'POST', how: 'refuse' };
+  const body = { data: { reason: 'other_account:ben@films.test' } };
+  await service('/dev/orders', { ...registering, status: 403, body });
+  const refused = await app.call('review.share', film, null, 'public');
+  expect(refused).toContain('belongs to ben@films.test');
+  // The panel that is opened again still knows why, and leads out.
+  expect(await app.call('review.status', film)).toBe(refused);
+  expect(await app.call('review.refusal', film)).toEqual({ owner: 'ben@films.test' });
+
   await service('/dev/orders', { path: '/v1/vantora/review-projects/', method: 'POST', how: 'refuse', status: 503 });
   await app.call('review.share', film, null, 'public');
   expect(await app.call('review.status', film)).toMatchObject({ unopened: true, url: null });

@@ -82,3 +82,18 @@ test('a copy is finished also when its form was left, and is told of then', asyn
   expect(calls).toEqual([['duplicate', { version: 'mine', name: 'Ferry copy' }]]);
   screen.getByText(/“Ferry copy” is ready. It doesn’t sync./);
 });
+
+test('whoever goes to a project’s workspace keeps both answers in view until they are there', async () => {
+  const workspace = { id: 'studio', name: 'Studio Holm' };
+  const signedIn = { id: 'ada', name: 'Ada Holm' };
+  const off = { at: 'off', reason: 'other-workspace', changes: null, signedIn, workspace } as SyncStatus;
+  globalThis.desktop.account = { workspaces: () => new Promise(() => undefined) } as never;
+  await act(async () => changeSync(film.path, { status: off }));
+  const go = screen.getByRole('button', { name: 'Switch to Studio Holm' });
+  await press('Switch to Studio Holm');
+  const notNow = screen.getByRole('button', { name: 'Not now' });
+  expect([go, notNow].map((button) => button.getAttribute('aria-disabled'))).toEqual(['true', 'true']);
+  expect(go.getAttribute('aria-busy')).toBe('true');
+  await press('Not now');
+  expect(go.isConnected).toBe(true);
+});

@@ -57,10 +57,10 @@ export function Button(props: ButtonProps) {
   } = props;
   const button = (
     <BaseButton
+      aria-busy={busy || undefined}
       {...rest}
       disabled={Boolean(disabled || blocked)}
       focusableWhenDisabled={Boolean(blocked)}
-      aria-busy={busy || undefined}
       onClick={busy ? (event) => event.preventDefault() : onClick}
       className={classNames(buttonLook(kind, size), 'data-disabled:text-ink-off', className)}
     >
