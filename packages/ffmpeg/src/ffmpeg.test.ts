@@ -1,9 +1,10 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { listProcesses } from '@vantora/system/process/processTable.ts';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
 import { fileInput, pipeInput } from './inputs.ts';
 import { toneMap } from './pictures.ts';
@@ -138,3 +139,14 @@ test.each([
     expect([video?.hdr, output.length]).toEqual([hdr, frameBytes]);
   },
 );
+
+test('the copy that comes with the app, which is an old one, understands how it is asked', async () => {
+  const copy = `@ffmpeg-installer/${process.platform}-${process.arch}/ffmpeg`;
+  vi.stubEnv('VANTORA_FFMPEG_PATH', createRequire(import.meta.url).resolve(copy));
+  try {
+    const { output } = await runFfmpeg([...fileInput(at('-clip %03d.mkv')), '-an', '-f', 'rawvideo', 'pipe:1']);
+    expect(output.length).toBe(30 * frameBytes);
+  } finally {
+    vi.unstubAllEnvs();
+  }
+});

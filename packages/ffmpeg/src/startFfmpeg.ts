@@ -18,7 +18,7 @@ interface Progress {
 export interface FfmpegOptions {
   /** Ends FFmpeg with all that it started; the run then fails with the signal's reason. */
   signal?: AbortSignal;
-  /** About four times a second. */
+  /** About twice a second. */
   onProgress?: (progress: Progress) => void;
   /** Each line it prints. Filters that measure print theirs with `'-loglevel', 'info'`. */
   onLine?: (line: string) => void;
@@ -50,18 +50,7 @@ const keptLog = 1 << 18;
  */
 export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}): FfmpegRun {
   const { signal, onProgress, onLine, silenceMs = 60_000, stdout, background } = options;
-  const own = [
-    '-hide_banner',
-    '-nostdin',
-    '-nostats',
-    '-y',
-    '-loglevel',
-    'warning',
-    '-stats_period',
-    '0.25',
-    '-progress',
-    'pipe:3',
-  ];
+  const own = ['-hide_banner', '-nostdin', '-nostats', '-y', '-loglevel', 'warning', '-progress', 'pipe:3'];
   const child = startChild(findTool('ffmpeg'), [...own, ...args], {
     signal,
     env: environment(),
