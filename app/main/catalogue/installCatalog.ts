@@ -23,7 +23,7 @@ export interface Catalog extends Pick<CatalogItems, 'installed'>, Pick<StillPart
   add: (
     project: Folder,
     name: string,
-  ) => Promise<{ title: string; written: ProjectPath[]; target: ProjectPath; snippet?: string }>;
+  ) => Promise<{ title: string; tags: string[]; written: ProjectPath[]; target: ProjectPath; snippet?: string }>;
   preview: (name: string) => Promise<Record<string, unknown>>;
   /** The copies of items that play on a page are not cleared away. */
   setPlaying: (page: string, names: string[]) => void;

@@ -113,7 +113,13 @@ function createShippedCatalog({ resources, previews }: ShippedCatalogParts): Cat
   async function add(project: Folder, name: string) {
     const { folder, item } = await find(name);
     const { written, snippet } = await addItem(item, { catalog: folder, project, force: false });
-    return { title: item.title, written, target: item.files[0]!, ...(snippet !== undefined && { snippet }) };
+    return {
+      title: item.title,
+      tags: item.tags,
+      written,
+      target: item.files[0]!,
+      ...(snippet !== undefined && { snippet }),
+    };
   }
 
   return {

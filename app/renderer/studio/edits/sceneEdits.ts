@@ -2,9 +2,11 @@ import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
 import { readClipTiming } from '@vantora/core/timing/clipTiming.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
-import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
+import { lengthenFilm, readFilmSize } from '@vantora/core/source/filmSize.ts';
 import { checkInsertionCycle, insertScene } from '@vantora/core/source/insertScene.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
+import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog.ts';
 import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -39,11 +41,26 @@ type SceneEdits = Pick<EditCallbacks, 'onCompositionDrop' | 'onProjectSceneDrop'
   onBlockDrop(name: string, at: BlockDrop): Saved;
 };
 
+type Block = Pick<CatalogItem, 'tags' | 'title'>;
+
+/** In a film of another shape a block is seen whole; a transition hides all of the picture. */
+function fitBlock(source: OpenSource, host: HtmlElement, html: string, { tags }: Block): void {
+  const [film, own] = [readFilmSize(source.text()), readFilmSize(html)];
+  if (!film || !own || (film.width === own.width && film.height === own.height)) return;
+  const [across, down] = [film.width / own.width, film.height / own.height];
+  const whole = Math.min(across, down);
+  const [x, y] = tags.includes('transition') ? [across, down] : [whole, whole];
+  const place = `left: ${Math.round((film.width - own.width * x) / 2)}px; top: ${Math.round((film.height - own.height * y) / 2)}px`;
+  const size = `width: ${own.width}px; height: ${own.height}px`;
+  const scale = `transform-origin: 0 0; transform: scale(${roundForSource(x)}, ${roundForSource(y)})`;
+  source.setAttribute(host, 'style', `position: absolute; ${place}; ${size}; ${scale}`);
+}
+
 /** Whole compositions, of this project or of another, as clips. */
 export function createSceneEdits(parts: SceneParts): SceneEdits {
   const { projectPath, edit, read, page, blockReason, tell } = parts;
 
-  async function insert(path: ProjectPath, at: BlockDrop, step: StepInfo, label?: string): Saved {
+  async function insert(path: ProjectPath, at: BlockDrop, step: StepInfo, block?: Block): Saved {
     const target = page();
     await checkInsertionCycle(target, path, (scene) => read(scene).catch(() => null));
     const html = await read(path);
@@ -70,8 +87,9 @@ export function createSceneEdits(parts: SceneParts): SceneEdits {
       const source = openSource(inserted.html);
       const host = source.find({ id: hostId })!;
       // A project's own page has no name but that of its folder.
-      const name = label ?? /([^/]+)\/index\.html$/.exec(path)?.[1];
+      const name = block?.title ?? /([^/]+)\/index\.html$/.exec(path)?.[1];
       if (name && !host.hasAttribute(names.label)) source.setAttribute(host, names.label, name);
+      if (block) fitBlock(source, host, html, block);
       lengthenFilm(source, scene.start + Number(host.getAttribute(names.duration)));
       return assignEditIds(inRow(source.text(), hostId));
     };
@@ -90,8 +108,13 @@ export function createSceneEdits(parts: SceneParts): SceneEdits {
       // Its files and its clip are one step: undone together.
       const undo = { key: `block:one-undo:${crypto.randomUUID()}`, label: `Added ${name}` };
       try {
-        const { target, title } = await desktop.catalog.add(projectPath, name, undo);
-        return await insert(target, at, { label: `Added ${title}`, coalesceKey: undo.key, coalesceMs: null }, title);
+        const { tags, target, title } = await desktop.catalog.add(projectPath, name, undo);
+        return await insert(
+          target,
+          at,
+          { label: `Added ${title}`, coalesceKey: undo.key, coalesceMs: null },
+          { tags, title },
+        );
       } catch (failure) {
         return fail(tell, failure);
       }

@@ -31,7 +31,7 @@ export const catalogBridge = {
       project: Folder,
       item: string,
       undo?: OneUndo,
-    ) => { title: string; written: ProjectPath[]; target: ProjectPath; snippet?: string }
+    ) => { title: string; tags: string[]; written: ProjectPath[]; target: ProjectPath; snippet?: string }
   >({ tab: true }),
   'catalog:still': call<(item: string) => string | null>({ tab: true }),
   'catalog:preview': call<(item: string) => Record<string, unknown>>({ tab: true }),
