@@ -114,3 +114,26 @@ test('what a reviewer draws on the page stands beside the film, and goes into th
   await reviewer.getByRole('listitem').filter({ hasText: 'And slower' }).getByText('Done').waitFor();
   await guest.close();
 });
+
+test('on a phone a reviewer writes at a moment of the film, by keys alone and without an account', async () => {
+  const [{ token }] = await reviews();
+  const phone = await app
+    .page()
+    .context()
+    .browser()!
+    .newContext({ viewport: { width: 390, height: 844 } });
+  const reviewer = await phone.newPage();
+  reviewer.setDefaultTimeout(90_000);
+  await reviewer.goto(`${house.address}/r/${token}`);
+  await reviewer.getByLabel('Your name').fill('Mia Berg');
+  await reviewer.keyboard.press('Enter');
+  await reviewer.getByLabel('Your name').waitFor({ state: 'hidden' });
+  await reviewer.keyboard.press('ArrowRight');
+  await reviewer.keyboard.press('n');
+  await reviewer.getByRole('textbox', { name: 'Say something at 0:05' }).waitFor();
+  await reviewer.keyboard.type('Louder here');
+  await reviewer.keyboard.press('Enter');
+  await reviewer.getByRole('listitem').filter({ hasText: 'Louder here' }).getByText('0:05').waitFor();
+  expect(await reviewer.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
+  await phone.close();
+});
