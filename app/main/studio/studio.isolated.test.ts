@@ -56,7 +56,8 @@ test('pages of the app’s own films and of the catalogue need a proof; what suc
   app.host.joints.provide('whatsNewFilm', async () => ({ scenes: [{ headline: 'Faster' }] }));
   const registry = { list: async () => [], install: async () => ({}) };
   const items = { still: async () => undefined, installed: async () => app.at('item'), registry };
-  app.host.joints.provide('catalogItems', items);
+  await app.call('catalog.list');
+  Object.assign(app.host.joints.ask('catalogItems')!, items);
   for (const [path, withoutProof] of [
     ['whats-new/film', 403],
     ['whats-new/runtime.js', 200],
