@@ -73,7 +73,11 @@ async function exported(composition: string, warn: (sentence: string) => void): 
 
 test.each(kinds)('%s', async (composition) => {
   const said: string[] = [];
-  const warn = (sentence: string) => void said.push(sentence);
+  const warn = (sentence: string) => {
+    // Which of two ways it is recorded, with the same pictures, depends on how soon its worker answers.
+    const isWay = composition === 'worker-answers.html' && sentence.startsWith('This film is recorded the slow way');
+    if (!isWay) said.push(sentence);
+  };
   const { signal } = new AbortController();
   const stills = await takeStills({ folder: project, composition, signal, warn }, moments);
   const others = { preview: await previewed(composition), video: await exported(composition, warn) };

@@ -28,7 +28,7 @@ async function openService(answer: Answer) {
     takeFlagValues({});
     server.closeAllConnections();
     server.close();
-    await rm(folder, { recursive: true, force: true });
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }); // an answer may still be written
   });
   const told = vi.fn();
   return {
