@@ -142,13 +142,12 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   await page.locator('[data-long-pause]').waitFor();
 
   // What is undone is no longer struck, however fast.
-  const uncut = await readFile(index, 'utf8');
   await page.getByText('nine', { exact: true }).dblclick();
   await page.keyboard.press('Backspace');
-  await expect.poll(() => page.locator('[data-cut]').allTextContents()).toContain('nine ');
-  await expect.poll(() => readFile(index, 'utf8')).not.toBe(uncut);
   await page.getByLabel('Undo').first().click();
+  await expect.poll(() => page.getByLabel(/^Redo/).first().isEnabled()).toBe(true);
   await expect.poll(() => page.locator('[data-cut]').allTextContents()).not.toContain('nine ');
+  await expect.poll(() => page.locator('[data-cut]').allTextContents()).toContain('four ');
 });
 
 test('other words are spoken in the place of some, heard in the export, and gone with one undo', async () => {

@@ -62,6 +62,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
       ...parts,
       service: () => desktop.words,
       readSaved: (path) => parts.queue.between(() => readProjectFile(parts.projectId, path)),
+      expect: parts.queue.expect,
       catchUp: (paths) => parts.queue.between(() => parts.picture.follow(paths)),
     }),
   };

@@ -179,6 +179,7 @@ function openWords(meanwhile: (road: ReturnType<typeof openRoad>) => unknown = (
     ...road.parts,
     readSaved: async (path) => road.disk.get(path)!,
     catchUp: async () => {},
+    expect: () => {},
     service: () => ({
       async edit(_project, html, edits) {
         const was = { 'scene.html': road.disk.get('scene.html')! };

@@ -15,6 +15,8 @@ type WordParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason'
   readSaved: (path: ProjectPath) => Promise<string>;
   /** The film shows these files as they are on disk: word of a change may be late. */
   catchUp: (paths: readonly ProjectPath[]) => Promise<void>;
+  /** An edit is being worked out: an undo that is pressed now means it. */
+  expect: (work: Promise<unknown>) => void;
 };
 /** Another program may write while the new texts are worked out. */
 const MOST_TRIES = 3;
@@ -36,6 +38,7 @@ export function createWordEdits({
   read,
   readSaved,
   catchUp,
+  expect,
   blockReason,
   tell,
   service,
@@ -80,6 +83,7 @@ export function createWordEdits({
     const next = () => applyNow(...edits);
     const mine = last.then(next, next);
     last = mine;
+    expect(mine);
     return mine;
   }
 
