@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import type { ReviewComment, ThreadResult } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import { afterEach, expect, test } from 'vitest';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
@@ -58,7 +58,10 @@ test('a reply that was begun is there again, and lost words are sent as the same
   expect(screen.getByRole('textbox')).toHaveProperty('value', 'Two seconds more?');
   press('Send the reply');
   await screen.findByRole('alert');
-  press('Send the reply');
+  await waitFor(() => {
+    press('Send the reply'); // takes no press until the first try is over
+    expect(operations).toHaveLength(2);
+  });
   await screen.findByRole('button', { name: 'Reply' });
   expect(new Set(operations).size).toBe(1);
 });
