@@ -1,7 +1,5 @@
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
-import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { VoiceRequest } from '@vantora/studio-contracts/making/creations.ts';
@@ -9,6 +7,7 @@ import { useState } from 'react';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
 import { MenuButton } from './AskMenus.tsx';
 import { useSamplePlayer } from './useSamplePlayer.ts';
+import { HearVoice } from './HearVoice.tsx';
 import { useVoices } from './useVoices.ts';
 
 interface VoicePickerProps {
@@ -70,14 +69,7 @@ function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice
             <h3 className="px-2 pt-2 pb-1 text-ink-2">{title}</h3>
             {voices.map((voice) => (
               <div key={voice.voice_id} className="flex items-center rounded-control hover:bg-hover">
-                <IconButton
-                  size="tool"
-                  label={playing === voice.voice_id ? `Stop ${voice.name}` : `Play ${voice.name}`}
-                  blocked={voice.preview_audio_url ? undefined : 'It has no sample to play.'}
-                  onClick={() => play(voice.voice_id, voice.preview_audio_url)}
-                >
-                  <PlayPauseIcon playing={playing === voice.voice_id} />
-                </IconButton>
+                <HearVoice size="tool" voice={voice} playing={playing} play={play} />
                 <button
                   type="button"
                   data-voice={voice.voice_id}

@@ -1,10 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
-import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useSamplePlayer } from '../useSamplePlayer.ts';
+import { HearVoice } from '../HearVoice.tsx';
 import { useVoices } from '../useVoices.ts';
 
 /** The person's own voices that can speak. */
@@ -34,13 +33,7 @@ export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
       <ul aria-label="Your voices" className="mt-3 min-h-0 overflow-y-auto">
         {speaking.map((voice) => (
           <li key={voice.voice_id} className="-mx-2 flex items-center gap-1 rounded-control px-2 hover:bg-hover">
-            <IconButton
-              label={playing === voice.voice_id ? `Stop ${voice.name}` : `Play ${voice.name}`}
-              blocked={voice.preview_audio_url ? undefined : 'It has no sample to play.'}
-              onClick={() => play(voice.voice_id, voice.preview_audio_url)}
-            >
-              <PlayPauseIcon playing={playing === voice.voice_id} />
-            </IconButton>
+            <HearVoice voice={voice} playing={playing} play={play} />
             <button
               type="button"
               data-voice={voice.voice_id}

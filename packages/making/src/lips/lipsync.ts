@@ -14,6 +14,7 @@ import { extname, join, posix } from 'node:path';
 import type { MakingRoute } from '../orders.ts';
 import { refuseReference } from '../references/referenceGuard.ts';
 import type { Refused } from '../reply.ts';
+import { soundTypes } from '../uploads/soundTypes.data.ts';
 import { uploadAsset } from '../uploads/uploadAsset.ts';
 import { bringUploaded } from '../uploads/uploadedOrder.ts';
 
@@ -44,14 +45,6 @@ const lipsyncs: MakingRoute = {
 const usualPollMs = 5000;
 const stillMade =
   'Zentrik is still matching the lips. Call this tool again with the same input to keep waiting; it is not paid twice.';
-const types: Record<string, string> = {
-  '.mp3': 'audio/mpeg',
-  '.wav': 'audio/wav',
-  '.m4a': 'audio/mp4',
-  '.aac': 'audio/aac',
-  '.flac': 'audio/flac',
-  '.ogg': 'audio/ogg',
-};
 
 /** A copy of a video whose lips say what is heard in another recording. The same two files are paid for once. */
 export async function lipsync(
@@ -66,8 +59,8 @@ export async function lipsync(
   const [picture, sound] = [await insideProject(project, video), await insideProject(project, audio)];
   const unreadable = await whyUnreadable(picture, video, signal);
   if (unreadable !== undefined) return { answer: unreadable };
-  const type = types[extname(audio).toLowerCase()];
-  if (!type) return { answer: `${audio} is not one of: ${Object.keys(types).join(', ')}.` };
+  const type = soundTypes[extname(audio).toLowerCase()];
+  if (!type) return { answer: `${audio} is not one of: ${Object.keys(soundTypes).join(', ')}.` };
   const contents = await Promise.all(
     [picture, sound].map(async (file) => hashFile(file, await stat(file).then(({ size }) => size))),
   );

@@ -3,6 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { insideProject, openInside } from '@vantora/system/files/insideProject.ts';
 import { basename, extname } from 'node:path';
+import { soundTypes } from '../uploads/soundTypes.data.ts';
 import { pictureOnly } from './pictureOnlyCopy.ts';
 import { refuseReference } from './referenceGuard.ts';
 
@@ -11,12 +12,7 @@ const types: Record<string, string> = {
   '.jpeg': 'image/jpeg',
   '.png': 'image/png',
   '.webp': 'image/webp',
-  '.mp3': 'audio/mpeg',
-  '.wav': 'audio/wav',
-  '.m4a': 'audio/mp4',
-  '.aac': 'audio/aac',
-  '.flac': 'audio/flac',
-  '.ogg': 'audio/ogg',
+  ...soundTypes,
 };
 /** Of all of them; on the way they grow by a third. */
 const mostBytes = 40 * 1024 * 1024;
