@@ -30,9 +30,11 @@ import { Home } from './home/Home.tsx';
 import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
+import { pickProject } from './home/grid/gridView.ts';
 import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
+import { followListOrder } from './home/projects/followListOrder.ts';
 import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
@@ -54,6 +56,7 @@ bindChatHost({
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   VoiceMaker: later(async () => (await import('./settings/voices/VoiceMaker.tsx')).VoiceMaker),
   avatarLibrary,
+  pickProject,
   catalog: {
     list: async () =>
       (await desktop.catalog.list()).map(({ still, ...item }) => ({
@@ -110,6 +113,7 @@ export const appParts: AppParts = {
     followGuideAsks,
     startFlags,
     startRecentProjects,
+    followListOrder,
     followViews,
     () => followMenu({ hasSettings: appParts.settings !== undefined }),
     syncGuideLook,

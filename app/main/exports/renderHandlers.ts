@@ -9,6 +9,7 @@ import {
 import { noVideoYet, STARTER_EXPORT_REFUSED } from '@vantora/exports/noVideoYet.ts';
 import { refuseProgram, renderFilePath } from '@vantora/exports/openRenders.ts';
 import { ffmpegStatus } from '@vantora/ffmpeg/ffmpegStatus.ts';
+import { cloudFitProblem } from '@vantora/studio-contracts/exports/cloudFit.ts';
 import type { renderBridge } from '@vantora/studio-contracts/bridge/areas/render.ts';
 import type { rendersBridge } from '@vantora/studio-contracts/bridge/areas/renders.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -63,6 +64,36 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
     const id = contentHash(join(project, filename)).slice(0, 16);
     if (!used.has(id + how)) track('desktop_export_used', { export_id: id, how });
     used.add(id + how);
+  }
+
+  /** What would go to the cloud, and what keeps the project from it. */
+  async function cloudUpload(project: Folder): Promise<CloudUpload> {
+    const { received } = await studioOf(host).received.roots(project);
+    const dryRun = ['cloud', 'render', project, FILM_PAGE, '--dry-run', '--json', ...(received ? ['--received'] : [])];
+    const { program, args, env } = vantoraCli(host, dryRun);
+    const command = 'cloud render --dry-run';
+    try {
+      const { stdout } = await runFile(program, args, { env, timeoutMs: 60_000, maxOutput: 4 << 20 });
+      const upload = JSON.parse(stdout) as CloudUpload;
+      const [missing] = upload.missing;
+      const hidden = missing?.split(/[\\/]/).some((name) => /^\.[^.]/.test(name)) === true;
+      if (missing !== undefined)
+        noteError(new Error('a page names a file the project lacks'), 'cloudDryRun', { command, hidden });
+      return upload;
+    } catch (failure) {
+      noteError(failure, 'cloudDryRun', { command });
+      throw failure;
+    }
+  }
+
+  /** Nobody is there to agree to a film without some of its files. */
+  async function cloudProblem(project: Folder) {
+    const [{ choices, film }, { leftOut, missing, tooBig }] = await Promise.all([
+      offeredChoices(service, project),
+      cloudUpload(project),
+    ]);
+    const facts = { ...(film && { film }), fps: choices.fps, tooBig, missing: missing.length > 0 };
+    return cloudFitProblem(facts) ?? (leftOut.length > 0 ? 'left-out' : undefined);
   }
 
   const render: Handlers<typeof renderBridge> = {
@@ -146,30 +177,7 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
     'render:cloudArchive': async (_event, path) => {
       const project = await open.check(path);
       await refuseUnofferedCloud(service);
-      const { received } = await studioOf(host).received.roots(project);
-      const dryRun = [
-        'cloud',
-        'render',
-        project,
-        FILM_PAGE,
-        '--dry-run',
-        '--json',
-        ...(received ? ['--received'] : []),
-      ];
-      const { program, args, env } = vantoraCli(host, dryRun);
-      const command = 'cloud render --dry-run';
-      try {
-        const { stdout } = await runFile(program, args, { env, timeoutMs: 60_000, maxOutput: 4 << 20 });
-        const upload = JSON.parse(stdout) as CloudUpload;
-        const [missing] = upload.missing;
-        const hidden = missing?.split(/[\\/]/).some((name) => /^\.[^.]/.test(name)) === true;
-        if (missing !== undefined)
-          noteError(new Error('a page names a file the project lacks'), 'cloudDryRun', { command, hidden });
-        return upload;
-      } catch (failure) {
-        noteError(failure, 'cloudDryRun', { command });
-        throw failure;
-      }
+      return cloudUpload(project);
     },
   };
 
@@ -182,12 +190,14 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
         const project = await exported(path);
         if (await noVideoYet(project.dir)) throw new Refusal(STARTER_EXPORT_REFUSED);
         await folder.ready(project.dir);
-        const order = await usualOrder(service, project, 'home', target);
-        return { path, jobId: renders.start(order) };
+        const onMac = target === 'cloud' ? await cloudProblem(project.dir) : undefined;
+        const order = await usualOrder(service, project, 'home', onMac ? 'mac' : target);
+        return { path, jobId: renders.start(order), ...(onMac && { onMac }) };
       } catch (failure) {
         return { path, error: (failure as Error).message };
       }
     },
+    'renders:offersCloud': () => service.offersCloud(),
     'renders:current': async (_event, path) => {
       const project = await open.check(path);
       const failed = renders.failures().filter(({ projectPath }) => projectPath === project);

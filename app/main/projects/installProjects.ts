@@ -18,6 +18,7 @@ import { buildImportHandlers } from './importHandlers.ts';
 import { launchProjects } from './launchProjects.ts';
 import { buildOrganizeHandlers } from './organizeHandlers.ts';
 import { buildMediaFileHandlers } from './mediaFileHandlers.ts';
+import { buildListOrderHandlers } from './listOrderHandlers.ts';
 import { projectsOf } from './projectService.ts';
 import { buildStorageHandlers } from './storageHandlers.ts';
 import { buildWatchHandlers } from './watchHandlers.ts';
@@ -67,6 +68,7 @@ export function installProjects(host: Host): void {
     ...buildWorkspaceHandlers(projects, emit),
     'agent:forgetGitFolders': () => gitTrustOf(host).forget(),
     ...buildOrganizeHandlers(projects, host),
+    ...buildListOrderHandlers(host),
     ...buildImportHandlers(projects, host),
     ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
     ...buildWatchHandlers({

@@ -6,11 +6,10 @@ import { planAmount } from '@vantora/studio-contracts/account/credits.ts';
 import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import IconLogout from '@tabler/icons-react/icons/IconLogout';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
-import { noteError } from '../frame/reports.ts';
 import { PersonFace } from './Face.tsx';
 import { signOut } from './signOut.ts';
 import { usePlanLeft } from './whoPays.ts';
-import { readWorkspaces, switchToWorkspace, useWorkspaces } from './workspaces.ts';
+import { changeWorkspace, readWorkspaces, useWorkspaces } from './workspaces.ts';
 
 export function AccountMenu({ account }: { account: Extract<AccountState, { state: 'signed-in' }> }) {
   const { email, name } = account;
@@ -70,12 +69,7 @@ function Workspaces() {
             ),
             disabled: isSwitching,
           }))}
-          onChange={(id) =>
-            void switchToWorkspace(id).catch((failure: unknown) => {
-              noteError(failure, 'switchWorkspace');
-              useWorkspaces.setState({ state: { to: id, failed: true } });
-            })
-          }
+          onChange={changeWorkspace}
         />
       )}
       {isSwitching && (

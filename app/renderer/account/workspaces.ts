@@ -1,5 +1,6 @@
 import type { WorkspaceSwitch } from '@vantora/studio-contracts/account/accountState.ts';
 import { create } from 'zustand';
+import { noteError } from '../frame/reports.ts';
 import { mayLeave } from './signOut.ts';
 
 interface WorkspaceList {
@@ -51,6 +52,14 @@ export function followWorkspaces(): () => void {
     latest++;
     for (const stop of stops) stop();
   };
+}
+
+/** For a press: whoever looks at the workspaces sees how it went. */
+export function changeWorkspace(id: string): void {
+  switchToWorkspace(id).catch((failure: unknown) => {
+    noteError(failure, 'switchWorkspace');
+    useWorkspaces.setState({ state: { to: id, failed: true } });
+  });
 }
 
 /** Changing the workspace is a new sign-in, in the person's browser. */

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { ProjectsGrid } from './grid/ProjectsGrid.tsx';
+import { TrashDialog } from './projects/TrashDialog.tsx';
 import { useListView } from './projects/listView.ts';
 import { Sidebar } from './sidebar/Sidebar.tsx';
 
@@ -20,6 +21,7 @@ export function HomeFrame({ children }: { children: ReactNode }) {
           <ProjectsGrid />
         </PanelBoundary>
       )}
+      <TrashDialog />
     </div>
   );
 }

@@ -29,6 +29,15 @@ export function useWaitingProjects(projects: readonly RecentProject[]): number {
   return useProjectRuns((runs) => projects.filter((project) => rollUpOf(project, runs) === 'needs').length);
 }
 
+/** How many of the projects have something that the person has not looked at: an end, a failure, a question. */
+export function useProjectsWithNews(projects: readonly RecentProject[]): number {
+  return useProjectRuns((runs) => {
+    const paths = new Set([...runs.jobs.values()].map(({ projectPath }) => projectPath));
+    const own = projects.filter(({ path }) => paths.has(path));
+    return own.filter((project) => ['needs', 'failed', 'done'].includes(rollUpOf(project, runs) ?? '')).length;
+  });
+}
+
 /** The projects in which an agent is at work. */
 export function useWorkingProjects(): readonly Folder[] {
   return useProjectRuns(

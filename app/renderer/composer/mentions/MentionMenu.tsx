@@ -5,6 +5,7 @@ import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { useDeferredValue, useState } from 'react';
 import { systemWords } from '../../frame/platform.ts';
+import { neighbour } from '../neighbours.ts';
 import type { MessageTools } from '../menus/AbilityMenu.tsx';
 import { CaretMenu, menuHeadingLook, menuListLook, useCursor, type CaretMenuParts } from '../menus/CaretMenu.tsx';
 import { mentionKeys } from '../menus/menuKeys.ts';
@@ -67,7 +68,8 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
   }
   function pick(index: number) {
     const row = items[index]!;
-    if (row.kind === 'action' && row.action === 'projects') show('projects');
+    const hasGrid = place.project === null && neighbour('pickProject');
+    if (row.kind === 'action' && row.action === 'projects' && !hasGrid) show('projects');
     else void pickMention(row, parts, tools);
   }
   const option = (index: number) => ({

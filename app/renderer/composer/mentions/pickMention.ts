@@ -31,7 +31,7 @@ export async function pickMention(row: MentionRow, parts: CaretMenuParts, tools:
   try {
     const tokens = await chooseTokens(row.action, place);
     box.insertTokens(tokens);
-    if (tokens.length > 0) return track(`mention_added:${row.action}`);
+    if (tokens.length > 0) return track(`mention_added:${row.action === 'projects' ? 'project' : row.action}`);
   } catch (failure) {
     tell(failureSentence(failure));
   }
@@ -45,6 +45,10 @@ async function chooseTokens(action: string, { project }: PromptPlace): Promise<s
   if (action === 'repo') {
     const repo = await desktop.repos.choose();
     return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name, origin: 'dialog' })] : [];
+  }
+  if (action === 'projects') {
+    const chosen = await neighbour('pickProject')!();
+    return chosen ? [writePillToken({ t: 'project', path: chosen.path, name: chosen.name })] : [];
   }
   if (action !== 'avatar') return attachFiles(project, await chooseFiles());
   const avatar = await neighbour('avatarLibrary')!.create();

@@ -7,6 +7,7 @@ import type {
   PromptTemplate,
   ReferenceOf,
 } from '@vantora/studio-contracts/chat/promptReferences.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { StillMark } from '@vantora/studio-contracts/stage/stageMark.ts';
@@ -111,6 +112,9 @@ export interface Guide {
  * owner as the page begins; what is not bound is not offered.
  */
 export interface ChatHost {
+  /** Shows all projects on Home, for one of them to be chosen; null when the person goes without. */
+  pickProject: () => Promise<Pick<RecentProject, 'path' | 'name'> | null>;
+
   // Ideas and the catalogue
   ideas: {
     moments: () => PromptMoment[];

@@ -1,9 +1,11 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
 import { failureSentence } from '../reports.ts';
 import { setProject } from './projectSession.ts';
 import { refreshProjects } from './recentProjects.ts';
 
-let busy = false;
+/** A new project is being made. */
+export const useStartingProject = create<{ busy: boolean }>(() => ({ busy: false }));
 
 /**
  * A new project, opened at once: empty, or a copy of a film that ships. While one is being made, another start does
@@ -13,8 +15,8 @@ export async function startProject(
   onError: (sentence: string) => void,
   { film, name = 'Untitled', onMade }: { film?: string; name?: string; onMade?: (path: Folder) => void } = {},
 ): Promise<void> {
-  if (busy) return;
-  busy = true;
+  if (useStartingProject.getState().busy) return;
+  useStartingProject.setState({ busy: true });
   try {
     const { path } = await desktop.projects.create(name, film === undefined ? {} : { film });
     onMade?.(path);
@@ -23,7 +25,7 @@ export async function startProject(
   } catch (failure) {
     onError(failureSentence(failure));
   } finally {
-    busy = false;
+    useStartingProject.setState({ busy: false });
   }
 }
 

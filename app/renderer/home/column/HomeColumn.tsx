@@ -27,7 +27,7 @@ const tabLook = 'h-[30px]! px-3! text-body!';
 
 /** The films there are. `live`: the person sees the column. */
 export function HomeColumn({ live }: { live: boolean }) {
-  return useFlag('desktop-new-home') ? <ProductColumn /> : <FilmsAndIdeas live={live} />;
+  return useFlag('desktop-new-home') ? <ProductColumn live={live} /> : <FilmsAndIdeas live={live} />;
 }
 
 /** The person's own films, and beside them what others have made. */
@@ -100,7 +100,7 @@ function FilmsAndIdeas({ live }: { live: boolean }) {
           aria-label="Projects"
           className="relative flex min-h-0 flex-1 flex-col"
         >
-          <ProjectsWall />
+          <ProjectsWall live={live && tab === 'projects'} />
         </Tabs.Panel>
         {isThere && (
           <Tabs.Panel keepMounted value="inspiration" className="flex min-h-0 flex-1 flex-col">

@@ -6,18 +6,20 @@ import { byName } from '../projects/sortProjects.ts';
 import { importFound } from './foundProjects.ts';
 import { useFound, type FoundProject } from './foundStore.ts';
 
-/** As many as the list has room for in the smallest window. */
-const shownRows = 6;
 const rowLook =
   'group flex h-row w-full items-center gap-2.5 rounded-[7px] pr-2 pl-1.5 text-left text-read transition-colors hover:bg-hover active:bg-press';
 
-/** Stands in a list that has nothing of its own yet. */
-export function FoundRows({ found }: { found: readonly FoundProject[] }) {
+/** Stands in a list that has nothing of its own yet, and has room for so many rows. */
+export function FoundRows({ found, room }: { found: readonly FoundProject[]; room: number }) {
   const sorted = found.toSorted(byName);
-  const shown = sorted.length > shownRows ? sorted.slice(0, shownRows - 1) : sorted;
+  const shown = sorted.length > room ? sorted.slice(0, Math.max(0, room - 1)) : sorted;
   return (
     <>
-      <p data-found-note className="flex items-center justify-between gap-2 px-2 pb-1 text-tool text-ink-3">
+      <p
+        data-found-note
+        data-list-header
+        className="flex items-center justify-between gap-2 px-2 pb-1 text-tool text-ink-3"
+      >
         On this {systemWords.computer}, not imported yet
         <TextButton onClick={() => useListView.setState({ foundHidden: true })}>Hide</TextButton>
       </p>

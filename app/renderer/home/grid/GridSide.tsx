@@ -9,7 +9,7 @@ import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useListView } from '../projects/listView.ts';
 import { OtherWorkspaces } from './OtherWorkspaces.tsx';
 import { PageRows } from '../sidebar/PageRows.tsx';
-import { closeGrid, formatFilters, notNarrowed, stateFilters, toggleFilter, useGrid } from './gridView.ts';
+import { closeGrid, formatFilters, notNarrowed, stateFilters, toggleFilter, useGrid, usePicking } from './gridView.ts';
 
 interface GridSideProps {
   listed: readonly RecentProject[];
@@ -21,7 +21,8 @@ interface GridSideProps {
 export function GridSide({ listed, search, working }: GridSideProps) {
   const { projects } = useRecentProjects();
   const { archivedShown, folders } = useListView();
-  const { filters, folder, query } = useGrid();
+  const { filters, folder, place, query } = useGrid();
+  const isPicking = usePicking(({ answer }) => answer !== null);
   const archived = projects.filter((project) => project.archived).length;
 
   const filterRows = (group: typeof stateFilters) =>
@@ -85,19 +86,21 @@ export function GridSide({ listed, search, working }: GridSideProps) {
         <h2 className="mt-2.5 flex h-7 items-center pl-2 text-tool text-ink-3">Format</h2>
         {filterRows(formatFilters)}
       </div>
-      {!query && !archivedShown && <OtherWorkspaces />}
+      {!query && !archivedShown && !isPicking && (place === 'all' || place === 'here') && <OtherWorkspaces />}
       <span className="min-h-3 flex-1" />
-      <SidebarRow
-        icon={<Icon name={archivedShown ? 'chevronLeft' : 'archive'} />}
-        label={archivedShown ? 'Back to active projects' : 'Archived'}
-        note={archivedShown ? undefined : String(archived)}
-        aria-pressed={archivedShown}
-        folded={false}
-        onPress={() => {
-          useGrid.setState(notNarrowed);
-          useListView.setState({ archivedShown: !archivedShown });
-        }}
-      />
+      {!isPicking && (
+        <SidebarRow
+          icon={<Icon name={archivedShown ? 'chevronLeft' : 'archive'} />}
+          label={archivedShown ? 'Back to active projects' : 'Archived'}
+          note={archivedShown ? undefined : String(archived)}
+          aria-pressed={archivedShown}
+          folded={false}
+          onPress={() => {
+            useGrid.setState(notNarrowed);
+            useListView.setState({ archivedShown: !archivedShown });
+          }}
+        />
+      )}
     </aside>
   );
 }

@@ -2,9 +2,8 @@ import IconBuilding from '@tabler/icons-react/icons/IconBuilding';
 import { useEffect, useState } from 'react';
 import { useAccount } from '../../account/accountStore.ts';
 import { WorkspaceFace } from '../../account/Face.tsx';
-import { switchToWorkspace } from '../../account/workspaces.ts';
+import { changeWorkspace } from '../../account/workspaces.ts';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
-import { noteError } from '../../frame/reports.ts';
 
 interface OtherWorkspace {
   spaceId: string;
@@ -57,9 +56,7 @@ export function OtherWorkspaces() {
           label={name}
           note={count}
           folded={false}
-          onPress={() =>
-            void switchToWorkspace(spaceId).catch((failure: unknown) => noteError(failure, 'switchWorkspace'))
-          }
+          onPress={() => changeWorkspace(spaceId)}
         />
       ))}
       {others !== 'failed' && others.length > shown.length && (

@@ -4,6 +4,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { onProjectSwitch } from '../../frame/project/projectSession.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useWorkingProjects } from '../../runs/projectRuns.ts';
 import { PicksBar } from '../picks/PicksBar.tsx';
@@ -17,7 +18,8 @@ import { CardList } from '../wall/CardList.tsx';
 import type { CardLayout } from '../wall/ProjectCard.tsx';
 import { FolderShelf } from './FolderShelf.tsx';
 import { GridSide } from './GridSide.tsx';
-import { allFilters, closeGrid, passing, useGrid } from './gridView.ts';
+import { allFilters, closeGrid, passing, useGrid, usePicking } from './gridView.ts';
+import { growCards } from './growCards.ts';
 import { projectSections } from './projectSections.ts';
 
 /** All projects, over Home. */
@@ -25,18 +27,24 @@ export function ProjectsGrid() {
   const { at, projects } = useRecentProjects();
   const { archivedShown, folders, sort } = useListView();
   const { filters, folder: folderId, layout, place: chosenPlace, query } = useGrid();
+  const pick = usePicking((picking) => picking.answer);
   const place = useHasPlaces() ? chosenPlace : 'all';
   const working = useWorkingProjects();
   const search = useRef<HTMLInputElement>(null);
   const toSearch = () => search.current?.focus();
   const asked = useDeferredValue(query);
 
+  const grid = useRef<HTMLDivElement>(null);
   const cameFrom = useRef<Element>(null);
   // Home lets go of the focus right after this, and takes it again only once the grid is gone.
   useLayoutEffect(() => {
     cameFrom.current = document.activeElement;
     toSearch();
+    // The cards are drawn once their list is there, still before the first picture.
+    const frame = requestAnimationFrame(() => growCards(grid.current!));
+    return () => cancelAnimationFrame(frame);
   }, []);
+  useEffect(() => onProjectSwitch(({ to }) => to && closeGrid()), []);
   useEffect(
     () => () => {
       if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus();
@@ -51,7 +59,7 @@ export function ProjectsGrid() {
   const folder = folders.find(({ id }) => id === folderId);
   const isNarrowed = filters.length > 0 || asked.trim() !== '';
   /** Folders, filters and the archive are of this computer. */
-  const isWide = !folder && !archivedShown && filters.length === 0;
+  const isWide = !pick && !folder && !archivedShown && filters.length === 0;
   const isHere = !isWide || place === 'all' || place === 'here';
   const hasShelf = isHere && !folder && !archivedShown && !isNarrowed && folders.length > 0;
   const shown = useMemo(() => passing(listed, { filters, query: asked }, working), [asked, filters, listed, working]);
@@ -67,9 +75,12 @@ export function ProjectsGrid() {
   const total = folder ? listed.filter(({ path }) => folder.paths.includes(path)).length : listed.length;
   const count = hasShelf || here.length === total ? `${total}` : `${here.length} of ${total}`;
   const slice = allFilters.filter(({ key }) => filters.includes(key)).map(({ label }) => label);
-  const title = [folder?.name ?? (archivedShown ? 'Archived' : slice.length === 0 && 'All projects'), ...slice];
+  const title = pick
+    ? ['Add a project']
+    : [folder?.name ?? (archivedShown ? 'Archived' : slice.length === 0 && 'All projects'), ...slice];
   return (
     <div
+      ref={grid}
       data-projects-grid
       className="fixed inset-0 z-(--layer-peek) flex bg-ground text-ink"
       onKeyDown={(event) => {
@@ -79,7 +90,7 @@ export function ProjectsGrid() {
       <GridSide listed={listed} working={working} search={search} />
       <main className="relative flex min-w-0 flex-1 flex-col px-7 narrow:px-[22px]">
         <header className="drag-region clear-of-buttons-right flex h-[60px] flex-none items-center gap-2">
-          {folder && (
+          {folder && !pick && (
             <>
               <Button kind="plain" className="no-drag" onClick={() => useGrid.setState({ folder: null })}>
                 All projects
@@ -130,6 +141,13 @@ export function ProjectsGrid() {
           layout={layout}
           columns="grid-cols-[repeat(auto-fill,minmax(200px,1fr))]"
           toSearch={toSearch}
+          onPick={
+            pick &&
+            ((project) => {
+              pick(project);
+              closeGrid();
+            })
+          }
           below={isWide && <CloudPlaceList place={place} query={asked} layout={layout} />}
         >
           {hasShelf && <FolderShelf folders={folders} projects={listed} layout={layout} />}
@@ -139,7 +157,7 @@ export function ProjectsGrid() {
             </p>
           )}
         </CardList>
-        <PicksBar order={listed} />
+        {!pick && <PicksBar order={listed} />}
       </main>
     </div>
   );

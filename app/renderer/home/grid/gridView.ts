@@ -49,7 +49,26 @@ export const useGrid = create<Narrowed & { layout: CardLayout }>()(
 
 export function closeGrid(): void {
   useListView.setState({ gridOpen: false });
+  usePicking.getState().answer?.(null);
   useGrid.setState(notNarrowed);
+}
+
+/** Somebody waits for one of the projects, rather than for it to be opened. */
+export const usePicking = create<{ answer: ((project: RecentProject | null) => void) | null }>(() => ({
+  answer: null,
+}));
+
+/** Asks for one of the person's projects; null when they go without. */
+export function pickProject(): Promise<RecentProject | null> {
+  closeGrid();
+  return new Promise((settle) => {
+    const answer = (project: RecentProject | null) => {
+      usePicking.setState({ answer: null });
+      settle(project);
+    };
+    usePicking.setState({ answer });
+    useListView.setState({ gridOpen: true, archivedShown: false });
+  });
 }
 
 export function toggleFilter(key: string): void {

@@ -1,12 +1,18 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { WhyHere } from '@vantora/studio-contracts/exports/cloudFit.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useState, type ReactNode } from 'react';
+import { useEffect, useState, type ReactNode } from 'react';
+import { signInFor } from '../../account/signInFor.ts';
 import { FolderMenu } from '../../exports/FolderMenu.tsx';
+import type { RenderPlace } from '../../exports/useCloudChoice.ts';
 import { useExportFolder } from '../../exports/useExportFolder.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
-import { failureSentence } from '../../frame/reports.ts';
+import { useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { failureSentence, noteError } from '../../frame/reports.ts';
 import { dismissBatch, exportPicked, stopBatch, summary, useBatch, type Batch } from './batchExport.ts';
 import { clearPicks, usePicks } from './picks.ts';
 
@@ -41,13 +47,18 @@ interface PickedRowProps {
 function PickedRow({ count, isBusy, order }: PickedRowProps) {
   const folder = useExportFolder();
   const [isStarting, setStarting] = useState(false);
+  const hasCloud = useOffersCloud();
+  const [chosen, setPlace] = useState<RenderPlace>('mac');
+  const place = hasCloud ? chosen : 'mac';
   async function start() {
     setStarting(true);
-    if (await folder.ready()) {
+    const mayGo = place === 'mac' || (await signInFor('export in the cloud'));
+    if (mayGo && (await folder.ready())) {
       const { current } = await desktop.render.exportFolder().catch(() => ({ current: folder.folders?.current }));
       void exportPicked(
         order.map(({ path }) => path),
         current?.name,
+        place,
       );
     }
     setStarting(false);
@@ -58,6 +69,17 @@ function PickedRow({ count, isBusy, order }: PickedRowProps) {
       <span className="@container w-52 min-w-0">
         <FolderMenu folder={folder} />
       </span>
+      {hasCloud && (
+        <Segmented<RenderPlace>
+          label="Render on"
+          value={place}
+          onChange={setPlace}
+          options={[
+            { value: 'mac', label: `This ${systemWords.computer}`, icon: <Icon name="laptop" size={15} /> },
+            { value: 'cloud', label: 'Cloud', icon: <Icon name="cloud" size={15} /> },
+          ]}
+        />
+      )}
       <TextButton onClick={clearPicks}>Clear</TextButton>
       <Button
         kind="go"
@@ -69,6 +91,44 @@ function PickedRow({ count, isBusy, order }: PickedRowProps) {
         Export {count === 1 ? 'film' : `${count} films`}
       </Button>
     </Row>
+  );
+}
+
+/** Asked where films are picked; without the maker's services the answer is no. */
+function useOffersCloud(): boolean {
+  const [offers, setOffers] = useState(false);
+  useEffect(() => {
+    let isCurrent = true;
+    desktop.renders.offersCloud().then(
+      (answer) => isCurrent && setOffers(answer),
+      (failure: unknown) => noteError(failure, 'offersCloud'),
+    );
+    return () => void (isCurrent = false);
+  }, []);
+  return offers;
+}
+
+const whyHere: Record<WhyHere, string> = {
+  missing: 'a file of the film is missing',
+  shape: 'the cloud does not render this shape',
+  size: 'too big for the cloud',
+  fps: 'the cloud does not render this frame rate',
+  'left-out': 'the cloud would not get all of its files',
+};
+
+/** Films that the cloud did not take. */
+function RenderedHere({ jobs }: { jobs: Batch['jobs'] }) {
+  const { projects } = useRecentProjects();
+  const here = jobs.flatMap(({ onMac, path }) => (onMac ? { path, why: whyHere[onMac] } : []));
+  if (here.length === 0) return null;
+  const nameOf = (path: string) => projects.find((project) => project.path === path)?.name ?? path;
+  return (
+    <span
+      title={here.map(({ path, why }) => `${nameOf(path)}: ${why}`).join('\n')}
+      className="figures whitespace-nowrap text-ink-2"
+    >
+      {here.length} on this {systemWords.computer}
+    </span>
   );
 }
 
@@ -85,6 +145,7 @@ function Running({ batch }: { batch: Batch }) {
       {batch.doneAt !== null && (
         <span className="figures whitespace-nowrap text-ink-2">All done at {clock.format(batch.doneAt)}</span>
       )}
+      <RenderedHere jobs={batch.jobs} />
       <Button
         kind="line"
         busy={isStopping}

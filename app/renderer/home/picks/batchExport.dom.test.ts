@@ -90,3 +90,17 @@ test('a dismissed batch starts nothing more and leaves no trace', async () => {
   expect(renders.exportProject).toHaveBeenCalledTimes(1);
   expect(useBatch.getState().batch).toBeNull();
 });
+
+test('films for the cloud wait until it has room; those that it does not take need none', async () => {
+  usePicks.setState({ picked: ['/1', '/2', '/3', '/4', '/5', '/6'], anchor: null });
+  renders.exportProject.mockImplementation(async (path: string) => {
+    return { path, jobId: path, ...(path === '/2' && { onMac: 'size' }) };
+  });
+  const started = exportPicked(['/1', '/2', '/3', '/4', '/5', '/6'], undefined, 'cloud');
+  await vi.waitFor(() => expect(useBatch.getState().batch!.waiting).toEqual(['/5', '/6']));
+  tellEnd({ id: '/1', complete: true, cancelled: false });
+  await vi.waitFor(() => expect(useBatch.getState().batch!.waiting).toEqual(['/6']));
+  await stopBatch();
+  await started;
+  expect(renders.exportProject.mock.calls.map(([path]) => path)).toEqual(['/1', '/2', '/3', '/4', '/5']);
+});

@@ -1,7 +1,9 @@
+import type { WhyHere } from '@vantora/studio-contracts/exports/cloudFit.ts';
 import type { RenderEntry } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { estimateQueue } from '../../exports/timeLeft.ts';
+import type { RenderPlace } from '../../exports/useCloudChoice.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import type { PathKeyed } from '../../frame/project/renames.ts';
 import { failureSentence } from '../../frame/reports.ts';
@@ -12,6 +14,8 @@ interface BatchJob {
   jobId?: string;
   /** Why it could not start. */
   error?: string;
+  /** Why it is rendered on this computer, though the cloud was asked. */
+  onMac?: WhyHere;
 }
 
 interface ExportEnd {
@@ -24,6 +28,8 @@ export interface Batch {
   /** Exports are still being started. */
   starting: boolean;
   count: number;
+  /** They begin once the cloud has a place for them. */
+  waiting: readonly Folder[];
   jobs: BatchJob[];
   /** How each export of the app has ended since the batch began, by its id: it may end before its start has answered. */
   ends: Record<string, ExportEnd>;
@@ -41,35 +47,65 @@ const change = (by: (batch: Batch) => Partial<Batch>) =>
 let unfollow: (() => void) | undefined;
 let isStopped = false;
 
+/** So many films are in the cloud at once. */
+const MOST_IN_CLOUD = 3;
+
 /** Exports what is picked, in the order in which it is listed. */
-export async function exportPicked(order: readonly Folder[], folder: string | undefined): Promise<void> {
+export async function exportPicked(
+  order: readonly Folder[],
+  folder: string | undefined,
+  place: RenderPlace = 'mac',
+): Promise<void> {
   const { picked } = usePicks.getState();
   const paths = order.filter((path) => picked.includes(path));
   if (paths.length === 0) return;
   dismissBatch();
   isStopped = false;
   clearPicks();
-  const own: Batch = { starting: true, count: paths.length, jobs: [], ends: {}, folder, doneAt: null };
+  const own: Batch = {
+    ...{ starting: true, count: paths.length, jobs: [], ends: {}, folder, doneAt: null },
+    waiting: place === 'cloud' ? paths : [],
+  };
   useBatch.setState({ batch: own });
   unfollow = follow();
   const stop = unfollow;
   for (const path of paths) {
+    if (place === 'cloud') await cloudHasRoom();
     if (isStopped) break;
+    if (unfollow !== stop) return;
     const job = await desktop.renders
-      .exportProject(path, 'mac')
+      .exportProject(path, place)
       .catch((failure: unknown) => ({ path, error: failureSentence(failure) }));
     // Dismissed meanwhile, and perhaps followed by another batch.
     if (unfollow !== stop) return;
-    change(({ jobs }) => ({ jobs: [...jobs, job] }));
+    change(({ jobs, waiting }) => ({ jobs: [...jobs, job], waiting: waiting.filter((one) => one !== path) }));
     if (isStopped) await cancel(job);
   }
-  change(() => ({ starting: false }));
+  change(() => ({ starting: false, waiting: [] }));
+}
+
+const inCloud = (batch: Batch) => batch.jobs.filter((job) => !job.onMac && !endOf(batch, job)).length;
+
+/** Done once another film may go to the cloud, and when nobody waits for that any more. */
+function cloudHasRoom(): Promise<void> {
+  return new Promise((settle) => {
+    const look = ({ batch }: { batch: Batch | null }) => {
+      if (batch && !isStopped && inCloud(batch) >= MOST_IN_CLOUD) return;
+      stop();
+      settle();
+    };
+    const stop = useBatch.subscribe(look);
+    look(useBatch.getState());
+  });
 }
 
 /** The batch still finds its films when a project's folder has moved. */
 export const batchByPath: PathKeyed = {
   move: (from, { path }) =>
-    change(({ jobs }) => ({ jobs: jobs.map((job) => (job.path === from ? { ...job, path } : job)) })),
+    change(({ jobs, waiting }) => ({
+      jobs: jobs.map((job) => (job.path === from ? { ...job, path } : job)),
+      waiting: waiting.map((one) => (one === from ? path : one)),
+    })),
 };
 
 export function dismissBatch(): void {
@@ -81,6 +117,8 @@ export function dismissBatch(): void {
 /** Ends all that has not ended: the whole batch stands in the line, not only the film that is being made. */
 export async function stopBatch(): Promise<void> {
   isStopped = true;
+  // Whoever waits for the cloud hears of it.
+  change(() => ({ waiting: [] }));
   const { batch } = useBatch.getState();
   if (!batch) return;
   // The last first, or each would begin as soon as the one before it is gone.
@@ -137,6 +175,14 @@ export function summary(batch: Batch) {
     lastDone: done.at(-1)?.path,
     hasEnded: !starting && jobs.every((job) => endOf(batch, job)),
   };
+}
+
+/** From 1: where a project stands that waits for the cloud. */
+export function useBatchPlace(project: Folder): number | undefined {
+  return useBatch(({ batch }) => {
+    const at = batch?.waiting.indexOf(project) ?? -1;
+    return at < 0 ? undefined : at + 1;
+  });
 }
 
 /** Why a project's film was not made, once the batch has ended; empty when nobody knows. */

@@ -6,7 +6,7 @@ import { LaunchList } from './LaunchList.tsx';
 import { openProduct, useProducts } from './openProduct.ts';
 
 /** Kinds of films to begin with, above the person's own. */
-export function ProductColumn() {
+export function ProductColumn({ live }: { live: boolean }) {
   const products = useProducts();
   const row = useRef<HTMLUListElement>(null);
   const calm = useReducedMotion();
@@ -34,7 +34,7 @@ export function ProductColumn() {
       </ul>
       <h2 className="mb-2.5 flex-none text-body leading-8 font-strong">Projects</h2>
       <div data-home-projects className="relative flex min-h-0 flex-1 flex-col">
-        <ProjectsWall />
+        <ProjectsWall live={live} />
       </div>
       <LaunchList />
     </>

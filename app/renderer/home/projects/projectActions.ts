@@ -2,6 +2,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { copyText } from '../../frame/copyText.ts';
+import { systemWords } from '../../frame/platform.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
 
@@ -43,7 +44,26 @@ async function tellFailure(act: Promise<void>) {
   }
 }
 
-async function run(act: ProjectAct, { path, pinned = false, archived = false }: RecentProject, as: ListedAs) {
+/** A project that could not be thrown away, until the person tries again or lets it be. */
+export const useTrash = create<{ project: RecentProject | null; failure: string; busy: boolean }>(() => ({
+  project: null,
+  failure: '',
+  busy: false,
+}));
+
+/** The system's own window asks first. */
+export async function moveToTrash(project: RecentProject): Promise<void> {
+  useTrash.setState({ busy: true, failure: '' });
+  const otherwise = `Could not move that project to the ${systemWords.trashName}`;
+  const failure = await desktop.projects.trash([project.path]).then(
+    ({ failed: [first] }) => first?.reason,
+    (thrown: unknown) => failureSentence(thrown, otherwise),
+  );
+  useTrash.setState({ busy: false, project: failure === undefined ? null : project, failure: failure ?? '' });
+}
+
+async function run(act: ProjectAct, project: RecentProject, as: ListedAs) {
+  const { path, pinned = false, archived = false } = project;
   const { projects } = desktop;
   switch (act) {
     case 'find': {
@@ -71,9 +91,7 @@ async function run(act: ProjectAct, { path, pinned = false, archived = false }: 
       return showNotice((await copyText(path)) ? 'Copied.' : 'Could not copy.');
     case 'remove':
       return projects.remove(path);
-    case 'trash': {
-      const { failed } = await projects.trash([path]);
-      for (const { reason } of failed) showNotice(reason, 'error');
-    }
+    case 'trash':
+      return moveToTrash(project);
   }
 }

@@ -6,7 +6,7 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { ProjectGroup } from '@vantora/studio-contracts/projects/homeList.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
-import { startProject } from '../../frame/project/newProject.ts';
+import { startProject, useStartingProject } from '../../frame/project/newProject.ts';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
 import { useWaitingProjects } from '../../runs/projectRuns.ts';
 import { changeFolder, deleteFolder, putIntoFolder, useListView } from '../projects/listView.ts';
@@ -29,6 +29,7 @@ export function FolderRow({ folded, folder, projects }: FolderRowProps) {
   const naming = useListView((view) => (view.naming?.id === id ? view.naming : null));
   const waiting = useWaitingProjects(projects);
   const { hasMenu, isLit, onMenu, row } = useLit();
+  const busy = useStartingProject((starting) => starting.busy);
   const toggle = () => changeFolder(id, { open: !open });
   const { isOver, target } = useProjectDrop(
     (path) => moveToFolder(path, id),
@@ -76,7 +77,10 @@ export function FolderRow({ folded, folder, projects }: FolderRowProps) {
       </Peek>
       {hasActions && (
         <RowActions label={`Actions for folder ${name}`} onMenu={onMenu}>
-          <MenuItem onClick={() => void startProject(tellError, { onMade: (path) => putIntoFolder(path, id) })}>
+          <MenuItem
+            disabled={busy}
+            onClick={() => void startProject(tellError, { onMade: (path) => putIntoFolder(path, id) })}
+          >
             New video in this folder
           </MenuItem>
           <MenuSeparator />

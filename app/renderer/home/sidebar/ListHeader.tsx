@@ -13,7 +13,7 @@ interface ListHeaderProps {
 export function ListHeader({ children, section, title }: ListHeaderProps) {
   const isShut = useListView(({ shut }) => shut.includes(section));
   return (
-    <div className="mt-2.5 flex h-7 items-center pr-1 pl-0.5 text-tool text-ink-3">
+    <div data-list-header className="flex h-[38px] items-center pt-2.5 pr-1 pl-0.5 text-tool text-ink-3">
       <h2 className="flex min-w-0 flex-1">
         <button
           type="button"

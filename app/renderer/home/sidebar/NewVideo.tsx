@@ -3,41 +3,29 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
-import { useState } from 'react';
 import { useKeyLabel } from '../../frame/personKeys.ts';
 import { useNotices } from '../../frame/notices/noticeStore.ts';
-import { importFolder, startProject } from '../../frame/project/newProject.ts';
+import { importFolder, startProject, useStartingProject } from '../../frame/project/newProject.ts';
 import { shippedFilms } from '../shippedFilms.data.ts';
 import { ReferenceEntry } from './ReferenceEntry.tsx';
 
 export function NewVideo({ folded }: { folded: boolean }) {
   const keyLabel = useKeyLabel();
   const { showNotice } = useNotices('sessions');
-  const [busy, setBusy] = useState(false);
+  const busy = useStartingProject((starting) => starting.busy);
   const tellError = (sentence: string) => showNotice(sentence, 'error');
-
-  async function begin() {
-    setBusy(true);
-    await startProject(tellError);
-    setBusy(false);
-  }
+  const begin = () => void startProject(tellError);
 
   if (folded) {
     return (
-      <IconButton label="New video" side="right" size="row" busy={busy} onClick={() => void begin()}>
+      <IconButton label="New video" side="right" size="row" busy={busy} onClick={begin}>
         <Icon name="plus" />
       </IconButton>
     );
   }
   return (
     <div className="mt-0.5 mb-2 flex flex-none items-center gap-0.5">
-      <Button
-        kind="line"
-        icon={<Icon name="plus" />}
-        busy={busy}
-        className="h-row! grow text-read!"
-        onClick={() => void begin()}
-      >
+      <Button kind="line" icon={<Icon name="plus" />} busy={busy} className="h-row! grow text-read!" onClick={begin}>
         New video
       </Button>
       <DropdownMenu

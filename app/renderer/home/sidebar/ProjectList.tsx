@@ -1,45 +1,29 @@
 import { classNames } from '@vantora/kit/classNames.ts';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
-import { useSurfaceVisit } from '@vantora/kit/surfaces/useSurfaceVisit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { memo, useEffect, useMemo, useState } from 'react';
-import { useRecentProjects } from '../../frame/project/recentProjects.ts';
-import { openVisit } from '../../frame/surfaceVisits.ts';
+import { memo, useMemo } from 'react';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import { FoundRows, ImportAll } from '../found/FoundRows.tsx';
-import { useFoundHint } from '../found/useFoundHint.ts';
 import { placeBefore, toggleShowingAll, useListView } from '../projects/listView.ts';
-import { sortProjects } from '../projects/sortProjects.ts';
 import { FolderRow } from './FolderRow.tsx';
 import { ListHeader } from './ListHeader.tsx';
 import { ListMenu } from './ListMenu.tsx';
 import { ListOptions } from './ListOptions.tsx';
-import { listRows, type ListItem } from './listRows.ts';
+import type { ListItem } from './listRows.ts';
 import { ProjectRow } from './ProjectRow.tsx';
+import { RowPeek } from './RowPeek.tsx';
+import type { SidebarList } from './useSidebarList.ts';
 
-export function ProjectList({ folded }: { folded: boolean }) {
-  const { at, projects } = useRecentProjects();
-  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+export function ProjectList({ folded, list }: { folded: boolean; list: SidebarList }) {
+  const { at, found, listed, room, rows, scroller, setScroller, showsArchived } = list;
   const { ref, ...roving } = useRoving<HTMLDivElement>();
-  const { archivedShown, folders, showingAll, shut, sort } = useListView();
-  const showsArchived = archivedShown && !folded;
-  const sorted = useMemo(() => sortProjects(projects, sort), [projects, sort]);
-  const listed = useMemo(
-    () => sorted.filter(({ archived = false }) => archived === showsArchived),
-    [showsArchived, sorted],
-  );
-  const rows = useMemo(
-    () => listRows({ projects: listed, folders: showsArchived ? [] : folders, showingAll }),
-    [folders, listed, showingAll, showsArchived],
-  );
-  const outcome = at === 'failed' ? 'error' : projects.length > 0 ? 'content' : 'empty';
-  const visit = useSurfaceVisit({ open: openVisit, surface: 'your_projects', ready: at !== 'loading', outcome });
-  useEffect(() => {
-    visit(scroller);
-    return () => visit(null);
-  }, [scroller, visit]);
-  const found = useFoundHint(folded);
+  const { folders, shut } = useListView();
   const order = useMemo(() => listed.map(({ path }) => path), [listed]);
+  const archived = useMemo(
+    () => listed.map((project): ListItem => ({ kind: 'project', key: project.id, project })),
+    [listed],
+  );
   const hasPinnedFolder = folders.some(({ pinned }) => pinned);
 
   const draw = (items: ListItem[]) => (
@@ -48,53 +32,56 @@ export function ProjectList({ folded }: { folded: boolean }) {
     </VirtualList>
   );
   return (
-    <ListMenu>
-      <div
-        {...roving}
-        ref={(element) => {
-          ref.current = element;
-          setScroller(element);
-        }}
-        data-session-list
-        className={classNames(
-          'min-h-0 flex-1 overflow-y-auto [scrollbar-width:none]',
-          folded ? '-mx-2.5 px-1.5' : '-mx-1 px-1',
-        )}
-      >
-        {showsArchived && (
-          <section aria-label="Archived projects">
-            <div className="mt-2.5 flex h-7 items-center justify-between pr-1 pl-2 text-tool text-ink-3">
-              <h2>Archived projects</h2>
-              <ListOptions hasFolders={false} />
-            </div>
-            {draw([...rows.pinned, ...rows.projects])}
-          </section>
-        )}
-        {!showsArchived && rows.pinned.length > 0 && (
-          <section aria-label="Pinned">
-            {!folded && <ListHeader section="pinned" title={hasPinnedFolder ? 'Pinned' : 'Pinned projects'} />}
-            {(folded || !shut.includes('pinned')) && draw(rows.pinned)}
-          </section>
-        )}
-        {!showsArchived && (
-          <section aria-label="Projects">
-            {!folded && (
-              <ListHeader section="projects" title="Projects">
-                {found.length > 0 && <ImportAll found={found} />}
-                <ListOptions hasFolders />
-              </ListHeader>
-            )}
-            {found.length > 0 && <FoundRows found={found} />}
-            {(folded || !shut.includes('projects')) && draw(rows.projects)}
-          </section>
-        )}
-        {!folded && at === 'ready' && listed.length === 0 && found.length === 0 && (
-          <p className="px-2 pt-2 text-read text-ink-3">
-            {showsArchived ? 'Projects that you archive rest here.' : 'Your films will be listed here.'}
-          </p>
-        )}
-      </div>
-    </ListMenu>
+    <>
+      <ListMenu>
+        <div
+          {...roving}
+          ref={(element) => {
+            ref.current = element;
+            setScroller(element);
+          }}
+          data-session-list
+          className={classNames(
+            'min-h-0 flex-1 overflow-y-auto [scrollbar-width:none]',
+            folded ? '-mx-2.5 px-1.5' : '-mx-1 px-1',
+          )}
+        >
+          {showsArchived && (
+            <section aria-label="Archived projects">
+              <div className="mt-2.5 flex h-7 items-center justify-between pr-1 pl-2 text-tool text-ink-3">
+                <h2>Archived projects</h2>
+                <ListOptions hasFolders={false} />
+              </div>
+              {draw(archived)}
+            </section>
+          )}
+          {!showsArchived && rows.pinned.length > 0 && (
+            <section aria-label="Pinned">
+              {!folded && <ListHeader section="pinned" title={hasPinnedFolder ? 'Pinned' : 'Pinned Projects'} />}
+              {(folded || !shut.includes('pinned')) && draw(rows.pinned)}
+            </section>
+          )}
+          {!showsArchived && (
+            <section aria-label="Projects">
+              {!folded && (
+                <ListHeader section="projects" title="Projects">
+                  {found.length > 0 && <ImportAll found={found} />}
+                  <ListOptions hasFolders />
+                </ListHeader>
+              )}
+              {found.length > 0 && <FoundRows found={found} room={room} />}
+              {(folded || !shut.includes('projects')) && draw(rows.projects)}
+            </section>
+          )}
+          {!folded && at === 'ready' && listed.length === 0 && found.length === 0 && (
+            <p className="px-2 pt-2 text-read text-ink-3">
+              {showsArchived ? 'Projects that you archive rest here.' : 'Your films will be listed here.'}
+            </p>
+          )}
+        </div>
+      </ListMenu>
+      {!folded && <RowPeek list={scroller} />}
+    </>
   );
 }
 
@@ -111,6 +98,7 @@ interface RowProps {
 const Row = memo(function Row({ folded, item, items, order }: RowProps) {
   const isOwnOrder = useListView(({ sort }) => sort.by === 'custom');
   const showsAll = useListView(({ showingAll }) => item.kind === 'more' && showingAll.includes(item.folder.id));
+  if (item.kind === 'held') return folded ? null : <HeldRow />;
   if (item.kind === 'folder') return <FolderRow folder={item.folder} projects={item.projects} folded={folded} />;
   if (item.kind === 'more') {
     return folded ? null : (
@@ -142,3 +130,12 @@ const Row = memo(function Row({ folded, item, items, order }: RowProps) {
   };
   return <ProjectRow project={project} folder={folder} folded={folded} place={isOwnOrder ? place : undefined} />;
 });
+
+function HeldRow() {
+  return (
+    <div className="flex h-row items-center gap-2.5 pl-5">
+      <Shimmer className="h-6 w-10 rounded-[3.5px]" />
+      <Shimmer className="h-2.5 w-24 rounded-control" />
+    </div>
+  );
+}

@@ -13,12 +13,14 @@ import { NewVideo } from './NewVideo.tsx';
 import { PageRows } from './PageRows.tsx';
 import { ProjectList } from './ProjectList.tsx';
 import { SidebarFoot } from './SidebarFoot.tsx';
+import { useSidebarList } from './useSidebarList.ts';
 
 /** The person's projects, and the ways to everything beside them. Folded it is a rail of icons. */
 export function Sidebar() {
   const keyLabel = useKeyLabel();
   const open = useView(({ sidebarOpen }) => sidebarOpen);
   const isBlocked = useRecentProjects().projects.some(({ readingBlocked }) => readingBlocked);
+  const list = useSidebarList(!open);
   const Fold = open ? IconLayoutSidebarLeftCollapse : IconLayoutSidebarLeftExpand;
   return (
     <nav
@@ -63,8 +65,8 @@ export function Sidebar() {
           Reading projects is blocked: too many folders are not answering.
         </p>
       )}
-      <ProjectList folded={!open} />
-      <SidebarFoot folded={!open} />
+      <ProjectList folded={!open} list={list} />
+      <SidebarFoot folded={!open} list={list} />
     </nav>
   );
 }

@@ -1,4 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { AccountFoot } from '../../account/AccountFoot.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
@@ -7,14 +8,16 @@ import { PageRows } from './PageRows.tsx';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
 import { canImport } from '../found/foundProjects.ts';
 import { ImportRow } from '../found/ImportRow.tsx';
-import { useFoundHint } from '../found/useFoundHint.ts';
+import { useProjectsWithNews } from '../../runs/projectRuns.ts';
 import { useListView } from '../projects/listView.ts';
+import type { SidebarList } from './useSidebarList.ts';
 
-export function SidebarFoot({ folded }: { folded: boolean }) {
+export function SidebarFoot({ folded, list }: { folded: boolean; list: SidebarList }) {
   const { projects } = useRecentProjects();
   const archivedShown = useListView((view) => view.archivedShown);
   const gridOpen = useListView((view) => view.gridOpen);
-  const found = useFoundHint(folded);
+  /** In projects that have no place in the list above. */
+  const news = useProjectsWithNews(list.rows.aside);
   const archived = projects.filter((project) => project.archived).length;
   const { settings } = useAppParts();
   return (
@@ -24,13 +27,19 @@ export function SidebarFoot({ folded }: { folded: boolean }) {
           data-all-projects
           icon={<Icon name="grid" />}
           label="All projects"
-          note={projects.length - archived}
+          spoken={news > 0 ? `${news} new` : undefined}
+          note={
+            <span className="flex items-center gap-1.5">
+              {news > 0 && <Badge>{news} new</Badge>}
+              {projects.length - archived}
+            </span>
+          }
           aria-expanded={gridOpen}
           folded={folded}
           onPress={() => useListView.setState({ gridOpen: true })}
         />
       )}
-      {canImport() && !archivedShown && <ImportRow folded={folded} listed={found.length > 0} />}
+      {canImport() && !archivedShown && <ImportRow folded={folded} listed={list.found.length > 0} />}
       {(archived > 0 || archivedShown) && !folded && (
         <SidebarRow
           icon={<Icon name={archivedShown ? 'chevronLeft' : 'archive'} />}

@@ -50,3 +50,21 @@ test.each([
   const rows = listRows({ projects: [...all, project('p', { pinned: true })], folders, showingAll });
   expect([keys(rows.pinned), keys(rows.projects)]).toEqual([pinned, projects]);
 });
+
+test.each([
+  { why: 'only as many loose projects are listed as there is room for', room: 3, listed: 'a b c', aside: 'd e' },
+  { why: 'one is there at least', room: 0, listed: 'a', aside: 'b c d e' },
+  { why: 'what was put into a folder comes first', room: 4, folders: 'de', listed: 'folder:f d e a', aside: 'b c' },
+  { why: 'without room for more', room: 2, folders: 'de', listed: 'folder:f d e', aside: 'a b c' },
+  { why: 'a folded section shows none', room: 5, shut: ['projects'] as const, listed: 'a b c d e', aside: 'a b c d e' },
+])('$why', ({ aside, folders, listed, room, shut }) => {
+  const projects = 'abcde'.split('').map((id) => project(id));
+  const rows = listRows({
+    projects,
+    folders: folders ? [folder('f', folders)] : [],
+    showingAll: [],
+    room,
+    shut: shut ?? [],
+  });
+  expect([keys(rows.projects), rows.aside.map(({ id }) => id).join(' ')]).toEqual([listed, aside]);
+});

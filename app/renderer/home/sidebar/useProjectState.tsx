@@ -5,7 +5,7 @@ import { shortAge } from '../../frame/relativeTime.ts';
 import { useRollUp } from '../../runs/projectRuns.ts';
 import type { RollUp } from '../../runs/runRollUp.ts';
 import { RunMark } from '../../runs/RunMark.tsx';
-import { useBatchFailure } from '../picks/batchExport.ts';
+import { useBatchFailure, useBatchPlace } from '../picks/batchExport.ts';
 import { useExportOf } from '../projects/exportsUnderWay.ts';
 import { isExample } from '../projects/isExample.ts';
 import { editedAt } from '../projects/sortProjects.ts';
@@ -26,6 +26,7 @@ export function useProjectState(project: RecentProject, marksWork = false) {
   const run = useRollUp(project);
   const exporting = useExportOf(project.path);
   const failure = useBatchFailure(project.path);
+  const batchPlace = useBatchPlace(project.path);
   if (exporting && run !== 'needs' && run !== 'failed') {
     const { leftSeconds, place = 1, progress, queued } = exporting;
     const percent = `${Math.round(progress)}%`;
@@ -34,6 +35,9 @@ export function useProjectState(project: RecentProject, marksWork = false) {
       note: <span className="text-ink">{queued ? `No. ${place}` : percent}</span>,
       spoken: queued ? `number ${place} in line to be exported` : `exporting, ${percent}${left}`,
     };
+  }
+  if (batchPlace !== undefined) {
+    return { note: `No. ${batchPlace}`, spoken: `number ${batchPlace} in line to be exported` };
   }
   if (failure !== undefined) {
     const note = (

@@ -11,10 +11,12 @@ interface GoRowProps {
   error: string | null;
   /** The film follows a reference video. */
   isRemix: boolean;
+  /** Nothing is said about what shall be otherwise. */
+  isCopy: boolean;
   onGo: () => void;
 }
 
-export function GoRow({ error, isRemix, onGo, starting, waiting }: GoRowProps) {
+export function GoRow({ error, isCopy, isRemix, onGo, starting, waiting }: GoRowProps) {
   useEffect(followAgents, []);
   return (
     <>
@@ -32,6 +34,11 @@ export function GoRow({ error, isRemix, onGo, starting, waiting }: GoRowProps) {
         <AgentPicker project={null} />
       </div>
       {isRemix ? <PayerHint /> : <HomeKeyLine />}
+      {isCopy && (
+        <p role="status" className="mt-1 text-read text-ink-2">
+          Send as is for a 1:1 copy
+        </p>
+      )}
       {error && (
         <p role="alert" className="mt-3 text-read text-failed select-text">
           {error}

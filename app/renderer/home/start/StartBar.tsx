@@ -2,6 +2,7 @@ import { useEffect, useRef, type ReactNode } from 'react';
 import { WorkflowNudge } from '../../composer/nudges/WorkflowNudge.tsx';
 import { homePlace } from '../../composer/prompt/promptPlace.ts';
 import { usePrompt, type Prompt } from '../../composer/prompt/usePrompt.tsx';
+import { typedWords } from '../../composer/references/promptReference.ts';
 import { isRemix } from '../../composer/slots/remixClosing.ts';
 import { holdsCommand } from '../../frame/platform.ts';
 import { GoRow } from './GoRow.tsx';
@@ -85,7 +86,14 @@ export function StartBar({
           {dropHint}
         </div>
       </div>
-      <GoRow starting={starting} waiting={waiting} error={error} isRemix={isRemix(words)} onGo={go} />
+      <GoRow
+        starting={starting}
+        waiting={waiting}
+        error={error}
+        isRemix={isRemix(words)}
+        isCopy={isRemix(words) && typedWords(words) === ''}
+        onGo={go}
+      />
     </>
   );
 }

@@ -1,7 +1,8 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import { Count } from '@vantora/kit/marks/Count.tsx';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
-import { useMemo, useState, type ReactNode } from 'react';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import { useEffect, useMemo, useState, type ReactNode } from 'react';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import type { ProjectSection } from '../grid/projectSections.ts';
 import { cardKeyboard } from './cardKeys.ts';
@@ -15,6 +16,10 @@ interface CardListProps {
   columns: string;
   /** The keys lead there from the first row. */
   toSearch?: () => void;
+  /** Somebody waits for one of them: a press answers, and nothing is done to the projects. */
+  onPick?: ((project: RecentProject) => void) | null;
+  /** Hears of the element that scrolls them. */
+  visit?: (list: HTMLElement | null) => void;
   /** Scrolls with the cards, above them. */
   children?: ReactNode;
   /** The same below them. */
@@ -22,11 +27,16 @@ interface CardListProps {
 }
 
 /** Projects as cards, in sections that scroll together. */
-export function CardList({ below, children, columns, layout, sections, toSearch }: CardListProps) {
+export function CardList(props: CardListProps) {
+  const { below, children, columns, layout, onPick = null, sections, toSearch, visit } = props;
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const projects = useMemo(() => sections.flatMap(({ list }) => list), [sections]);
   const order = useMemo(() => projects.map(({ path }) => path), [projects]);
-  const keyboard = cardKeyboard({ projects, scroller, toSearch });
+  const keyboard = cardKeyboard({ projects, scroller, toSearch, onlyMoves: onPick !== null });
+  useEffect(() => {
+    visit?.(scroller);
+    return () => visit?.(null);
+  }, [scroller, visit]);
   const { ref, ...roving } = useRoving<HTMLDivElement>('grid');
   const isGrid = layout === 'grid';
   return (
@@ -59,7 +69,9 @@ export function CardList({ below, children, columns, layout, sections, toSearch 
             rowHeight={isGrid ? 150 : 48}
             className={classNames('grid', isGrid && `auto-rows-max gap-x-3 gap-y-4 ${columns}`)}
           >
-            {(project) => <ProjectCard project={project} layout={layout} order={order} actByKey={keyboard.act} />}
+            {(project) => (
+              <ProjectCard project={project} layout={layout} order={order} actByKey={keyboard.act} onPick={onPick} />
+            )}
           </VirtualList>
         </section>
       ))}

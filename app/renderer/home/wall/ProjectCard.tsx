@@ -16,6 +16,7 @@ import { useRenaming } from '../projects/projectActions.ts';
 import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
 import { createdAt, editedAt } from '../projects/sortProjects.ts';
 import { LocalSyncIdentity } from '../../sharing/cloud/LocalSyncIdentity.tsx';
+import { AwayTag, SyncedMark } from '../../sharing/cloud/SyncedMark.tsx';
 import { useLit } from '../sidebar/RowActions.tsx';
 import { useProjectState } from '../sidebar/useProjectState.tsx';
 import type { CardAct } from './cardKeys.ts';
@@ -33,10 +34,12 @@ interface ProjectCardProps {
   order: readonly Folder[];
   /** Keeps the focus among the cards. */
   actByKey: CardAct;
+  /** Somebody waits for one of the projects. */
+  onPick: ((project: RecentProject) => void) | null;
 }
 
 /** A project on the wall: its film, its name, and what is done to it often. */
-export function ProjectCard({ actByKey, layout, order, project }: ProjectCardProps) {
+export function ProjectCard({ actByKey, layout, onPick, order, project }: ProjectCardProps) {
   const { name, path } = project;
   const tile = useId();
   const { isLit, row } = useLit();
@@ -60,6 +63,7 @@ export function ProjectCard({ actByKey, layout, order, project }: ProjectCardPro
         <>
           <span className="min-w-0 flex-1 truncate text-ink-2 group-hover/card:text-ink">{name}</span>
           <LocalSyncIdentity path={path} name={name} />
+          <SyncedMark path={path} />
           {/* The list has a column for the age. */}
           {(!isRow || spoken) && <span className="figures flex-none text-micro text-ink-3">{note}</span>}
         </>
@@ -70,7 +74,7 @@ export function ProjectCard({ actByKey, layout, order, project }: ProjectCardPro
     <div
       {...row}
       data-session-grid-card={path}
-      draggable={!isRenamed && !isExample(project)}
+      draggable={!isRenamed && !onPick && !isExample(project)}
       onDragStart={({ dataTransfer }) => {
         dataTransfer.setData(PROJECT_DRAG, path);
         dataTransfer.effectAllowed = 'copyMove';
@@ -87,7 +91,7 @@ export function ProjectCard({ actByKey, layout, order, project }: ProjectCardPro
       onContextMenu={(event) => {
         if (isRenamed) return;
         event.preventDefault();
-        setMenu(true);
+        if (!onPick) setMenu(true);
       }}
       className={classNames(
         'group/card relative text-tool',
@@ -99,7 +103,7 @@ export function ProjectCard({ actByKey, layout, order, project }: ProjectCardPro
         data-rove
         data-session-tile={path}
         aria-label={spoken ? `${name}, ${spoken}` : name}
-        onClick={() => void navigateTo({ kind: 'project', path })}
+        onClick={() => (onPick ? onPick(project) : void navigateTo({ kind: 'project', path }))}
         className={
           isRow
             ? 'flex h-full min-w-0 flex-1 items-center gap-3 rounded-[7px] px-1.5 text-left'
@@ -120,8 +124,13 @@ export function ProjectCard({ actByKey, layout, order, project }: ProjectCardPro
         {isRow && !isRenamed && <Facts project={project} />}
       </button>
       {isRenamed && nameLine}
-      <CardMarks project={project} order={order} isRow={isRow} isLit={isLit} isPicked={isPicked} />
-      {(isLit || hasMenu) && !isRenamed && (
+      <CardMarks project={project} order={order} isRow={isRow} isLit={isLit} isPicked={isPicked} canTick={!onPick} />
+      {!isRow && !isLit && !hasMenu && (
+        <span className="pointer-events-none absolute top-1.5 right-1.5">
+          <AwayTag path={path} />
+        </span>
+      )}
+      {(isLit || hasMenu) && !isRenamed && !onPick && (
         <CardButtons project={project} isRow={isRow} hasMenu={hasMenu} setMenu={setMenu} actByKey={actByKey} />
       )}
       {!isRow && <TileSoundButton tile={tile} />}
@@ -157,15 +166,16 @@ interface CardMarksProps {
   isRow: boolean;
   isLit: boolean;
   isPicked: boolean;
+  canTick: boolean;
 }
 
 /** At the picture's corner: the tick, and whether an agent is at work. */
-function CardMarks({ isLit, isPicked, isRow, order, project }: CardMarksProps) {
+function CardMarks({ canTick, isLit, isPicked, isRow, order, project }: CardMarksProps) {
   const isPicking = usePicks(({ picked }) => picked.length > 0);
   const isWorking = useRollUp(project) === 'working';
   return (
     <span className={classNames('absolute flex items-center gap-1.5', isRow ? 'top-3.5 left-3' : 'top-1.5 left-1.5')}>
-      {(isLit || isPicking) && (
+      {canTick && (isLit || isPicking) && (
         <button
           type="button"
           data-project-tick

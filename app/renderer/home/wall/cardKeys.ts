@@ -13,6 +13,8 @@ interface CardList {
   scroller: HTMLElement | null;
   /** What stands above the first row. */
   toSearch?: (() => void) | undefined;
+  /** The keys do nothing to the projects. */
+  onlyMoves?: boolean;
 }
 
 const tileMark = 'data-session-tile';
@@ -21,7 +23,7 @@ const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
 export type CardAct = (act: 'pin' | 'archive', project: RecentProject) => void;
 
 /** What the keyboard does in a list of cards: `act` for a card's buttons, `onKey` while a card has the focus. */
-export function cardKeyboard({ projects, scroller, toSearch }: CardList) {
+export function cardKeyboard({ onlyMoves = false, projects, scroller, toSearch }: CardList) {
   async function focusCard(path: Folder) {
     const card = () => scroller?.querySelector<HTMLElement>(`[${tileMark}="${CSS.escape(path)}"]`);
     if (!card() && scroller) {
@@ -58,6 +60,7 @@ export function cardKeyboard({ projects, scroller, toSearch }: CardList) {
     const project = projects[at];
     if (!project || event.altKey || event.ctrlKey || event.metaKey) return;
     const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
+    if (onlyMoves && [cardKeys.pin, cardKeys.archive, 'F2'].includes(key)) return;
     if (key === cardKeys.pin) {
       if (!project.archived && !event.repeat) act('pin', project);
     } else if (key === cardKeys.archive) {

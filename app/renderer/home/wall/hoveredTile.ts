@@ -7,12 +7,14 @@ interface HoveredTile {
   tile: string | null;
   /** Its stills follow one another. A computer that is short of memory leaves it at the first. */
   leafs: boolean;
-  /** The pointer has rested on it: its film runs, where there is memory for that. */
+  /** The pointer has rested on it. */
+  rested: boolean;
+  /** Then its film runs, where there is memory for that. */
   plays: boolean;
   muted: boolean;
 }
 
-const nowhere: HoveredTile = { tile: null, leafs: false, plays: false, muted: true };
+const nowhere: HoveredTile = { tile: null, leafs: false, rested: false, plays: false, muted: true };
 
 /** The tile under the pointer. There is one in the window, so one film at most runs on its tile. */
 export const useHoveredTile = create<HoveredTile>(() => nowhere);
@@ -29,8 +31,9 @@ export function enterTile(tile: string): void {
   };
   void change((now) => ({ leafs: now !== 'still' }));
   rest = setTimeout(() => {
+    useHoveredTile.setState({ rested: true });
     void change((now) => ({ plays: now === 'full' }));
-    track('card_previewed:moment');
+    track(`card_previewed:${tile.startsWith('template:') ? 'template' : 'moment'}`);
   }, restMs);
 }
 

@@ -6,6 +6,8 @@ import { useFloatingLayer } from './floatingLayer.ts';
 interface DialogProps extends Omit<ComponentProps<typeof BaseDialog.Root>, 'children'> {
   trigger?: ReactElement | undefined;
   title: ReactNode;
+  /** Why the last attempt came to nothing; stands above the title. */
+  failure?: string | undefined;
   /** What follows from it, in a sentence or two. */
   description?: ReactNode;
   children?: ReactNode;
@@ -22,6 +24,7 @@ interface DialogProps extends Omit<ComponentProps<typeof BaseDialog.Root>, 'chil
 export function Dialog({
   trigger,
   title,
+  failure,
   description,
   children,
   actions,
@@ -46,6 +49,11 @@ export function Dialog({
             className={classNames(dialogSurface, className)}
             style={style}
           >
+            {failure && (
+              <p role="alert" className="mb-2 text-read text-failed">
+                {failure}
+              </p>
+            )}
             <BaseDialog.Title className="cut-wide text-title">{title}</BaseDialog.Title>
             {description && <BaseDialog.Description className="mt-1 text-ink-2">{description}</BaseDialog.Description>}
             {children}

@@ -3,6 +3,12 @@ import { cloudFps } from './frameRate.ts';
 
 const shapes = [16 / 9, 9 / 16, 1];
 
+/** "missing": a file that its pages name. */
+type CloudFitProblem = 'missing' | 'shape' | 'size' | 'fps';
+
+/** "left-out": the cloud would not get all of its files. */
+export type WhyHere = CloudFitProblem | 'left-out';
+
 /** Why a film cannot be rendered in the cloud; the first reason that applies. */
 export function cloudFitProblem({
   film,
@@ -14,7 +20,7 @@ export function cloudFitProblem({
   fps: number;
   tooBig?: boolean;
   missing?: boolean;
-}) {
+}): CloudFitProblem | undefined {
   if (missing) return 'missing';
   if (film && shapes.every((shape) => Math.abs(film.width / film.height - shape) > 0.05)) return 'shape';
   if (tooBig) return 'size';

@@ -12,6 +12,7 @@ import type {
   ProjectsFolder,
   StorageUsage,
 } from '../../projects/projectRecords.ts';
+import type { ListOrder } from '../../projects/homeList.ts';
 import type { RecentProject } from '../../projects/recentProject.ts';
 import type { Epoch, Folder, ProjectPath } from '../../units.ts';
 import { call, event } from '../entry.ts';
@@ -29,6 +30,11 @@ export const projectsBridge = {
   }),
   'projects:snooze': call<(project: Folder, until: Epoch | null) => void>({ tab: true }),
   'projects:facts': call<(project: Folder) => ProjectFacts>({ tab: true }),
+  /** Null: the person has not put anything in order yet. */
+  'projects:order': call<() => ListOrder | null>({ tab: true }),
+  /** `by`: the page that has changed it, which is told as well. */
+  'projects:keepOrder': call<(order: ListOrder, by: string) => void>({ tab: true }),
+  'projects:ordered': event<{ order: ListOrder; by: string }>({ tab: true }),
   'projects:pathOfId': call<(id: string) => Folder | null>({ tab: true }),
 
   // One project

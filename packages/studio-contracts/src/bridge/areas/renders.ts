@@ -1,12 +1,19 @@
+import type { WhyHere } from '../../exports/cloudFit.ts';
 import type { FailedExport } from '../../exports/exportRecords.ts';
 import type { ProjectRenders } from '../../exports/renderRecords.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
 export const rendersBridge = {
+  /** `onMac`: why a film that was meant for the cloud is rendered on this computer. */
   'renders:exportProject': call<
-    (project: Folder, target: 'mac' | 'cloud') => { path: Folder; jobId: string } | { path: Folder; error: string }
+    (
+      project: Folder,
+      target: 'mac' | 'cloud',
+    ) => { path: Folder; jobId: string; onMac?: WhyHere } | { path: Folder; error: string }
   >({ tab: true }),
+  /** Films can be rendered in the cloud just now. */
+  'renders:offersCloud': call<() => boolean>({ tab: true }),
   /** What a page that has just loaded needs to show the exports under way. */
   'renders:current': call<(project: Folder) => ProjectRenders & { failed: FailedExport[] }>({ tab: true }),
   'renders:cancel': call<(project: Folder, jobId: string) => void>({ tab: true }),
