@@ -140,3 +140,16 @@ test('a project of another tool is copied into a new one, with the guide by whic
   expect(await readFile(join(path, 'remotion-src/src/index.ts'), 'utf8')).toBe('registerRoot(Root)');
   expect(await readdir(join(path, '.claude/skills'))).toContain('remotion-to-vantora');
 });
+
+test('folders and order are kept for every page, and outlive a damaged file', async () => {
+  const order = {
+    sort: { by: 'custom', custom: ['/b', '/a'] },
+    folders: [{ id: '1', name: 'Ferries', paths: ['/a'] }],
+  };
+  expect(await app.call('projects.order')).toBeNull();
+  await app.run('void desktop.projects.onOrdered((heard) => (window.ordered = heard))');
+  await app.call('projects.keepOrder', order, 'this page');
+  await until(async () => expect(await app.run('window.ordered')).toEqual({ order, by: 'this page' }));
+  await writeWhole(app.at('.data/project-order.json'), '{"sort"');
+  expect(await app.call('projects.order')).toEqual(order);
+});
