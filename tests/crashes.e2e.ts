@@ -1,14 +1,13 @@
 import { storageState } from '@vantora/projects/storageState.ts';
 import type { MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
-import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { watch } from 'node:fs';
 import { mkdir, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { createWorkbench } from '../bench/workbench.ts';
+import { openKilledApp, until } from './killedApp.testkit.ts';
 
 let bench = createWorkbench();
 afterEach(async () => {
@@ -16,35 +15,7 @@ afterEach(async () => {
   bench = createWorkbench();
 });
 
-const until = <Answer>(check: () => Promise<Answer>) => vi.waitFor(check, { timeout: 90_000, interval: 100 });
-
-/** The real app in a tab; it is killed as by a power cut, but for what the disk has already been told. */
-async function start(env: NodeJS.ProcessEnv = {}) {
-  const { page, pid } = await bench.openApp({ env });
-  const call = <Answer>(method: string, ...args: unknown[]) =>
-    page.evaluate<Answer>(`desktop.projects.${method}(...${JSON.stringify(args)})`);
-  return {
-    call,
-    paths: async () => (await call<RecentProject[]>('list')).map(({ path }) => path).sort(),
-    /** Kills it the moment that something of such a name comes or goes in the folder. */
-    async killAt(folder: string, name: RegExp, begin: () => Promise<unknown>) {
-      const watcher = watch(folder);
-      const killed = new Promise<void>((done) => {
-        watcher.on('change', (_type, entry) => {
-          if (!name.test(String(entry))) return;
-          process.kill(pid, 'SIGKILL');
-          watcher.close();
-          done();
-        });
-      });
-      begin().catch(() => {});
-      await killed;
-      // Until it is gone, the next start would take it for a running copy.
-      await until(async () => expect(() => process.kill(pid, 0)).toThrow());
-      await page.close();
-    },
-  };
-}
+const start = (env?: NodeJS.ProcessEnv) => openKilledApp(bench, env);
 
 // One story, since each start of the app takes seconds: every start finds what the kill before it has left.
 test('a move to another drive, creations and a walk that are cut off, and a damaged list, lose nothing', async () => {
@@ -75,8 +46,8 @@ test('a move to another drive, creations and a walk that are cut off, and a dama
   /** A project that is in use at that moment stays, as it would for a person, who then asks again. */
   async function moveAll({ call } = app) {
     while ((await readdir(old)).length) {
-      const { phase } = await call<MoveStatus>('moveStatus');
-      if (phase !== 'checking' && phase !== 'moving') await call('moveStart', [old]);
+      const { phase } = await call<MoveStatus>('projects.moveStatus');
+      if (phase !== 'checking' && phase !== 'moving') await call('projects.moveStart', [old]);
       await setTimeout(100);
     }
   }
@@ -86,11 +57,11 @@ test('a move to another drive, creations and a walk that are cut off, and a dama
   await moveAll();
   await until(async () => expect(await readdir(root)).toEqual(names));
 
-  const createTen = (name: string) => Promise.all(Array.from({ length: 10 }, () => app.call('create', name)));
+  const createTen = (name: string) => Promise.all(Array.from({ length: 10 }, () => app.call('projects.create', name)));
   await createTen('Film');
   expect(await allWhole()).toBe(13);
 
-  await app.call('search', {});
+  await app.call('projects.search', {});
   await app.killAt(root, /^Cut/, () => createTen('Cut'));
   await until(async () => expect(await walkersOf(home)).toEqual([]));
   const list = await readFile(join(data, 'recents.json'), 'utf8');

@@ -186,6 +186,8 @@ interface Heard {
   work: () => string | undefined;
   /** A project's folder moves, or goes away. */
   projectMove: MoveParticipant;
+  /** The person has given a project another name. */
+  projectNamed: () => void;
   /** A project has a new step, which `by` has made, or its steps stand otherwise than before. */
   historyChanged: (project: Folder, by?: HistoryStep['who']) => void;
   /** Media that was ordered before the app was closed is gone after again. */

@@ -1,8 +1,10 @@
+import { readReceived } from '@vantora/media/received/receivedFiles.ts';
 import { moveOldProjects } from '@vantora/projects/list/oldProjects.ts';
 import { recordMove } from '@vantora/projects/moving/projectMover.ts';
 import type { FolderMove } from '@vantora/projects/moving/moveNotes.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { sweepStaleStaging } from '@vantora/projects/staging.ts';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
@@ -27,7 +29,9 @@ export function launchProjects(projects: ProjectService, { emit, mainWindow }: P
 
   async function adopt(path: Folder) {
     if (await recents.find(path)) return;
-    await recents.touch({ path, name: basename(path), openedAt: new Date().toISOString() });
+    const isReceived = (await readReceived(path))(FILM_PAGE);
+    const openedAt = new Date().toISOString();
+    await recents.touch({ path, name: basename(path), openedAt, ...(isReceived && { received: true }) });
     emit('projects:changed', { path });
   }
 

@@ -79,7 +79,10 @@ function createProjectService(host: ServiceHost, env = process.env) {
     // What a page shows stays where it is: its film would have to load again.
     isBusy: (project) => isBusy(project) || admittingIn(project) || watches.isWatched(project),
     renameElsewhere: async (project, name) => joints.ask('renameInCloud')?.(project, name) ?? false,
-    onNamed: (path, name) => emit('projects:named', { path, name }),
+    onNamed(path, name) {
+      emit('projects:named', { path, name });
+      joints.tell('projectNamed');
+    },
     onMoved: (from, to) => void moved(from, to).catch((failure: unknown) => noteError(failure, 'projectMoved')),
   });
   const mover = createProjectMover({ recents, moves, whyItStays, onMoved: moved });

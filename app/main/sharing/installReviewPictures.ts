@@ -9,9 +9,12 @@ import type { Host } from '../host.ts';
 const stampOf = async (project: Folder) =>
   (await unlessMissing(stat(join(project, '.vantora', 'review.json'))))?.mtimeMs.toString() ?? null;
 
-/** On Home a project without a poster of its own shows the picture of its review page. */
+/** Its folder may take the new name as well, and is on its way then. */
+const settlesMs = 3000;
+
+/** On Home a project without a poster of its own shows the picture of its review page, which bears the project's name. */
 export function installReviewPictures(host: Host): void {
-  const { emit, joints, server } = host;
+  const { cleanup, emit, joints, server } = host;
   let service: string | undefined;
   /** The code for it is read when a project has such a page. */
   const reviewOf = async (project: Folder) => {
@@ -31,6 +34,14 @@ export function installReviewPictures(host: Host): void {
     emit('projects:changed', null),
   );
   joints.hear('projectList', async (list: RecentProject[]) => pictures.list(list));
+  let naming: NodeJS.Timeout | undefined;
+  joints.hear('projectNamed', () => {
+    if (!joints.ask('account')) return;
+    clearTimeout(naming);
+    const match = () => import('./sharingService.ts').then(({ sharingOf }) => sharingOf(host).startMatching());
+    naming = setTimeout(() => void match(), settlesMs).unref();
+  });
+  cleanup.add(() => clearTimeout(naming));
   server.slot('posters', (routes) => {
     routes.get('/posters/reviews/:key', async (context) => {
       const [, data] = (await pictures.image(context.req.param('key')))?.split(',') ?? [];

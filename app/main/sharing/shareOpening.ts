@@ -1,13 +1,15 @@
 import { createVersionCopier } from '@vantora/sharing/opening/copyVersion.ts';
 import { readShare } from '@vantora/sharing/opening/readShare.ts';
 import { createShareOpener } from '@vantora/sharing/opening/shareOpener.ts';
+import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { shareOpenBridge } from '@vantora/studio-contracts/bridge/areas/shareOpen.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
+import { openingSplashOf } from '../shell/openingSplash.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { syncOf } from '../sync/syncService.ts';
 import { sharingOf } from './sharingService.ts';
@@ -18,6 +20,7 @@ export const shareOpeningOf = oncePerApp((host: Host) => {
   const projects = projectsOf(host);
   const { client } = sharingOf(host);
   const sync = syncOf(host);
+  const splash = openingSplashOf(host);
   return createShareOpener({
     readSummary: (link) => readShare(client, link),
     copy: createVersionCopier({
@@ -38,7 +41,10 @@ export const shareOpeningOf = oncePerApp((host: Host) => {
       },
     },
     async show(project) {
-      const { id } = await projects.present(project);
+      const [id, opening] = [projectIdOf(project), splash.begin(basename(project))];
+      opening.advance(1);
+      splash.coverUntilShown(id, opening);
+      await projects.present(project);
       await mainWindow.show(`/?project=${id}`);
     },
     onChange: (view) => emit('shareOpen:changed', view),

@@ -197,3 +197,10 @@ test('an agent settles what a reviewer has drawn, and leaves alone what others h
     { status: 'resolved', resolution: 'dismissed' },
   ]);
 });
+
+test('a film that is renamed has the new name on its page, too', async () => {
+  expect(await app.call('projects.rename', film, 'Last boat')).toMatchObject({ name: 'Last boat' });
+  await until(async () =>
+    expect(await service('/dev/reviews')).toContainEqual(expect.objectContaining({ title: 'Last boat' })),
+  );
+});

@@ -93,6 +93,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     }),
   });
 
+  /** Review pages bear their projects' names. */
   async function matchNames() {
     if ((await account()?.signedIn()) && (await access.enabled())) await titles.reconcile();
   }
@@ -113,7 +114,7 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     cloud,
     sourceOf,
     nameOf,
-    titles,
+    startMatching,
     service: () => last?.service,
     guard: createReviewGuard({ isOn: access.enabled }),
     /** The person has just pressed something in that window. */

@@ -7,8 +7,8 @@ import { hearReports, type ReportRecord } from '@vantora/system/reports/record.t
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { Host } from '../host.ts';
+import { openingSplashOf } from '../shell/openingSplash.ts';
 import { launchCheck } from './launchCheck.ts';
-import { createOpeningSplash } from './openingSplash.ts';
 import { openLaunches } from './openLaunches.ts';
 import { markRun, sweepHalfWritten } from './runMarker.ts';
 import { settleOnSystem } from './settleOnSystem.ts';
@@ -41,10 +41,9 @@ export async function installLaunch(host: Host): Promise<void> {
   };
   cleanup.add(hearReports(noteMended));
 
-  const splash = createOpeningSplash((opening) => emit('launch:openingChanged', opening));
-  host.joints.hear('launch', openLaunches(host, splash));
+  host.joints.hear('launch', openLaunches(host));
   handlers.add({
-    'launch:opening': splash.current,
+    'launch:opening': openingSplashOf(host).current,
     'launch:mended': () => mended.splice(0),
     'launch:notices': async () => ({
       // The person had asked for an end that was cut off.

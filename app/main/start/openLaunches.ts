@@ -7,34 +7,23 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { type Launch, readLaunch } from '../launchArguments.ts';
-import type { createOpeningSplash } from './openingSplash.ts';
-
-type Splash = ReturnType<typeof createOpeningSplash>;
-
-/** A page that cannot show the project says why, and must be seen for that. */
-const showsWithinMs = 5000;
+import { openingSplashOf } from '../shell/openingSplash.ts';
 
 /** A folder, a film or a link that the app is started with becomes one of the person's projects, and is shown. */
-export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Promise<string | undefined> {
+export function openLaunches(host: Host): (launch: Launch) => Promise<string | undefined> {
   const { emit, log, mainWindow, shell } = host;
-  const downloads = new Map<string, ReturnType<Splash['begin']>>();
+  const splash = openingSplashOf(host);
+  type Opening = ReturnType<typeof splash.begin>;
+  const downloads = new Map<string, Opening>();
 
-  /** The splash stays until the page has the project. */
-  function handToPage(project: Folder, { end }: Pick<ReturnType<Splash['begin']>, 'end'>): string {
+  function handToPage(project: Folder, opening?: Opening): string {
     const id = projectIdOf(project);
     emit('projects:changed', { path: project });
-    void whenShown(id).finally(end);
+    splash.coverUntilShown(id, opening ?? splash.begin(basename(project)));
     return `/?project=${id}`;
-  }
-
-  async function whenShown(id: string) {
-    await mainWindow.opened;
-    const givesUpAt = Date.now() + showsWithinMs;
-    while (Date.now() < givesUpAt && (await mainWindow.shown.get()) !== id) await wait(50, undefined, { ref: false });
   }
 
   async function openFolder(named: string): Promise<string> {
@@ -71,17 +60,24 @@ export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Pr
   function report({ name, ...progress }: OpeningProgress) {
     emit('snipfold-open:progress', progress);
     shell.desktop.iconProgress(progress.phase === 'downloading' ? progress.fraction : undefined);
+    // One that is here stays covered until the page has it.
+    if (progress.phase === 'done') return;
     const opening = downloads.get(name) ?? splash.begin(name);
     downloads.set(name, opening);
     opening.advance(progress.phase === 'downloading' ? (progress.fraction ?? 0) : 1);
-    if (progress.phase !== 'done' && progress.phase !== 'failed') return;
+    if (progress.phase !== 'failed') return;
     downloads.delete(name);
     opening.end();
   }
 
   const openLink = createLinkOpener({
     read: readAppLink,
-    importProject: async (link, hearers) => (await projectsOf(host).openArchive(link, hearers)).path,
+    async importProject(link, hearers) {
+      const { path } = await projectsOf(host).openArchive(link, hearers);
+      handToPage(path, downloads.get(link.name));
+      downloads.delete(link.name);
+      return path;
+    },
     openShare,
     confirm,
     report,
@@ -91,8 +87,8 @@ export function openLaunches(host: Host, splash: Splash): (launch: Launch) => Pr
     const { path, link, projectId } = readLaunch(launch);
     if (path) return openFolder(path);
     const project = link && (await openLink(link));
-    if (project) return handToPage(project, splash.begin(basename(project)));
-    return projectId && `/?project=${projectId}`;
+    const id = project ? projectIdOf(project) : projectId;
+    return id && `/?project=${id}`;
   };
 }
 

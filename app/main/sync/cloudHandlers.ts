@@ -1,6 +1,7 @@
 import type { syncBridge } from '@vantora/studio-contracts/bridge/areas/sync.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { NOT_REMOVED } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { z } from 'zod';
 import type { Host } from '../host.ts';
@@ -60,8 +61,9 @@ export function buildCloudHandlers(host: Host, engineNow: ReturnType<typeof sync
       const lists = await cloud();
       const { copies } = await lists.cloudCopies();
       const found = copies.find((one) => one.compositionId === compositionId);
-      if (await confirmRemoval(host, event, { kind: 'project', name: found?.title ?? 'this project' }))
-        await lists.remove(id.parse(compositionId));
+      const isMeant = await confirmRemoval(host, event, { kind: 'project', name: found?.title || 'this project' });
+      if (!isMeant) throw new Refusal(NOT_REMOVED);
+      await lists.remove(id.parse(compositionId));
     },
   };
 }

@@ -72,6 +72,11 @@ export function installSync(host: Host): void {
     ...buildCloudHandlers(host, sync.engine),
   } satisfies Partial<Handlers<typeof syncBridge>>);
 
+  // What this launch has settled is known to no later one.
+  void projectsOf(host).notes.arrived.then(async (moves) => {
+    if (moves.length && (await hasAny('bindings'))) await sync.engine();
+  });
+
   let shown: Folder | undefined;
   joints.provide('asEditor', async () => (shown === undefined ? undefined : (await sync.opened())?.asEditor(shown)));
   joints.hear('projectOpening', async (project) => {

@@ -98,7 +98,8 @@ export const syncOf = oncePerApp((host: Host) => {
   async function make() {
     const { createSyncEngine } = await import('@vantora/sync/engine/syncEngine.ts');
     const engine = createSyncEngine(syncHost(host, account!, noteInstalled));
-    await engine.followMovedFolders().catch((failure: unknown) => noteError(failure, 'syncMovedFolders'));
+    const moves = await projectsOf(host).notes.arrived;
+    await engine.followMovedFolders(moves).catch((failure: unknown) => noteError(failure, 'syncMovedFolders'));
     return engine;
   }
   let before = account?.payer();

@@ -21,7 +21,7 @@ import { ScriptWatch } from '../words/ScriptWatch.tsx';
 import { ComparePage } from '../sync/compare/ComparePage.tsx';
 import { HeaderSync, TitleSync } from '../sync/TitleSync.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
-import { OpeningScreen } from './OpeningScreen.tsx';
+import { ArrivingFilm } from './ArrivingFilm.tsx';
 
 interface ProjectParts extends StageOffers {
   /** The column at the left. */
@@ -49,7 +49,7 @@ export const projectParts: ProjectParts = {
   title: { sync: TitleSync },
   columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
   overlays: {
-    opening: OpeningScreen,
+    opening: ArrivingFilm,
     guide: GuideHand,
     script: ScriptWatch,
     gain: GainDialog,

@@ -1,4 +1,5 @@
 import { PanelQuestion } from './PanelQuestion.tsx';
+import { afterRemoval } from './shareOperations.ts';
 import { useSharing } from './SharingContext.ts';
 
 interface QuestionProps {
@@ -11,9 +12,7 @@ export function RemoveLink({ onClose, reviewProject }: QuestionProps) {
   async function remove() {
     const account = share.signal();
     await share.lock.mutate(() => desktop.review.removeProject(reviewProject, project.path));
-    if (account.aborted) return;
-    share.set({ status: null, copied: null, copyWarning: null });
-    if (share.now().isOpen) void share.press();
+    if (!account.aborted) afterRemoval(share);
   }
   return (
     <PanelQuestion label="Remove share link" no="Cancel" yes="Remove" onYes={remove} onClose={onClose}>

@@ -14,11 +14,12 @@ import { isFirstShare } from './first/isFirstShare.ts';
 import { NotShared } from './NotShared.tsx';
 import { RemoveLink, TurnOffLink } from './RemoveLink.tsx';
 import { SharedPage } from './page/SharedPage.tsx';
+import { removeLink } from './shareOperations.ts';
 import { useShare, useSharing, useUpdater } from './SharingContext.ts';
 
 /** Everything about sharing one project: who sees it, and the next step to it. */
 export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement | null>; isOpen: boolean }) {
-  const { close, project } = useSharing();
+  const { close, project, share } = useSharing();
   const status = useShare((state) => state.status);
   const detail = useDetail();
   /** Of the review project that it was asked for. */
@@ -43,7 +44,14 @@ export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement
       detail={detail}
       tools={
         status && (
-          <PanelMenu hasLink={Boolean(status.url)} onAsk={(about) => setQuestion({ about, of: status.projectId })} />
+          <PanelMenu
+            hasLink={Boolean(status.url)}
+            onAsk={(about) =>
+              about === 'remove' && desktop.review.asksBeforeRemoving
+                ? void removeLink(share, status.projectId)
+                : setQuestion({ about, of: status.projectId })
+            }
+          />
         )
       }
     >

@@ -27,3 +27,15 @@ export const turnOn = (share: Share) =>
 
 export const setAccess = (share: Share, change: { access: AccessMode } | { role: ReviewRole }) =>
   share.run(() => desktop.review.setAccess(share.project, change));
+
+/** In the place of the page that is gone the panel offers a new one. */
+export function afterRemoval(share: Share): void {
+  share.set({ status: null, copied: null, copyWarning: null });
+  if (share.now().isOpen) void share.press();
+}
+
+/** Where the app asks the person itself. */
+export async function removeLink(share: Share, reviewProject: string): Promise<void> {
+  const status = await share.run(() => desktop.review.removeProject(reviewProject, share.project).then(() => null));
+  if (status === null) afterRemoval(share);
+}

@@ -1,30 +1,35 @@
+import { PAGE_PHASE, type Opening } from '@vantora/studio-contracts/bridge/areas/launch.ts';
 import { create } from 'zustand';
 import { currentProject, onProjectSwitch } from './projectSession.ts';
 
-/** The project that has come from outside the page, by its id, until its film can be seen. */
-export const useCovered = create<{ id: string | null }>(() => ({ id: null }));
+/** Milliseconds after which the window shows what there is. */
+const longest = 15_000;
 
-/** For a project that has been brought here. A slow page may not show it yet. */
+/** The project that has come from outside the page, until its film can be seen. */
+export const useCovered = create<{ opening: Opening | null }>(() => ({ opening: null }));
+
+let uncoverNow: (() => void) | undefined;
+
+export const uncover = (): void => uncoverNow?.();
+
+/** For a project that has been brought here, and is the page's own now. */
 export function coverArrived(): void {
   const project = currentProject();
-  if (project) useCovered.setState({ id: project.id });
-  else coverNext();
-}
-
-export const uncover = (): void => useCovered.setState({ id: null });
-
-/** Milliseconds in which the main process leads the page to a project that has arrived. */
-const soon = 15_000;
-
-/** For a project that the page is about to be led to. */
-export function coverNext(): void {
-  const stop = onProjectSwitch(({ reason, to }) => {
-    if (to && reason === 'navigate') useCovered.setState({ id: to.id });
-    end();
-  });
-  const timer = setTimeout(stop, soon);
-  function end() {
+  uncover();
+  if (!project) return;
+  useCovered.setState({ opening: { name: project.name, fraction: PAGE_PHASE } });
+  const timer = setTimeout(uncover, longest);
+  const stop = onProjectSwitch(({ reason }) => reason !== 'rename' && uncover());
+  uncoverNow = () => {
+    uncoverNow = undefined;
     clearTimeout(timer);
     stop();
-  }
+    useCovered.setState({ opening: null });
+  };
+}
+
+/** Never goes back. */
+export function advanceCover(fraction: number): void {
+  const { opening } = useCovered.getState();
+  if (opening && fraction > opening.fraction) useCovered.setState({ opening: { ...opening, fraction } });
 }

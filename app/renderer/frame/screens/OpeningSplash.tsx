@@ -1,20 +1,43 @@
 import type { Opening } from '@vantora/studio-contracts/bridge/areas/launch.ts';
+import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import { useEffect, useState } from 'react';
 import { isBrowserBridge } from '../bridge/browserBridge.ts';
-import { coverArrived } from '../project/coveredProject.ts';
-import { OpeningCover } from './OpeningCover.tsx';
+import { coverArrived, useCovered } from '../project/coveredProject.ts';
+import { projectSwitches } from '../project/projectSession.ts';
 
-/** Covers the window while the app brings in a folder or a link that it was started with. */
+/** Covers the window from when a project is brought in from outside until its film can be seen. */
 export function OpeningSplash() {
-  const [opening, setOpening] = useState<Opening | null>(null);
+  const [coming, setComing] = useState<Opening | null>(null);
+  const arrived = useCovered(({ opening }) => opening);
   useEffect(() => {
     if (isBrowserBridge()) return undefined;
-    desktop.launch.opening().then(setOpening, () => {});
-    return desktop.launch.onOpeningChanged((told) => {
-      // The project's own screen covers the window from here until its film is there.
-      if (!told) coverArrived();
-      setOpening(told);
-    });
+    let isComing = false;
+    let before = 0;
+    function hear(told: Opening | null) {
+      if (told && !isComing) before = projectSwitches();
+      // One that failed leaves the page where it was.
+      if (!told && isComing && projectSwitches() !== before) coverArrived();
+      isComing = told !== null;
+      setComing(told);
+    }
+    desktop.launch.opening().then(
+      (told) => told && hear(told),
+      () => {},
+    );
+    return desktop.launch.onOpeningChanged(hear);
   }, []);
-  return opening && <OpeningCover {...opening} />;
+  const shown = coming ?? arrived;
+  if (!shown) return null;
+  const label = `Opening ${shown.name}`;
+  return (
+    <div
+      data-opening-screen
+      role="status"
+      aria-label={label}
+      className="fixed inset-0 z-50 flex flex-col items-center justify-center gap-4 bg-ground text-ink select-none"
+    >
+      <span className="max-w-[60vw] truncate text-title font-bold">{shown.name}</span>
+      <ProgressBar label={label} fraction={shown.fraction} className="w-55" />
+    </div>
+  );
 }

@@ -12,6 +12,7 @@ import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { relativeTime } from '../../frame/relativeTime.ts';
+import { useMe, versionLine } from '../../sync/versionSender.ts';
 import { CloudCard } from './CloudCard.tsx';
 import { cloudKey, copyFromCloud, getFromCloud, useCloud } from './cloudStore.ts';
 
@@ -30,6 +31,7 @@ export function CloudProjectCard({ layout, project, workspaceId }: CloudProjectC
   const getting = useCloud(({ gets }) => gets[key]);
   const copying = useCloud(({ copies }) => copies[key]);
   const [isCopied, setCopied] = useState(false);
+  const me = useMe();
   const path = getting?.at === 'got' ? getting.projectPath : projectPath;
 
   async function download() {
@@ -100,8 +102,7 @@ export function CloudProjectCard({ layout, project, workspaceId }: CloudProjectC
         <CopyDialog
           title={title}
           name={copying?.at === 'failed' ? copying.name : `${title} copy`}
-          version={latest && relativeTime(latest.createdAt)}
-          sender={latest?.createdByName}
+          version={latest && versionLine({ id: '', ...latest, createdAt: String(new Date(latest.createdAt)) }, me)}
           onClose={() => setCopied(false)}
           onCopy={(name) => void copy(name)}
         />
@@ -145,12 +146,11 @@ interface CopyDialogProps {
   title: string;
   name: string;
   version: string | undefined;
-  sender: string | undefined;
   onClose: () => void;
   onCopy: (name: string) => void;
 }
 
-function CopyDialog({ name: suggested, onClose, onCopy, sender, title, version }: CopyDialogProps) {
+function CopyDialog({ name: suggested, onClose, onCopy, title, version }: CopyDialogProps) {
   const [name, setName] = useState(suggested);
   const copy = () => name.trim() && onCopy(name.trim());
   return (
@@ -182,7 +182,7 @@ function CopyDialog({ name: suggested, onClose, onCopy, sender, title, version }
           <div className="text-tool">
             <h3 className="mb-1 text-ink-2">Copies the latest version</h3>
             <p data-cloud-duplicate-version className="rounded-control px-3 py-2 inset-ring inset-ring-line-strong">
-              From {sender ?? 'someone in this workspace'}, {version}
+              {version}
             </p>
           </div>
         )}

@@ -1,7 +1,6 @@
 import type { ShareOpening } from '@vantora/studio-contracts/bridge/areas/shareOpen.ts';
 import { create } from 'zustand';
 import { signInNow } from '../../account/signInFor.ts';
-import { coverNext } from '../../frame/project/coveredProject.ts';
 import { noteError } from '../../frame/reports.ts';
 
 /** Somebody else's project on its way into the app; `isAside`: the person is signing in for it. */
@@ -14,9 +13,6 @@ export function followOpenings(): () => void {
   let isTold = false;
   const stop = desktop.shareOpen.onChanged((opening) => {
     isTold = true;
-    const before = useOpening.getState().opening?.at;
-    // It is here, unless the person has called it off: then no project comes.
-    if (!opening && (before === 'linking' || before === 'copying')) coverNext();
     useOpening.setState({ opening });
   });
   desktop.shareOpen.current().then(

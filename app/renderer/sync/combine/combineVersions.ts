@@ -1,5 +1,5 @@
 import { FETCH_STOPPED } from '@vantora/studio-contracts/sync/fetchStopped.ts';
-import type { ComparedCopy, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { ComparedCopy, SeenVersions, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { changeSync } from '../syncStore.ts';
@@ -11,8 +11,11 @@ type Session = CombineSession & { session: string };
 type Combined = { at: 'asked'; jobId: string } | { at: 'stopped'; status: SyncStatus };
 
 /** Asks the project's agent to make one film of the person's version and the other one. */
-export async function combineVersions(project: Folder, conflicts: string[], session: Session): Promise<Combined> {
-  const latest = session.theirs.snapshot.id;
+export async function combineVersions(
+  project: Folder,
+  { conflicts, latest }: SeenVersions,
+  session: Session,
+): Promise<Combined> {
   const note = (open: string[], jobId?: string) =>
     changeSync(project, { combining: { at: 'working', conflicts: open, latest, ...(jobId && { jobId }) } });
   note(conflicts);

@@ -123,12 +123,12 @@ export function createChoice(shown: Compared, close: () => void) {
 
     /** `handOver`: whether the copies outlast the page, for the agent to read. */
     combine: (copies: ReadyCopies, handOver: (isAway: boolean) => void) =>
-      checked('Handing both versions to Zibbo…', async () => {
+      checked('Handing both versions to Zibbo…', async (seen) => {
         handOver(true);
         await desktop.sync.handOffCompare(project, copies.session);
         let combined: Awaited<ReturnType<typeof combineVersions>> | undefined;
         try {
-          combined = await combineVersions(project, conflicts, copies);
+          combined = await combineVersions(project, seen, copies);
         } finally {
           if (combined?.at === 'asked') await desktop.sync.handOffCompare(project, copies.session, combined.jobId);
           // The page still shows them, and the person may try again.

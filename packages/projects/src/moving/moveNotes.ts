@@ -44,8 +44,12 @@ export function createMoveNotes(file: string) {
       await (notes.length ? writeJson(file, notes) : rm(file, { force: true }));
     });
   const strike = (note: MoveNote) => replace(note, []).catch((failure: unknown) => noteError(failure, 'moveNotes'));
+  let tellArrived: (moves: FolderMove[]) => void;
+  const arrived = new Promise<FolderMove[]>((settle) => (tellArrived = settle));
 
   return {
+    /** The folders that have arrived in the end though the app was killed; known once this launch has settled them. */
+    arrived,
     /** Answers what strikes the note out again. */
     async note(note: MoveNote): Promise<() => Promise<void>> {
       await replace(note, [note]);
@@ -65,7 +69,7 @@ export function createMoveNotes(file: string) {
 
     /** At launch. `record` is told of each folder that has arrived; the answer lists them. */
     async settle(record: (move: FolderMove) => Promise<void>): Promise<FolderMove[]> {
-      const arrived: FolderMove[] = [];
+      const moves: FolderMove[] = [];
       const notes = await read();
       // No folder goes before the list knows its copy.
       for (const note of [
@@ -83,7 +87,7 @@ export function createMoveNotes(file: string) {
             else if (kind === 'check') await rename(to, from);
             else {
               await record({ from, to });
-              arrived.push({ from, to });
+              moves.push({ from, to });
             }
           }
           await strike(note);
@@ -91,7 +95,8 @@ export function createMoveNotes(file: string) {
           noteError(failure, 'moveNotes');
         }
       }
-      return arrived;
+      tellArrived(moves);
+      return moves;
     },
   };
 }

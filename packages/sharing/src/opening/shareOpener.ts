@@ -77,6 +77,13 @@ export function createShareOpener(parts: ShareOpenerParts) {
     onChange(null);
   }
 
+  /** What leads there covers the window before the dialog goes: Home is not seen in between. */
+  async function lead(opening: Opening, project: Folder) {
+    const shown = show(project);
+    close(opening);
+    await shown;
+  }
+
   function fail(
     opening: Opening,
     failure: unknown,
@@ -150,9 +157,7 @@ export function createShareOpener(parts: ShareOpenerParts) {
       });
       noteEnd(opening, since, { choice: 'linked', outcome: 'ok' });
       onLinked();
-      if (current !== opening) return;
-      close(opening);
-      await show(project);
+      if (current === opening) await lead(opening, project);
     } catch (failure) {
       const reason = fail(opening, failure, 'work', () => work(opening));
       noteEnd(opening, since, { choice: 'linked', outcome: 'failed', reason });
@@ -179,8 +184,7 @@ export function createShareOpener(parts: ShareOpenerParts) {
       const { bytes, files, projectPath } = await parts.copy({ link, versionId, title, from, signal, onProgress });
       noteEnd(opening, since, { choice: 'copy', outcome: 'ok', files, bytes });
       delete opening.copying;
-      close(opening);
-      if (!signal.aborted) await show(projectPath);
+      if (!signal.aborted) await lead(opening, projectPath);
     } catch (failure) {
       const reason = signal.aborted ? 'cancelled' : fail(opening, failure, 'copy', () => copy(opening));
       noteEnd(opening, since, { choice: 'copy', outcome: 'failed', reason });

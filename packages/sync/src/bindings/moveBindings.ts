@@ -37,8 +37,12 @@ export async function noteGone({ lanes, store }: Pick<MoveParts, 'lanes' | 'stor
     await lanes.end(bindingId(binding), () => store.write({ ...binding, isGone: true }));
 }
 
-/** Finds projects again that were moved while nobody looked: by hand, or before a crash. */
-export async function followMovedFolders(parts: MoveParts): Promise<void> {
+/** Finds projects again that were moved while nobody looked: by hand, or before a crash. `known`: on another drive a folder is another one. */
+export async function followMovedFolders(
+  parts: MoveParts,
+  known: readonly { from: Folder; to: Folder }[] = [],
+): Promise<void> {
+  for (const { from, to } of known) await moveBindings(parts, from, to);
   for (const { folderMark, projectPath } of await parts.store.all()) {
     if (!folderMark || existsSync(projectPath)) continue;
     const now = await findMovedFolder(projectPath, folderMark, [parts.host.projectsRoot()]);

@@ -141,6 +141,19 @@ test('a version that somebody else has saved beside the latest is chosen for eve
   expect(await mine!.engine.check(project)).toMatchObject({ at: 'up-to-date' });
 });
 
+test('one film of both is the version that everyone gets, unless the cloud has moved on', async () => {
+  const { other, project } = await bothChanged('Combined');
+  await mine!.engine.sendProject(project);
+  const { conflictSnapshotIds: conflicts } = (await theirs!.engine.check(other)) as { conflictSnapshotIds: string[] };
+  await theirs!.write('Combined', { 'index.html': 'of both' });
+  const combined = { resolvesConflictSnapshotIds: conflicts };
+  expect(await theirs!.engine.sendProject(other, combined)).toMatchObject({ at: 'up-to-date' });
+
+  await mine!.engine.sendProject(project);
+  await mine!.write('Combined', { 'index.html': 'of both, again' });
+  expect(await mine!.engine.sendProject(project, combined)).toMatchObject({ at: 'both-changed' });
+});
+
 test('where the cloud has moved on since the person looked, nothing is done', async () => {
   const { other, project, seen } = await bothChanged('Moved');
   await theirs!.write('Moved', { 'index.html': 'theirs again' });

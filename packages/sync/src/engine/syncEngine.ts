@@ -123,7 +123,7 @@ export function createSyncEngine(given: SyncHost) {
     cloud,
     /** Whether the person works on somebody else's project; nothing while that is not known. */
     asEditor: core.editors.asEditorNow,
-    followMovedFolders: () => followMovedFolders(core),
+    followMovedFolders: (known?: Parameters<typeof followMovedFolders>[1]) => followMovedFolders(core, known),
     /** For a folder that is about to move. Gets told where it lies afterwards; nowhere when it was thrown away. */
     async leave(project: Folder) {
       core.moving.add(project);

@@ -59,7 +59,7 @@ interface Captured extends Sending {
 async function sendCaptured(run: SyncRun, options: SendOptions, parts: Captured): Promise<StepResult> {
   const { manifest } = parts;
   const { earlier, plan } = await run.stage('begin', async () => {
-    const planned = await planSend(run, options);
+    const planned = planSend(run, options);
     return { plan: planned, earlier: await resume(run, planned, manifest) };
   });
   if (earlier && 'next' in earlier) return earlier;

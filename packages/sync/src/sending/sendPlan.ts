@@ -12,22 +12,15 @@ export interface SendPlan {
   summary: SendSummary | null;
 }
 
-export async function planSend(
-  { api, binding }: Pick<SyncRun, 'api' | 'binding'>,
-  options: SendOptions,
-): Promise<SendPlan> {
+export function planSend({ binding }: Pick<SyncRun, 'binding'>, options: SendOptions): SendPlan {
   const named = new Set(options.resolvesConflictSnapshotIds);
   if (named.size > mostConflicts) throw new Error(`One send can resolve at most ${mostConflicts} conflicts.`);
   const summary = options.summary ?? null;
-  if (!named.size) return { baseSnapshotId: binding.base?.snapshotId ?? null, resolves: [], summary };
-  const baseSnapshotId = options.expectedLatestSnapshotId ?? (await latestNow({ api, binding }));
+  // Whoever ends conflicts has seen the latest version. One that has come since is not written over.
+  const expected = named.size ? options.expectedLatestSnapshotId : undefined;
+  const baseSnapshotId = expected ?? binding.base?.snapshotId ?? null;
   const resolves = [...named].filter((id) => id !== baseSnapshotId).sort();
   return { baseSnapshotId, resolves, summary };
-}
-
-async function latestNow({ api, binding }: Pick<SyncRun, 'api' | 'binding'>): Promise<string | null> {
-  const answer = await api.getComposition(binding.ownerSpaceId, binding.compositionId);
-  return answer.at === 'fresh' ? answer.composition.latestSnapshotId : null;
 }
 
 /** A send that is about to begin. It is written down before the service hears of it. */

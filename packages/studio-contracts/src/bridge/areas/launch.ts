@@ -1,11 +1,13 @@
 import { call, event } from '../entry.ts';
 
-/** A folder or a link that the app was started with, on its way to the screen. */
+/** A project from outside the page, on its way to the screen. */
 export interface Opening {
   name: string;
   /** 0 to 1. */
   fraction: number;
 }
+/** The fraction at which the project is here, and its film begins to load. */
+export const PAGE_PHASE = 0.5;
 
 export const launchBridge = {
   'launch:notices': call<() => { graphicsOff: boolean; runtimeMissing: boolean; closedUnexpectedly: boolean }>(),
