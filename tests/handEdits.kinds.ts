@@ -180,7 +180,7 @@ export function handKinds(hands: () => Hands): Kind[] {
     {
       label: 'Enable keyframes',
       on: 'first-boat',
-      act: () => hands().layerMenu('Add or remove a keyframe'),
+      act: () => hands().layerMenu('Add a keyframe here'),
       written: /keyframes:/,
       shows: `gsap.getTweensOf(${title}).some(({ vars }) => vars.keyframes)`,
       inPlace: true,

@@ -1,4 +1,5 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ReactNode } from 'react';
 import { followAccount } from './account/accountStore.ts';
 import { followSignIns } from './account/signInFor.ts';
@@ -99,6 +100,7 @@ export const appParts: AppParts = {
       onlyInProject: true,
       onlyInWindow: true,
     }),
+    command('code', 'Edit the code of the film', <Icon name="terminal" />, editFilmCode, { onlyInProject: true }),
     command('layout', 'Reset layout', <Icon name="move" />, resetPanels, { onlyInProject: true }),
   ],
   effects: [
@@ -146,6 +148,11 @@ function command(
   more: Partial<PaletteCommand> = {},
 ): PaletteCommand {
   return { id, section: 'Quick actions', label, icon, run, ...more };
+}
+
+function editFilmCode() {
+  const project = currentProject();
+  if (project) viewer.open(project.path, [{ path: FILM_PAGE, inCode: true }], 0);
 }
 
 /** Read with the project screen. */

@@ -43,6 +43,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../fonts/installFonts.ts')).installFonts,
   },
   { name: 'media', load: async () => (await import('../media/installMedia.ts')).installMedia },
+  {
+    name: 'licences',
+    firstUse: { calls: ['licences:'] },
+    load: async () => (await import('../media/installLicences.ts')).installLicences,
+  },
   { name: 'transcripts', load: async () => (await import('../words/installTranscripts.ts')).installTranscripts },
   {
     name: 'dictation',

@@ -1,3 +1,4 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
@@ -5,7 +6,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import { useState, type ReactNode } from 'react';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { SoundWave } from './SoundWave.tsx';
-import { smallPicturesOf } from './mediaPicture.ts';
+import { mediaIcons, smallPicturesOf } from './mediaPicture.ts';
 import { usePlayableVideo } from './playableVideo.ts';
 import { useSteadyFile } from './steadyFile.ts';
 
@@ -91,6 +92,11 @@ export function MediaPicture({ item, projectId, chosen, plays, corner, bare, cla
       )}
       {kind === 'font' && !missing && (
         <span className="grid size-full place-items-center text-[26px] text-ink-2">Aa</span>
+      )}
+      {!picture && !missing && !isGrowing && kind !== 'audio' && kind !== 'font' && (
+        <span className="grid size-full place-items-center text-ink-2">
+          <Icon name={mediaIcons[kind]} size={bare ? 16 : 20} />
+        </span>
       )}
     </PictureTile>
   );

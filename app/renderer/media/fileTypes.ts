@@ -21,5 +21,9 @@ export const labelOf = ({ label, path }: ChatFile): string => label || fileName(
 export const textTypeOf = (path: ProjectPath): 'markdown' | 'json' | undefined =>
   /\.(?:md|markdown)$/i.test(path) ? 'markdown' : /\.json$/i.test(path) ? 'json' : undefined;
 
+/** Any other text, which is shown as it is written. */
+export const isCode = (path: ProjectPath): boolean => /\.(?:css|m?js|ts|txt|srt|vtt|csv|ya?ml|xml)$/i.test(path);
+
 /** Whether the viewer has more to show of it than its name. */
-export const canView = (path: ProjectPath): boolean => kindOf(path) !== 'other' || textTypeOf(path) !== undefined;
+export const canView = (path: ProjectPath): boolean =>
+  kindOf(path) !== 'other' || isPage(path) || textTypeOf(path) !== undefined || isCode(path);

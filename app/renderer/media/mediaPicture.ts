@@ -1,6 +1,9 @@
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 
+/** In the place of a picture that there is none of. */
+export const mediaIcons = { video: 'film', image: 'image', audio: 'wave', font: 'font', other: 'file' } as const;
+
 type Pictured = Pick<ListedMedia, 'path' | 'kind' | 'modifiedAtMs' | 'durationSeconds' | 'missing'>;
 
 /** Many recordings begin black, or with somebody who walks away from the camera. */

@@ -52,6 +52,11 @@ export const settingsTable = {
     label: 'Remembered git folders',
     hint: 'Folders that were searched for git settings of other people. Forgotten ones are searched anew.',
   },
+  openSource: {
+    section: 'general',
+    label: 'Open source',
+    hint: 'Films are read and written by FFmpeg, and models work on this computer. Each has its own license.',
+  },
   mode: { section: 'appearance', label: 'Mode', hint: 'Light, dark, or as the system has it.' },
   accent: {
     section: 'appearance',

@@ -37,7 +37,7 @@ interface LayerActionsProps {
 export function LayerActions({ selection, at = null }: LayerActionsProps) {
   const keyLabel = useKeyLabel();
   const film = useFilm();
-  const { edits, animation } = film;
+  const { edits } = film;
   const others = useStudio((studio) => studio.stageOthers);
   const blocked = edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
   return (
@@ -64,14 +64,7 @@ export function LayerActions({ selection, at = null }: LayerActionsProps) {
           Crop
         </MenuItem>
       )}
-      <MenuItem
-        icon={<Icon name="keyframe" />}
-        shortcut={keyLabel('addKeyframe')}
-        blocked={blocked}
-        onClick={() => animation.toggleKeyframe(selection)}
-      >
-        Add or remove a keyframe
-      </MenuItem>
+      <KeyframeItem selection={selection} blocked={blocked} />
       <MenuSeparator />
       {stackingSteps.map(([action, label, icon, key]) => (
         <MenuItem
@@ -112,6 +105,31 @@ export function LayerActions({ selection, at = null }: LayerActionsProps) {
         Delete
       </MenuItem>
     </>
+  );
+}
+
+/** Says which it would do: there may be a keyframe at the playhead. */
+function KeyframeItem({ blocked, selection }: { selection: DomEditSelection; blocked: string | null | undefined }) {
+  const keyLabel = useKeyLabel();
+  const { animation } = useFilm();
+  const [isHere, setHere] = useState(false);
+  useEffect(() => {
+    let isOver = false;
+    animation.hasKeyframeHere(selection).then(
+      (has) => isOver || setHere(has),
+      (failure: unknown) => console.warn('[keyframes]', failure),
+    );
+    return () => void (isOver = true);
+  }, [animation, selection]);
+  return (
+    <MenuItem
+      icon={<Icon name="keyframe" />}
+      shortcut={keyLabel('addKeyframe')}
+      blocked={blocked}
+      onClick={() => animation.toggleKeyframe(selection)}
+    >
+      {isHere ? 'Remove the keyframe here' : 'Add a keyframe here'}
+    </MenuItem>
   );
 }
 

@@ -8,6 +8,7 @@ import { createAspectEdits } from './edits/aspectEdits.ts';
 import { createAttributeEdits } from './edits/attributeEdits.ts';
 import { createCaptionEdits } from './edits/captionEdits.ts';
 import { createClipboardEdits } from './edits/clipboardEdits.ts';
+import { createCodeEdits } from './edits/codeEdits.ts';
 import { createDeleteEdits } from './edits/deleteEdits.ts';
 import { createDropEdits } from './edits/dropEdits.ts';
 import type { EditParts } from './edits/editParts.ts';
@@ -77,5 +78,6 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     aspect: createAspectEdits(parts),
     variables: createVariableEdits(parts),
     slides: createSlideEdits(parts),
+    code: createCodeEdits(parts),
   };
 }

@@ -16,6 +16,7 @@ import { fileName, isPage } from '../media/fileWords.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { useFileFacts } from './useFileFacts.ts';
+import { DragOut } from './DragOut.tsx';
 import { ViewerStrip } from './ViewerStrip.tsx';
 import { useViewerKeys } from './viewerKeys.ts';
 import { closeViewer, showInViewer, useViewer } from './viewerStore.ts';
@@ -33,7 +34,7 @@ export function FileViewer() {
 function OpenViewer() {
   const { id, path: project } = useFilm();
   const { files, at } = useViewer(({ shown }) => shown!);
-  const { label, marks, path } = files[at]!;
+  const { inCode, label, marks, path } = files[at]!;
   const facts = useFileFacts(project);
   const file = facts?.get(path);
   const name = label || fileName(path);
@@ -70,6 +71,12 @@ function OpenViewer() {
     file?.description,
   ].filter(Boolean);
 
+  const action = !still && !file?.missing && (
+    <Button kind="solid" onClick={useInChat}>
+      Add to chat
+    </Button>
+  );
+
   return (
     <div
       ref={layer}
@@ -78,7 +85,7 @@ function OpenViewer() {
       aria-label={`Preview of ${name}`}
       tabIndex={-1}
       data-viewer
-      className="fixed inset-0 z-(--layer-dialog) flex flex-col bg-ground text-tool text-ink outline-none"
+      className="group/viewer fixed inset-0 z-(--layer-dialog) flex flex-col bg-ground text-tool text-ink outline-none data-dragging:invisible"
     >
       <header className="drag-region flex h-11 flex-none items-center gap-2 px-2.5">
         <div className="no-drag clear-of-buttons-left flex min-w-0 flex-1 items-baseline gap-2 pl-2">
@@ -92,11 +99,9 @@ function OpenViewer() {
           </p>
         </div>
         <div className="no-drag clear-of-buttons-right flex flex-none items-center gap-1">
-          {!still && !file?.missing && (
-            <Button kind="solid" onClick={useInChat}>
-              Add to chat
-            </Button>
-          )}
+          {!still && !file?.missing && <DragOut path={path} layer={layer} />}
+          {/* Beside a recording it stands below the words. */}
+          <span className="group-has-[aside]/viewer:hidden">{action}</span>
           {address && !file?.missing && !isPage(path) && (
             <IconButton
               label={`Download ${name}`}
@@ -129,7 +134,12 @@ function OpenViewer() {
       <main className="relative flex min-h-0 flex-1 px-2.5 has-[aside]:[--viewer-next:372px] max-[1240px]:has-[aside]:[--viewer-next:324px]">
         {still && <PictureView key={path} address={still} name={name} marks={marks} />}
         {!still && facts && (
-          <FileView key={path} {...{ path, name, file, address }} onClose={close} onEntries={setTextEntries} />
+          <FileView
+            key={path}
+            {...{ path, name, file, address, inCode, action }}
+            onClose={close}
+            onEntries={setTextEntries}
+          />
         )}
         {files.length > 1 && (
           <>

@@ -1,6 +1,8 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { openClip } from '../../composer/prompt/PillViewer.tsx';
+import { isCaptionLook } from '../../composer/references/promptReference.ts';
+import { showInShelf } from '../../studio/layout/shelfSection.ts';
 import type { PromptMoment, ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 
 /** Moments of other films: those that a request carried, and those from which a run `took` something. */
@@ -30,17 +32,34 @@ export function MomentRows({ rows }: { rows: readonly { moment: PromptMoment; to
   });
 }
 
-/** Items of the catalogue that a request named. */
+/** Items of the catalogue that a request named; a press leads to where they are chosen. */
 export function SentReferences({ items }: { items: readonly ReferenceOf<'catalog'>[] }) {
   if (items.length === 0) return null;
   return (
     <div className="flex flex-wrap gap-1.5">
-      {items.map(({ name, still, title }) => (
-        <figure key={name} data-sent-reference className="w-[104px]">
-          <PictureTile src={still} className="h-[58px]" />
-          <figcaption className="truncate pt-0.5 text-micro text-ink-2">{title}</figcaption>
-        </figure>
-      ))}
+      {items.map((item) => {
+        const { name, still, title } = item;
+        const section = isCaptionLook(item) ? 'captions' : 'catalogue';
+        return (
+          <button
+            key={name}
+            type="button"
+            data-sent-reference
+            aria-label={`Show ${title} in the shelf`}
+            onClick={() => showInShelf(section, name)}
+            className="w-[104px] text-left"
+          >
+            <PictureTile src={still} className="h-[58px]">
+              {!still && (
+                <span className="grid size-full place-items-center text-ink-2">
+                  <Icon name={section === 'captions' ? 'captions' : 'catalog'} />
+                </span>
+              )}
+            </PictureTile>
+            <span className="block truncate pt-0.5 text-micro text-ink-2">{title}</span>
+          </button>
+        );
+      })}
     </div>
   );
 }

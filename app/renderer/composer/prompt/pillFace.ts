@@ -8,7 +8,7 @@ import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { heldAddress } from '../draft/fileCopies.ts';
 import type { Idea } from '../../frame/hosts/hosts.ts';
 import { neighbour } from '../neighbours.ts';
-import { pillKeyOf, referenceExample } from '../references/promptReference.ts';
+import { isCaptionLook, pillKeyOf, referenceExample } from '../references/promptReference.ts';
 import type { PromptReference, Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { slotTips } from '../slots/slots.data.ts';
 import { assetKindOf, choiceOf, gapOf, GAP_PREFIX, holdsFile, takesFiles } from '../slots/slotWords.ts';
@@ -105,7 +105,7 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
     case 'catalog':
       return face(reference.title, {
         picture: reference.still,
-        swatch: /^caption/i.test(reference.type) ? { letters: 'Aa' } : undefined,
+        swatch: isCaptionLook(reference) ? { letters: 'Aa' } : undefined,
         file: { kind: 'catalog' },
       });
     case 'brand': {

@@ -151,3 +151,6 @@ export const withTokens = (text: string, tokens: readonly string[]): string =>
 export function withoutMarks(text: string): string {
   return text.replace(marks, '');
 }
+
+/** A look of captions, which is none of the pieces that lie on a timeline. */
+export const isCaptionLook = ({ type }: ReferenceOf<'catalog'>): boolean => /^caption/i.test(type);

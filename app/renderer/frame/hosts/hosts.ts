@@ -40,6 +40,8 @@ export interface ViewerFile {
   label?: string | undefined;
   /** Numbers on a picture that was kept with a request. */
   marks?: readonly StillMark[];
+  /** A page begins with what it is written in. */
+  inCode?: true;
 }
 
 type Recipe = 'youtube' | 'podcast' | 'clips' | 'footage';

@@ -24,11 +24,16 @@ export const everything: FeedPick = { kind: 'all', part: undefined };
 
 const titles = { motion: 'Motion graphics', 'a-roll': 'Footage', templates: 'Templates' };
 const titleOf = { all: 'All', new: 'New', ...titles };
-const partTitle = (part: string) => (Object.hasOwn(momentRoles, part) ? momentRoles[part as 'title'] : part);
+/** Ways of cutting footage that an agent has a guide for. */
+const FORMATS = 'formats';
+const partTitles: Record<string, string> = { ...momentRoles, [FORMATS]: 'Formats' };
+const partTitle = (part: string) => (Object.hasOwn(partTitles, part) ? partTitles[part]! : part);
 
-/** The part of a film that an idea is for. Footage has none. */
-const partOf = ({ moment, template }: FeedItem) =>
-  template ? template.section : moment.role === 'a-roll' ? undefined : moment.role;
+/** The part of a film that an idea is for, and of footage the kind of idea that it is. */
+function partOf({ moment, template }: FeedItem): string | undefined {
+  if (template) return template.section;
+  return moment.role === 'a-roll' ? moment.formatSkill && FORMATS : moment.role;
+}
 
 /** Only what there are ideas for can be chosen. */
 export function feedSections(items: readonly FeedItem[]): Section[] {
@@ -40,9 +45,9 @@ export function feedSections(items: readonly FeedItem[]): Section[] {
       title: partTitle(part),
       count: own.filter((one) => one === part).length,
     }));
-    return own.length > 0
-      ? [{ id, title, count: own.length, parts: parts.filter(({ count, id: part }) => part && count) }]
-      : [];
+    // One that is all there is narrows nothing.
+    const narrower = parts.filter(({ count, id: part }) => part && count > 0 && count < own.length);
+    return own.length > 0 ? [{ id, title, count: own.length, parts: narrower }] : [];
   });
   return [{ id: everything.kind, title: titleOf.all, count: items.length, parts: [] }, ...sections];
 }

@@ -1,7 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { KeyboardEvent } from 'react';
 import { expect, test, vi } from 'vitest';
-import { cardKeyboard, inNextRow } from './cardKeys.ts';
+import { cardKeyboard } from './cardKeys.ts';
 
 test('archiving gives the focus to the next card, and a key that is held archives no more of them', async () => {
   const projects = ['/a', '/b', '/c'].map((path) => ({ path }) as RecentProject);
@@ -27,22 +27,4 @@ test('archiving gives the focus to the next card, and a key that is held archive
   await vi.waitFor(() => expect(document.activeElement).toBe(card('/c')));
   press('/c', true);
   expect(organize.mock.calls).toEqual([['/b', 'archived', true]]);
-});
-
-test('the arrows go to the nearest row, and there to the card that stands closest', () => {
-  const cards = [
-    { left: 0, top: 0 },
-    { left: 200, top: 0.4 },
-    { left: 400, top: 0 },
-    { left: 0, top: 150 },
-    { left: 0, top: 340 },
-    { left: 200, top: 340 },
-  ];
-  const from = (card: number, isUp: boolean) => inNextRow(cards, cards[card]!, isUp);
-  expect(from(2, false)).toBe(3);
-  expect(from(3, false)).toBe(4);
-  expect(from(5, true)).toBe(3);
-  expect(from(3, true)).toBe(1);
-  expect(from(1, true)).toBe(-1);
-  expect(from(4, false)).toBe(-1);
 });

@@ -1,3 +1,4 @@
+import { inNextRow } from '@vantora/kit/surfaces/inNextRow.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { KeyboardEvent } from 'react';
@@ -85,15 +86,4 @@ export function cardKeyboard({ onlyMoves = false, projects, scroller, toSearch }
     event.stopPropagation();
   }
   return { act, onKey };
-}
-
-type Corner = Pick<DOMRect, 'left' | 'top'>;
-
-/** The card of the nearest row above or below that stands closest to the one at `from`; -1 when there is no such row. */
-export function inNextRow(cards: readonly Corner[], from: Corner, isUp: boolean): number {
-  const away = ({ top }: Corner) => (isUp ? from.top - top : top - from.top);
-  const row = Math.min(...cards.map(away).filter((distance) => distance > 1));
-  const aside = cards.map((card) => (away(card) === row ? Math.abs(card.left - from.left) : Infinity));
-  const nearest = Math.min(...aside);
-  return nearest === Infinity ? -1 : aside.indexOf(nearest);
 }

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { isAtMoment } from '../../studio/animation/layerAnimations.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
 import { MarkButton } from '../rows/MarkButton.tsx';
@@ -12,9 +13,6 @@ interface KeyframeMarkProps {
   values: Readonly<Record<string, number>>;
 }
 
-/** Half a frame of most films. Seconds. */
-const NEAR = 0.017;
-
 /** Whether a value has keyframes, and one at the playhead. A press adds or removes that one; the arrows go to the others. */
 export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
   const { animation, player } = useFilm();
@@ -25,7 +23,7 @@ export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
       .filter(({ properties }) => Object.keys(values).some((value) => value in properties))
       .map(({ time, percentage }) => ({ id, isKeyframed, time, percentage })),
   );
-  const here = frames.find(({ time }) => Math.abs(time - motion.time) <= NEAR);
+  const here = frames.find(({ time }) => isAtMoment(time, motion.time));
   const words = here
     ? here.isKeyframed
       ? `Remove ${name} keyframe`
@@ -42,7 +40,7 @@ export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
     if (way === undefined) return;
     event.preventDefault();
     event.stopPropagation();
-    const ahead = frames.map(({ time }) => (time - motion.time) * way).filter((by) => by > NEAR);
+    const ahead = frames.map(({ time }) => (time - motion.time) * way).filter((by) => by > 0 && !isAtMoment(by, 0));
     if (ahead.length > 0) player.seek(player.playhead.time() + Math.min(...ahead) * way);
   }
 

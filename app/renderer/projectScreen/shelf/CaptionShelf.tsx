@@ -1,9 +1,7 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
-import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
@@ -13,21 +11,24 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { useFilmState } from '../../studio/FilmContext.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { shelfGrid } from './shelfGrid.ts';
 import { useCaptions } from './useCaptions.ts';
 import { putLookIntoChat, useItemsInChat } from './lookIntoChat.ts';
+import { ListWait } from './ListWait.tsx';
+import { looksForWords } from './looksForWords.ts';
 import { LookSpecimen } from './LookSpecimen.tsx';
+import { inSight, useAskedItem } from './useAskedItem.ts';
 import { WebsiteLookField } from './WebsiteLookField.tsx';
 
 const everything = '';
 
 /** What is said, in the picture: a press on a look captions the film, or changes its captions, at once. */
 export function CaptionShelf({ project, media }: { project: RecentProject; media: readonly ListedMedia[] }) {
-  const { library, load, retry, current, spoken, pending, use } = useCaptions(project.path);
+  const { library, load, retry, current, letters, spoken, pending, use } = useCaptions(project.path);
   const refused = useFilmState(({ locks }) => locks.refused);
   /** Nobody's words are known, so only the agent can make captions. */
   const isWordless = spoken?.length === 0;
@@ -35,9 +36,19 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
   const useInChat = (look: CaptionLook) => putLookIntoChat(project.path, look);
   const [query, setQuery] = useState('');
   const [tag, setTag] = useState(everything);
+  const asked = useAskedItem();
+  const [followed, setFollowed] = useState(asked);
+  if (followed !== asked) {
+    setFollowed(asked);
+    setQuery('');
+    setTag(everything);
+  }
   const recording = media.find(({ path, kind }) => kind === 'video' && spoken?.includes(path));
   const [picture] = recording ? smallPicturesOf(project.id, recording) : [];
-  const looks = library.at === 'ready' ? library.looks : [];
+  const { note, shown: looks } = useMemo(
+    () => looksForWords(library.at === 'ready' ? library.looks : [], letters, [asked, current]),
+    [library, letters, asked, current],
+  );
   const wanted = query.trim().toLowerCase();
   const tags = [...new Set(looks.flatMap((look) => look.tags))];
   const chips = [
@@ -80,32 +91,16 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
             </span>
           </p>
         )}
-        {library.at === 'failed' ? (
-          <div role="alert">
-            <EmptyPlace
-              title="The captions did not load"
-              className="mt-1"
-              actions={
-                <Button kind="line" size="tool" onClick={retry}>
-                  Try again
-                </Button>
-              }
-            >
-              The catalog could not be reached. Check your connection, then try again.
-            </EmptyPlace>
-          </div>
-        ) : library.at === 'loading' ? (
-          <>
-            <p className="mt-1 mb-2 flex items-center gap-1.5 text-tool text-ink-2">
-              <Icon name="download" size={14} />
-              Reading the catalog…
-            </p>
-            <div className={shelfGrid}>
-              {Array.from({ length: 8 }, (_, at) => (
-                <Shimmer key={at} className="aspect-16/10 rounded-[8px]" />
-              ))}
-            </div>
-          </>
+        {note && (
+          <p role="status" className="my-1.5 flex gap-1.5 text-tool text-ink-2">
+            <Icon name="info" size={14} className="mt-px flex-none" />
+            {note}
+          </p>
+        )}
+        {library.at !== 'ready' ? (
+          <ListWait at={library.at} title="The captions did not load" tile="aspect-16/10" onRetry={retry}>
+            The catalog could not be reached. Check your connection, then try again.
+          </ListWait>
         ) : looks.length === 0 ? (
           <EmptyPlace title="No caption styles yet" className="mt-1">
             The catalog lists none right now.
@@ -117,12 +112,13 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
         ) : (
           <ul className={shelfGrid}>
             {shown.map((look) => (
-              <li key={look.id} className="min-w-0 text-micro text-ink-2">
+              <li key={look.id} data-shelf-item={look.id} className="min-w-0 text-micro text-ink-2">
                 <LookTile
                   look={look}
                   ground={picture}
                   isCurrent={look.id === current}
                   isPending={look.id === pending}
+                  isAsked={look.id === asked}
                   isInChat={inChat.includes(look.id)}
                   // A message can be written while nothing else can be changed.
                   disabled={!spoken || (!isWordless && refused !== null)}
@@ -146,6 +142,8 @@ interface LookTileProps {
   ground: string | undefined;
   isCurrent: boolean;
   isPending: boolean;
+  /** Another part of the page has led here. */
+  isAsked: boolean;
   isInChat: boolean;
   disabled: boolean;
   title: string;
@@ -154,10 +152,11 @@ interface LookTileProps {
 }
 
 function LookTile(props: LookTileProps) {
-  const { look, ground, isCurrent, isInChat, isPending, disabled, title, onUse, onUseInChat } = props;
+  const { look, ground, isAsked, isCurrent, isInChat, isPending, disabled, title, onUse, onUseInChat } = props;
   const badge = isCurrent ? 'In video' : isInChat && 'In chat';
   const tile = (
     <button
+      ref={isAsked ? inSight : undefined}
       type="button"
       aria-label={`${look.title} captions`}
       aria-pressed={isCurrent}
@@ -169,7 +168,7 @@ function LookTile(props: LookTileProps) {
     >
       <PictureTile
         src={ground}
-        chosen={isCurrent}
+        chosen={isCurrent || isAsked}
         className="mb-[3px] aspect-16/10 -outline-offset-2!"
         topLeft={
           badge && (

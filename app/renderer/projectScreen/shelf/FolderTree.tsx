@@ -33,6 +33,8 @@ export function FolderTree(props: FolderTreeProps) {
     props;
   const tree = useRef<HTMLDivElement>(null);
   const [focus, setFocus] = useState<{ id: string | undefined; taken: boolean }>({ id: undefined, taken: true });
+  /** The closed folder whose files are shown beside it. */
+  const [peeked, setPeeked] = useState<ProjectPath | null>(null);
   const stop = Math.max(
     0,
     rows.findIndex(({ id }) => id === focus.id),
@@ -45,6 +47,7 @@ export function FolderTree(props: FolderTreeProps) {
     if (top < 0) scroller.scrollBy(0, top);
     else if (top + ROW > scroller.clientHeight) scroller.scrollBy(0, top + ROW - scroller.clientHeight);
     setFocus({ id: rows[at].id, taken: false });
+    if (peeked !== null) setPeeked(rows[at].kind === 'folder' ? rows[at].id : null);
   }
 
   function press(event: KeyboardEvent<HTMLElement>) {
@@ -54,20 +57,27 @@ export function FolderTree(props: FolderTreeProps) {
     if (!row || row.kind === 'draft' || event.altKey || event.ctrlKey || event.metaKey) return;
     const isFolder = row.kind === 'folder';
     const openFile = (item: ListedMedia) => item.missing || actions.open(item, event.shiftKey);
-    const act = isFolder ? () => setOpen(row.id, !row.open) : () => openFile(row.item);
+    const fold = (open: boolean) => {
+      setPeeked(null);
+      setOpen(row.id, open);
+    };
+    const act = isFolder ? () => fold(!row.open) : () => openFile(row.item);
+    const peek = () => setPeeked(peeked === row.id ? null : row.id);
     const goUp = () => {
       const parent = rows.slice(0, at).findLastIndex(({ depth }) => depth < row.depth);
       if (parent >= 0) goTo(parent);
     };
+    if (event.key === 'Escape' && peeked === null) return;
     const keys: Record<string, () => unknown> = {
       ArrowDown: () => goTo(at + 1),
       ArrowUp: () => goTo(at - 1),
       Home: () => goTo(0),
       End: () => goTo(rows.length - 1),
-      ArrowRight: () => isFolder && (row.open ? goTo(at + 1) : setOpen(row.id, true)),
-      ArrowLeft: () => (isFolder && row.open ? setOpen(row.id, false) : goUp()),
+      ArrowRight: () => isFolder && (row.open ? goTo(at + 1) : fold(true)),
+      ArrowLeft: () => (isFolder && row.open ? fold(false) : goUp()),
       Enter: act,
-      ' ': act,
+      ' ': isFolder && !row.open && row.folder.count > 0 ? peek : act,
+      Escape: () => setPeeked(null),
       F2: () => (isFolder || !row.item.missing) && actions.rename(row.id),
     };
     if (!Object.hasOwn(keys, event.key)) return;
@@ -80,6 +90,7 @@ export function FolderTree(props: FolderTreeProps) {
     <div
       ref={tree}
       onKeyDown={press}
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || setPeeked(null)}
       onFocus={({ target }) => {
         const id = target.dataset.treeRow;
         if (id !== undefined && (id !== focus.id || !focus.taken)) setFocus({ id, taken: true });
@@ -121,6 +132,7 @@ export function FolderTree(props: FolderTreeProps) {
               open={row.open}
               projectId={project.id}
               over={over === row.id}
+              peeked={peeked === row.id}
               onToggle={(path) => setOpen(path, !row.open)}
             />
           ) : (

@@ -65,7 +65,7 @@ export function IdeaShelf({ project }: { project: Folder }) {
           chosen={pick.kind}
           onChoose={(kind) => setPick({ kind, part: undefined })}
         />
-        {section && section.parts.length > 1 && (
+        {section && section.parts.length > 0 && (
           <FilterChips
             label={`${section.title} part`}
             chips={section.parts}

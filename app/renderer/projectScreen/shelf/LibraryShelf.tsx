@@ -9,6 +9,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import { useEffect, useState } from 'react';
 import { beginMediaDrag } from '../../frame/mediaDrag.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
+import { mediaIcons } from '../../media/mediaPicture.ts';
 import { shelfGrid, shelfRow } from './shelfGrid.ts';
 
 interface LibraryShelfProps {
@@ -18,8 +19,6 @@ interface LibraryShelfProps {
   scroller: HTMLElement | null;
   onUse: (file: LibraryFile) => void;
 }
-
-const icons = { audio: 'wave', font: 'font', other: 'file' } as const;
 
 /** What the person has used before, in any film, at hand for this one. */
 export function LibraryShelf({ own, wanted, scroller, onUse }: LibraryShelfProps) {
@@ -97,7 +96,7 @@ function LibraryPicture({ file: { sha, kind, durationSeconds } }: { file: Librar
       )}
       {kind !== 'image' && kind !== 'video' && (
         <span className="grid size-full place-items-center text-ink-2">
-          <Icon name={icons[kind]} size={20} />
+          <Icon name={mediaIcons[kind]} size={20} />
         </span>
       )}
     </PictureTile>

@@ -4,6 +4,7 @@ import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { useState, type DragEvent } from 'react';
+import { track } from '../../frame/reports.ts';
 import { homeFeed } from '../../home/feed/homeFeed.ts';
 import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { CaptionShelf } from './CaptionShelf.tsx';
@@ -56,7 +57,10 @@ export function MediaShelf({ project, onFold }: { project: RecentProject; onFold
         <TabList
           label="Beside the film"
           value={section}
-          onChange={(next) => useShelfSection.setState({ section: next })}
+          onChange={(next) => {
+            track(`media_section:${next}`);
+            useShelfSection.setState({ section: next });
+          }}
           className="flex-1"
         >
           {sections

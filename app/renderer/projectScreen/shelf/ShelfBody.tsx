@@ -16,7 +16,7 @@ import { useMemo, useRef, useState } from 'react';
 import { putIntoChat } from '../../chat/files/putIntoChat.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { beginMediaDrag } from '../../frame/mediaDrag.ts';
-import { failureSentence } from '../../frame/reports.ts';
+import { failureSentence, track } from '../../frame/reports.ts';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import { askInChat, lookIntoIt } from '../../composer/projectChat.ts';
 import { CreationTiles } from '../../making/CreationTiles.tsx';
@@ -127,6 +127,10 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
     all.filter(
       ({ missing: isGone, path }) => !isGone && [path, ...foldersAround(path)].some((place) => chosen.has(place)),
     );
+  function useInChat(items: readonly ListedMedia[]) {
+    putIntoChat(project.path, items);
+    focusComposer();
+  }
   function showLarge(item: ListedMedia) {
     const there = items.filter((one) => !one.missing);
     const files = there.map(({ name, path }) => ({ path, label: name }));
@@ -136,10 +140,12 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
     {
       open(item, beside) {
         const { kind, name, path } = item;
+        track(`media_item_used:open:${kind}`);
         if (kind === 'video') return openClip(project.path, { path, label: name }, beside);
         showLarge(item);
       },
       view: showLarge,
+      use: (item) => useInChat([item]),
       drag(event, path, item) {
         const isOfSelection = chosen.has(path);
         const taken = isOfSelection ? chosenMedia() : item ? [item] : [];
@@ -350,10 +356,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
       </ContextMenu>
       <SelectionBar
         count={chosen.size}
-        onUse={() => {
-          putIntoChat(project.path, chosenMedia());
-          focusComposer();
-        }}
+        onUse={() => useInChat(chosenMedia())}
         onSelectAll={selection.selectAll}
         onClear={selection.clear}
       />

@@ -14,7 +14,9 @@ import { useShelf } from './useShelf.ts';
 export function ShelfSlot({ project, filled }: { project: RecentProject; filled: boolean }) {
   const isFolded = useLayout(({ mediaFolded }) => mediaFolded);
   const { media, mediaCrowded } = useColumns();
-  const { width, ...limits } = media;
+  const isWide = useShelfSection(({ section }) => section === 'captions' || section === 'catalogue');
+  const { wide, width: usual, ...limits } = media;
+  const width = isWide ? wide : usual;
   const [over, setOver] = useState(false);
   const asked = useShelfSection((state) => state.asked);
   const [followed, setFollowed] = useState(asked);

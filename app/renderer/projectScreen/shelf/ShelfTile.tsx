@@ -1,4 +1,5 @@
 import { CutName } from '@vantora/kit/marks/CutName.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
@@ -64,7 +65,7 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
           </button>
         </FindMissing>
       ) : (
-        <div className="relative" {...hover}>
+        <div className="@container relative" {...hover}>
           <button
             type="button"
             data-opens
@@ -75,6 +76,18 @@ export const ShelfTile = memo(function ShelfTile(props: ShelfItemProps) {
             {picture}
           </button>
           {kind === 'audio' && <SoundButton item={item} projectId={project.id} />}
+          {!renaming && (
+            <button
+              type="button"
+              aria-label={`Add ${name} to chat`}
+              title={`Add ${name} to chat`}
+              onClick={() => actions.use(item)}
+              className={`${tileButton} right-1`}
+            >
+              <Icon name="plus" size={12} />
+              <span className="hidden pr-0.5 @min-[140px]:inline">Chat</span>
+            </button>
+          )}
         </div>
       )}
       {!renaming && <CutName name={name} beside={beside} className="leading-[15px]" />}
@@ -125,6 +138,9 @@ function useRestingPointer() {
   return { hover, rests };
 }
 
+const tileButton =
+  'absolute bottom-1 flex h-5 min-w-5 items-center justify-center gap-0.5 rounded-pill bg-scrim-film px-1 text-micro text-film opacity-0 transition-opacity group-hover/media:opacity-100 focus-visible:opacity-100 data-playing:opacity-100';
+
 function SoundButton({ item: { name, path }, projectId }: { item: ListedMedia; projectId: string }) {
   const { playing, toggle } = useTileSound(useFileAddress(projectId)(path));
   return (
@@ -133,7 +149,7 @@ function SoundButton({ item: { name, path }, projectId }: { item: ListedMedia; p
       aria-label={`${playing ? 'Pause' : 'Play'} ${name}`}
       data-playing={playing || undefined}
       onClick={toggle}
-      className="absolute right-1 bottom-1 grid size-5 place-items-center rounded-full bg-scrim-film text-film opacity-0 transition-opacity group-hover/media:opacity-100 focus-visible:opacity-100 data-playing:opacity-100"
+      className={`${tileButton} left-1`}
     >
       <PlayPauseIcon playing={playing} />
     </button>

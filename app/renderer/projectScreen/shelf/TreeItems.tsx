@@ -8,7 +8,7 @@ import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts
 import { memo, useState } from 'react';
 import { MediaMenu } from '../../chat/files/MediaMenu.tsx';
 import { FindMissing } from '../../media/FindMissing.tsx';
-import { smallPicturesOf } from '../../media/mediaPicture.ts';
+import { mediaIcons, smallPicturesOf } from '../../media/mediaPicture.ts';
 import { MediaRenameBox } from '../../media/MediaRenameBox.tsx';
 import { useFileAddress } from '../../studio/frameToken.ts';
 import { MediaFolderPeek } from './MediaFolderPeek.tsx';
@@ -94,6 +94,17 @@ export const FileRow = memo(function FileRow(props: ShelfItemProps & Placed) {
       moving={{ folders: () => actions.placesFor(path, false), onMove: (folder) => actions.move(path, folder, false) }}
     >
       {row}
+      <button
+        type="button"
+        // The tree is one stop of the Tab key; the menu has the same for the keys.
+        tabIndex={-1}
+        aria-label={`Add ${name} to chat`}
+        title={`Add ${name} to chat`}
+        onClick={() => actions.use(item)}
+        className="absolute top-1 right-7 grid size-5 place-items-center rounded-clip bg-scrim-film text-film opacity-0 transition-opacity group-hover/media:opacity-100"
+      >
+        <Icon name="plus" size={14} />
+      </button>
     </MediaMenu>
   );
 });
@@ -108,11 +119,14 @@ interface FolderRowProps extends Placed {
   takesFocus: boolean;
   /** What is dragged would land in it. */
   over: boolean;
+  /** What is in it is shown beside it. */
+  peeked: boolean;
   onToggle: (path: string) => void;
 }
 
 export function FolderRow(props: FolderRowProps) {
-  const { actions, chosen, depth, folder, isStop, onToggle, open, over, projectId, renaming, takesFocus } = props;
+  const { actions, chosen, depth, folder, isStop, onToggle, open, over, peeked, projectId, renaming, takesFocus } =
+    props;
   const { count, label, path } = folder;
   if (renaming) {
     return (
@@ -136,6 +150,7 @@ export function FolderRow(props: FolderRowProps) {
       <Peek
         aria-label={label}
         disabled={open || over || count === 0}
+        pinned={peeked}
         trigger={
           <div>
             <TreeRow
@@ -186,8 +201,6 @@ export function FolderRow(props: FolderRowProps) {
   );
 }
 
-const icons = { video: 'film', image: 'image', audio: 'wave', font: 'font', other: 'file' } as const;
-
 function RowPicture({ item, projectId }: { item: ListedMedia; projectId: string }) {
   const { kind, missing, path } = item;
   const address = useFileAddress(projectId)(path);
@@ -209,7 +222,7 @@ function RowPicture({ item, projectId }: { item: ListedMedia; projectId: string 
       )}
       {!isShown && !missing && (
         <span className="grid size-full place-items-center text-ink-2">
-          <Icon name={icons[kind]} size={14} />
+          <Icon name={mediaIcons[kind]} size={14} />
         </span>
       )}
     </PictureTile>

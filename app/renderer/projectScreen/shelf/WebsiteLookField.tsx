@@ -1,9 +1,16 @@
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { WebsiteLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import { useState } from 'react';
 import { failureSentence, track } from '../../frame/reports.ts';
+import { useShelfSection } from '../../studio/layout/shelfSection.ts';
+import { LookSummary } from './LookSummary.tsx';
 
-type Reading = { at: 'idle' } | { at: 'reading'; host: string } | { at: 'failed'; why: string };
+type Reading =
+  | { at: 'idle' }
+  | { at: 'read'; look: WebsiteLook }
+  | { at: 'reading'; host: string }
+  | { at: 'failed'; why: string };
 
 /** A look in the colours and the font of a website; it joins the others. */
 export function WebsiteLookField({ onRead }: { onRead: () => Promise<void> }) {
@@ -16,11 +23,12 @@ export function WebsiteLookField({ onRead }: { onRead: () => Promise<void> }) {
     if (!host) return setReading({ at: 'failed', why: 'Type a website, like example.com' });
     setReading({ at: 'reading', host });
     try {
-      await desktop.captions.readWebsite(written.trim());
+      const look = await desktop.captions.readWebsite(written.trim());
       track('caption_website_matched');
       await onRead();
       setWritten('');
-      setReading({ at: 'idle' });
+      setReading({ at: 'read', look });
+      useShelfSection.setState({ item: look.id });
     } catch (failure) {
       setReading({ at: 'failed', why: failureSentence(failure, "Couldn't read that website") });
     }
@@ -52,6 +60,7 @@ export function WebsiteLookField({ onRead }: { onRead: () => Promise<void> }) {
           setReading({ at: 'idle' });
         }}
       />
+      {reading.at === 'read' && <LookSummary look={reading.look} />}
     </form>
   );
 }

@@ -4,6 +4,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useStore } from 'zustand';
 import { draftOf } from '../../composer/draft/draftStore.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
+import { flyIntoMessage } from '../../composer/flyIntoMessage.ts';
 import { referencesOf, withTokens, writePillToken } from '../../composer/references/promptReference.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
@@ -26,6 +27,7 @@ export function putItemIntoChat(project: Folder, { name, title, type, still }: C
     const picture = still && catalogStillAddress(name, still);
     const token = writePillToken({ t: 'catalog', name, title, type, still: picture });
     draft.setState(({ words }) => ({ words: withTokens(words, [token]) }));
+    flyIntoMessage(name, `catalog:${name}`);
     noticeChannel('editor').showNotice(`${title} is in the chat. Say where it belongs, and send.`, 'info');
   }
   showChat();
@@ -42,6 +44,7 @@ export function putLookIntoChat(project: Folder, look: CaptionLook): void {
     draft.setState(({ words }) => ({
       words: `${withTokens(words, ['Add captions like', token]).trimEnd()}: ${looks}`,
     }));
+    flyIntoMessage(id, `catalog:${id}`);
     const told = `${title} is in the chat. Nothing was added to the timeline; edit the sentence and send.`;
     noticeChannel('captions').showNotice(told, 'info');
   }

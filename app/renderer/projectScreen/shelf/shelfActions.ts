@@ -8,6 +8,8 @@ export interface ShelfActions {
   open: (item: ListedMedia, beside: boolean) => void;
   /** Shows it large, among all that the shelf lists. */
   view: (item: ListedMedia) => void;
+  /** Into the request that the person writes. */
+  use: (item: ListedMedia) => void;
   /** Takes the whole selection along when it is a part of it. */
   drag: (event: DragEvent<HTMLElement>, path: ProjectPath, item?: ListedMedia) => void;
   move: (path: ProjectPath, target: ProjectPath, isFolder: boolean) => void;

@@ -8,6 +8,9 @@ import { failureSentence, noteError, track } from '../../frame/reports.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { pathOfFile } from '../../studio/frameToken.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { rareLettersIn, type RareLetters } from './looksForWords.ts';
+
+const noLetters: RareLetters = new Map();
 
 type Looks = { at: 'loading' | 'failed' } | { at: 'ready'; looks: CaptionLook[] };
 
@@ -23,6 +26,7 @@ export function useCaptions(project: Folder) {
   /** Recordings of the film whose words are known; undefined until the first answer. */
   const [spoken, setSpoken] = useState<ProjectPath[]>();
   const [pending, setPending] = useState<string>();
+  const [letters, setLetters] = useState(noLetters);
   const queue = useRef(Promise.resolve());
   /** The last one that was asked for, until it is there. */
   const wanted = useRef<string>(undefined);
@@ -66,6 +70,19 @@ export function useCaptions(project: Folder) {
     };
   }, [project, elements]);
 
+  const recordings = JSON.stringify(spoken ?? []);
+  useEffect(() => {
+    let isGone = false;
+    const reading = (JSON.parse(recordings) as ProjectPath[]).map((src) => desktop.transcripts.words(project, src));
+    Promise.all(reading).then(
+      (all) => isGone || setLetters(rareLettersIn(all.flatMap((said) => said?.words ?? []).map(({ text }) => text))),
+      (failure) => noteError(failure, 'captions'),
+    );
+    return () => {
+      isGone = true;
+    };
+  }, [project, recordings]);
+
   async function apply(look: CaptionLook, recordings: readonly ProjectPath[]) {
     setPending(look.id);
     try {
@@ -100,6 +117,7 @@ export function useCaptions(project: Folder) {
     },
     current,
     spoken,
+    letters,
     pending,
     /** One after another, in the order in which they were asked for. */
     use(look: CaptionLook) {

@@ -27,16 +27,13 @@ export function BackendRow() {
     setBusy(false);
   }
 
+  const hint = !state.devAvailable
+    ? 'This build knows the production services alone.'
+    : state.chosen === state.running
+      ? 'Vantora signs out and starts again to change it.'
+      : 'Restart Vantora to finish switching.';
   return (
-    <SettingRow
-      stacked
-      label="Backend"
-      hint={
-        state.devAvailable
-          ? 'Vantora signs out and starts again to change it.'
-          : 'This build knows the production services alone.'
-      }
-    >
+    <SettingRow stacked label="Backend" hint={hint}>
       <div className="flex items-center gap-2">
         <Select
           label="Sign in to"

@@ -1,33 +1,18 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { ReviewSpace } from '@vantora/studio-contracts/sharing/reviewRecords.ts';
 import { useEffect, useState } from 'react';
 import { useAccount } from '../../account/accountStore.ts';
-import { signInNow } from '../../account/signInFor.ts';
-import { noteError } from '../../frame/reports.ts';
 import { CloudSection } from '../../sharing/links/cloudPieces.tsx';
 import { ShareLinks } from '../../sharing/links/ShareLinks.tsx';
 import { SyncedProjectsSection } from '../../sharing/links/SyncedProjectsSection.tsx';
 import { Unread } from '../../sharing/links/Unread.tsx';
+import { CloudSignIn } from './CloudSignIn.tsx';
 
 /** What the signed-in workspace has in the cloud: synced projects, and share pages with their links. */
 export function CloudPane() {
   const who = useAccount(({ account }) =>
     account?.state === 'signed-in' ? (account.space?.space_id ?? 'signed-in') : undefined,
   );
-  if (who === undefined) {
-    return (
-      <div className="flex items-center gap-6 border-t border-line py-[13px]">
-        <p className="flex-1 text-ink-2">Sign in to see what you sync and share.</p>
-        <Button
-          kind="solid"
-          size="home"
-          onClick={() => void signInNow().catch((failure: unknown) => noteError(failure, 'signIn'))}
-        >
-          Sign in
-        </Button>
-      </div>
-    );
-  }
+  if (who === undefined) return <CloudSignIn />;
   return <CloudOverview key={who} />;
 }
 

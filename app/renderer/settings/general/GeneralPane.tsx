@@ -1,5 +1,6 @@
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { setSkipSeconds, SKIPS, useSkipSeconds } from '../../player/controls/skipSeconds.ts';
+import { OpenSourceRow } from './OpenSourceRow.tsx';
 import { SettingRow } from '../rows/SettingRow.tsx';
 import { SetupList } from '../setup/SetupList.tsx';
 
@@ -23,6 +24,7 @@ export function GeneralPane() {
         </div>
       </SettingRow>
       <SetupList />
+      <OpenSourceRow />
     </>
   );
 }

@@ -19,7 +19,7 @@ import { handlesOf } from '../preview/restyleLive.ts';
 import { setAtMoment, whyNoKeyframe, withKeyframes, type Numbers, type WrittenTween } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { keyframeMarkers } from './keyframeMarkers.ts';
-import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
+import { isAtMoment, readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
 import { readLayerTweens } from './layerTweens.ts';
 import { motionPathOf, planNodeMove, type PathNode } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
@@ -119,6 +119,13 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       keyframeMarkers(readLayerAnimations(await picture.read(fileOf(clip)), targetOf(clip) ?? {}), clip),
 
     /** Adds a keyframe at the playhead, or removes the one that is there. */
+    /** Whether a keyframe of the layer lies at the playhead. */
+    async hasKeyframeHere(of: AnimatedLayer): Promise<boolean> {
+      const [{ time }, html] = await Promise.all([motionOf(of), picture.read(fileOf(of))]);
+      const keyframed = readLayerAnimations(html, of).filter(({ isKeyframed }) => isKeyframed);
+      return keyframed.some(({ keyframes }) => keyframes.some((frame) => isAtMoment(frame.time, time)));
+    },
+
     toggleKeyframe: (of: AnimatedLayer): Saved =>
       command(of, toggleKeyframe, { counted: 'keyframe_edit:command:toggle' }),
 

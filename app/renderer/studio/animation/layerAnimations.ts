@@ -74,3 +74,7 @@ function endsOf(tween: LayerTween): GsapKeyframe[] {
     { percentage: 100, properties: to },
   ];
 }
+
+/** Half a frame of most films. */
+const NEAR: Seconds = 0.017;
+export const isAtMoment = (time: Seconds, moment: Seconds): boolean => Math.abs(time - moment) <= NEAR;

@@ -58,6 +58,7 @@ export function fitColumns(layout: Layout, windowWidth: number, hasPanel = false
   const chat = isRail ? RAIL : between(layout.chatWidth ?? (isNarrow ? CHAT.narrow : CHAT.usual), CHAT.least, chatMost);
   const room = windowWidth - chat - LEAST_FILM.usual;
   const mediaMost = between(room, MEDIA.least, MEDIA.most);
+  const mediaWidth = between(layout.mediaWidth ?? MEDIA.least, MEDIA.least, mediaMost);
   // A panel never has more than the film.
   const panelMost = between(Math.floor((windowWidth - chat) / 2), PANEL.least, PANEL.most);
   return {
@@ -67,7 +68,9 @@ export function fitColumns(layout: Layout, windowWidth: number, hasPanel = false
     /** The window, a browser's as a rule, is too narrow for the chat. */
     chatCrowded,
     media: {
-      width: between(layout.mediaWidth ?? MEDIA.least, MEDIA.least, mediaMost),
+      width: mediaWidth,
+      /** For looks and pieces to choose from, whose pictures are larger. */
+      wide: Math.max(mediaWidth, usualPanel),
       least: MEDIA.least,
       most: mediaMost,
     },

@@ -5,14 +5,22 @@ import { closeSideColumn } from './sideColumn.ts';
 
 type Section = 'media' | 'captions' | 'inspirations' | 'catalogue' | 'layers';
 
-/** What the shelf beside the film shows. `asked` counts how often another part of the page has led there. */
-export const useShelfSection = create<{ section: Section; asked: number }>(() => ({ section: 'media', asked: 0 }));
+interface ShelfState {
+  section: Section;
+  /** How often another part of the page has led there. */
+  asked: number;
+  /** The look or piece that it has led to. */
+  item?: string | undefined;
+}
 
-onProjectSwitch(() => useShelfSection.setState({ section: 'media' }));
+/** What the shelf beside the film shows. */
+export const useShelfSection = create<ShelfState>(() => ({ section: 'media', asked: 0 }));
 
-/** Leads the person to a part of the shelf, wherever that is hidden now. */
-export function showInShelf(section: Section): void {
+onProjectSwitch(() => useShelfSection.setState({ section: 'media', item: undefined }));
+
+/** Leads the person to a part of the shelf, or to one thing of it, wherever that is hidden now. */
+export function showInShelf(section: Section, item?: string): void {
   closeSideColumn();
   useLayout.setState({ mediaFolded: false });
-  useShelfSection.setState(({ asked }) => ({ section, asked: asked + 1 }));
+  useShelfSection.setState(({ asked }) => ({ section, item, asked: asked + 1 }));
 }

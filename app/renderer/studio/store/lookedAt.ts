@@ -2,8 +2,12 @@ import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog
 import { create } from 'zustand';
 import type { BlockPlace } from '../edits/blockPlace.ts';
 
+interface LookedAt {
+  piece: CatalogItem | null;
+  place: BlockPlace | null;
+  /** There is nothing of it to see. */
+  hasFailed: boolean;
+}
+
 /** The piece of the catalogue that the pointer rests on: it plays where the film was, and shows where it would land. */
-export const useLookedAt = create<{ piece: CatalogItem | null; place: BlockPlace | null }>(() => ({
-  piece: null,
-  place: null,
-}));
+export const useLookedAt = create<LookedAt>(() => ({ piece: null, place: null, hasFailed: false }));

@@ -1,11 +1,14 @@
+import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { useMemo, type ReactNode } from 'react';
+import { useEffect, useMemo, useState, type ReactNode } from 'react';
 import { LargePage } from '../../chat/files/PageCard.tsx';
 import { ChatPlaceContext } from '../../composer/prompt/ReplyContext.ts';
-import { textTypeOf, typeOf } from '../../media/fileTypes.ts';
+import { isCode, textTypeOf, typeOf } from '../../media/fileTypes.ts';
 import { recentProjects } from '../../frame/project/recentProjects.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
+import { CodeEditor } from './codeEditorLater.ts';
 import { FileCard } from './FileCard.tsx';
 import { FontView } from './FontView.tsx';
 import { GoneFile } from './GoneFile.tsx';
@@ -19,12 +22,15 @@ interface FileViewProps extends Omit<ViewedFile, 'address' | 'file'> {
   address: string | undefined;
   /** Nothing is known of a file that is not there. */
   file: ListedMedia | undefined;
+  inCode: boolean | undefined;
+  /** What can be done with it, where it has a column of its own for that. */
+  action: ReactNode;
   onClose: () => void;
   onEntries: (entries: ReactNode) => void;
 }
 
 /** A file as its kind wants to be looked at. All of them are somebody else's: none can reach the app. */
-export function FileView({ path, name, file, address, onClose, onEntries }: FileViewProps) {
+export function FileView({ action, address, file, inCode = false, name, onClose, onEntries, path }: FileViewProps) {
   if (!file || file.missing) return <GoneFile path={path} name={name} usedCount={file?.usedCount ?? 0} />;
   if (!address) return null;
   // A file that was written again is shown anew.
@@ -35,19 +41,22 @@ export function FileView({ path, name, file, address, onClose, onEntries }: File
       return <PictureView {...viewed} />;
     case 'video':
     case 'audio':
-      return <TakeView {...viewed} kind={kind} />;
+      return <TakeView {...viewed} kind={kind} action={action} />;
     case 'font':
       return <FontView {...viewed} />;
     case 'page':
       return (
-        <Sheet>
-          <PlaceOfProject>
-            <LargePage file={{ path, label: name, version: file.modifiedAtMs }} className="size-full px-3 pb-3" />
-          </PlaceOfProject>
-        </Sheet>
+        <WithCode path={path} begins={inCode} onEntries={onEntries}>
+          <Sheet>
+            <PlaceOfProject>
+              <LargePage file={{ path, label: name, version: file.modifiedAtMs }} className="size-full px-3 pb-3" />
+            </PlaceOfProject>
+          </Sheet>
+        </WithCode>
       );
     case 'file': {
       const text = textTypeOf(path);
+      if (isCode(path)) return <CodeEditor path={path} />;
       const card = <FileCard path={path} />;
       return text ? (
         <PlaceOfProject>
@@ -58,6 +67,26 @@ export function FileView({ path, name, file, address, onClose, onEntries }: File
       );
     }
   }
+}
+
+/** A page is seen as it looks; its menu leads to what it is written in. */
+function WithCode({
+  begins,
+  children,
+  onEntries,
+  path,
+}: Pick<FileViewProps, 'onEntries' | 'path'> & { begins: boolean; children: ReactNode }) {
+  const [inCode, setInCode] = useState(begins);
+  useEffect(() => {
+    onEntries(
+      <>
+        <MenuItem onClick={() => setInCode(!inCode)}>{inCode ? 'Show the page' : 'Edit the code'}</MenuItem>
+        <MenuSeparator />
+      </>,
+    );
+    return () => onEntries(null);
+  }, [inCode, onEntries]);
+  return inCode ? <CodeEditor path={path} /> : children;
 }
 
 /** Pages and texts are drawn by what draws them in the chat. */

@@ -2,7 +2,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { VolumeIcon } from '@vantora/kit/icons/VolumeIcon.tsx';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
-import { useRef, useState, type SyntheticEvent } from 'react';
+import { useRef, useState, type ReactNode, type SyntheticEvent } from 'react';
 import { usePlayableVideo } from '../../media/playableVideo.ts';
 import { PreparingSign } from '../../media/PreparingSign.tsx';
 import { SoundWave } from '../../media/SoundWave.tsx';
@@ -16,8 +16,13 @@ import { TakeWords } from './TakeWords.tsx';
 import { useTakeWords } from './useTakeWords.ts';
 import type { ViewedFile } from './viewedFile.ts';
 
+interface TakeViewProps extends ViewedFile {
+  kind: 'video' | 'audio';
+  action: ReactNode;
+}
+
 /** A recording with its sound as the bar, and what is said in it as its map. */
-export function TakeView({ address, file, kind, name, path }: ViewedFile & { kind: 'video' | 'audio' }) {
+export function TakeView({ action, address, file, kind, name, path }: TakeViewProps) {
   const { id, path: project } = useFilm();
   const [player] = useState(createClipTabPlayer);
   const [muted, setMuted] = useState(kind === 'video');
@@ -101,7 +106,7 @@ export function TakeView({ address, file, kind, name, path }: ViewedFile & { kin
         </div>
       </Room>
       {said && (said.words.length > 0 || (!isSound && said.row && !said.row.silent)) && (
-        <TakeWords project={project} {...said} player={player} description={file.description} />
+        <TakeWords project={project} {...said} player={player} description={file.description} action={action} />
       )}
     </>
   );

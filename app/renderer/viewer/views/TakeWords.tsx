@@ -3,7 +3,7 @@ import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { copyText } from '../../frame/copyText.ts';
 import type { ClipTabPlayer } from '../../studio/tabs/clipTabPlayer.ts';
 import { TranscriptLine } from '../../words/TranscriptLine.tsx';
@@ -14,10 +14,11 @@ interface TakeWordsProps extends Said {
   project: Folder;
   player: ClipTabPlayer;
   description: string | undefined;
+  action: ReactNode;
 }
 
 /** The map of a recording: a press on a word goes there, and the one that is heard is green. */
-export function TakeWords({ project, row, words, player, description }: TakeWordsProps) {
+export function TakeWords({ action, description, player, project, row, words }: TakeWordsProps) {
   const list = useRef<HTMLDivElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
   const [search, setSearch] = useState<string | null>(null);
@@ -102,7 +103,10 @@ export function TakeWords({ project, row, words, player, description }: TakeWord
           <TranscriptLine project={project} row={row} />
         </div>
       )}
-      {description && <p className="flex-none border-t border-line py-2.5 text-tool text-ink-2">{description}</p>}
+      <div className="flex-none border-t border-line py-2.5 empty:hidden">
+        {description && <p className="pb-2.5 text-tool text-ink-2">{description}</p>}
+        {action}
+      </div>
     </aside>
   );
 }

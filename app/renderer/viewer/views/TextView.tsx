@@ -9,10 +9,12 @@ import { writePillToken } from '../../composer/references/promptReference.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { fileName } from '../../media/fileWords.ts';
 import { AskAbout } from './AskAbout.tsx';
+import { CodeEditor } from './codeEditorLater.ts';
 import { JsonTree } from './JsonTree.tsx';
 import { readText } from './readText.ts';
 import { Sheet } from './Room.tsx';
 import { TextListing } from './TextListing.tsx';
+import { useQuoted } from './useQuoted.ts';
 import type { ViewedFile } from './viewedFile.ts';
 
 interface TextViewProps extends ViewedFile {
@@ -27,11 +29,12 @@ interface TextViewProps extends ViewedFile {
 /** A text to be read; a passage of it goes into a question to the agent. */
 export function TextView({ address, file, instead, kind, onClose, onEntries, path }: TextViewProps) {
   const [text, setText] = useState<string | null>();
-  const [shown, setShown] = useState<'document' | 'code'>('document');
+  const [shown, setShown] = useState<'document' | 'code' | 'edit'>('document');
   const [fold, setFold] = useState({ open: true, round: 0 });
   const [draft, setDraft] = useState('');
   const page = useRef<HTMLDivElement>(null);
   const quoted = useRef('');
+  const markQuoted = useQuoted(draft);
   useEffect(() => {
     const over = new AbortController();
     void readText(address, file.sizeBytes, over.signal).then((read) => over.signal.aborted || setText(read ?? null));
@@ -39,12 +42,13 @@ export function TextView({ address, file, instead, kind, onClose, onEntries, pat
   }, [address, file.sizeBytes]);
   useEffect(() => {
     if (typeof text !== 'string') return;
-    const isCode = shown === 'code';
+    const isCode = shown !== 'document';
     onEntries(
       <>
         <MenuItem onClick={() => setShown(isCode ? 'document' : 'code')}>
           {isCode ? 'Show as document' : 'Show as code'}
         </MenuItem>
+        {shown !== 'edit' && <MenuItem onClick={() => setShown('edit')}>Edit the code</MenuItem>}
         <MenuItem onClick={() => void copyText(text)}>Copy text</MenuItem>
         <MenuSeparator />
       </>,
@@ -55,6 +59,7 @@ export function TextView({ address, file, instead, kind, onClose, onEntries, pat
 
   if (text === undefined) return <Sheet>{null}</Sheet>;
   if (text === null) return instead;
+  if (shown === 'edit') return <CodeEditor path={path} />;
 
   /** `clicks`: with the third the paragraph takes the place of the word that the second had chosen. */
   function quote(clicks: number) {
@@ -64,6 +69,7 @@ export function TextView({ address, file, instead, kind, onClose, onEntries, pat
     const isInside = [selection!.anchorNode, selection!.focusNode].every((end) => page.current!.contains(end));
     if (!isInside) return;
     const token = writePillToken({ t: 'quote', file: path, text: words });
+    markQuoted(token, selection!.getRangeAt(0).cloneRange());
     const replaced = clicks > 2 ? quoted.current : '';
     quoted.current = `${token} `;
     setDraft((before) => {

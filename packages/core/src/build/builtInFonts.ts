@@ -26,14 +26,24 @@ const FAMILIES = new Map<string, Shipped>([
   ['unbounded', { name: 'unbounded', weight: '200 900', styles: ['normal'], supplement: 'Noto Sans' }],
 ]);
 
+async function rangesOf({ name }: Shipped): Promise<Record<string, string>> {
+  const sheet = import.meta.resolve(`@fontsource-variable/${name}/index.css`);
+  return JSON.parse(await readFile(new URL('unicode.json', sheet), 'utf8'));
+}
+
+/** The characters that a family has itself, as `unicode-range` writes them; nothing for one that does not ship. */
+export async function builtInCharacters(familyKey: string): Promise<string | undefined> {
+  const family = FAMILIES.get(familyKey);
+  return family && Object.values(await rangesOf(family)).join();
+}
+
 /** One face for each script that the page is written in, upright and italic. */
 export async function builtInFaces(familyKey: string, characters: readonly number[]): Promise<BuiltInFamily | null> {
   const family = FAMILIES.get(familyKey);
   if (!family) return null;
   const { axis = 'wght', name, stretch, styles = ['normal', 'italic'], supplement, weight } = family;
   const sheet = import.meta.resolve(`@fontsource-variable/${name}/index.css`);
-  const ranges = JSON.parse(await readFile(new URL('unicode.json', sheet), 'utf8')) as Record<string, string>;
-  const needed = Object.entries(ranges).filter(([, range]) => holdsAny(range, characters));
+  const needed = Object.entries(await rangesOf(family)).filter(([, range]) => holdsAny(range, characters));
   const faces = needed.flatMap(([script, unicodeRange]) =>
     styles.map(async (style) => {
       const file = await readFile(new URL(`files/${name}-${script}-${axis}-${style}.woff2`, sheet), 'base64');

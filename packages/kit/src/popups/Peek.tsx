@@ -9,18 +9,20 @@ interface PeekProps {
   /** Its area opens the panel while the pointer rests on it. */
   trigger: ReactElement;
   disabled: boolean;
+  /** The keys have opened it, and close it. */
+  pinned?: boolean;
   'aria-label': string;
   children: (close: () => void) => ReactNode;
 }
 
-/** What is inside a row, at its side: the pointer goes over and presses one thing of it. The keys open the row itself. */
-export function Peek({ 'aria-label': label, children, disabled, trigger }: PeekProps) {
+/** What is inside a row, at its side: the pointer goes over and presses one thing of it. */
+export function Peek({ 'aria-label': label, children, disabled, pinned = false, trigger }: PeekProps) {
   const layer = useFloatingLayer();
   const chrome = useIslandChrome();
   const [open, setOpen] = useState(false);
   return (
     <PreviewCard.Root
-      open={open && !disabled}
+      open={(open || pinned) && !disabled}
       onOpenChange={(opens, { reason }) => setOpen(opens && reason !== 'trigger-focus')}
     >
       <PreviewCard.Trigger render={trigger} delay={350} closeDelay={200} />

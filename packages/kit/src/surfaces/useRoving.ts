@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, type KeyboardEvent, type FocusEvent } from 'react';
+import { inNextRow } from './inNextRow.ts';
 
 const steps = {
   vertical: { ArrowDown: 1, ArrowUp: -1 },
@@ -33,7 +34,13 @@ export function useRoving<List extends HTMLElement>(direction: keyof typeof step
       const now = stops.indexOf(event.target as HTMLElement);
       if (now < 0) return;
       const step = (steps[direction] as Record<string, number>)[event.key];
-      const next = event.key === 'Home' ? 0 : event.key === 'End' ? stops.length - 1 : step && now + step;
+      const isAcross = direction === 'grid' && (event.key === 'ArrowDown' || event.key === 'ArrowUp');
+      const next =
+        event.key === 'Home'
+          ? 0
+          : event.key === 'End'
+            ? stops.length - 1
+            : ((isAcross ? across(stops, now, event.key) : undefined) ?? (step && now + step));
       if (next === undefined || !stops[next]) return;
       event.preventDefault();
       stops[next].focus();
@@ -43,6 +50,13 @@ export function useRoving<List extends HTMLElement>(direction: keyof typeof step
 
 function stopsIn(list: HTMLElement | null): HTMLElement[] {
   return [...(list?.querySelectorAll<HTMLElement>('[data-rove]') ?? [])].filter((stop) => !stop.matches(':disabled'));
+}
+
+/** What lies above or below in a grid; nothing in a single row. */
+function across(stops: readonly HTMLElement[], now: number, key: string): number | undefined {
+  const places = stops.map((stop) => stop.getBoundingClientRect());
+  const next = inNextRow(places, places[now]!, key === 'ArrowUp');
+  return next < 0 ? undefined : next;
 }
 
 function mark(stop: HTMLElement, here: boolean) {

@@ -1,6 +1,8 @@
 /** The looks that captions can have. Those of the app are there without a network. */
+import { builtInCharacters } from '@vantora/core/build/builtInFonts.ts';
 import type { CaptionDescriptor } from '@vantora/core/captions/captionLayers.ts';
 import type { SaidRecording } from '@vantora/core/captions/layCaptions.ts';
+import { familyKey } from '@vantora/core/fonts/families.ts';
 import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -49,13 +51,15 @@ export function createCaptionStyles(folder: string, websites: WebsiteLooks) {
       Promise.all(
         (await looks()).map(async ({ id, title, description, tags, facets = {}, baseline }) => {
           const picture = await unlessMissing(readFile(join(folder, 'pictures', `${id}.webp`)));
+          const font = baseline.font.fontFamily;
+          const characters = await builtInCharacters(familyKey(font));
           return {
             id,
             title,
             looks: description,
             tags,
             facets: { ...facets },
-            own: { text: baseline.primary, highlight: baseline.highlight, font: baseline.font.fontFamily },
+            own: { text: baseline.primary, highlight: baseline.highlight, font, ...(characters && { characters }) },
             picture: picture ? `data:image/webp;base64,${picture.toString('base64')}` : null,
           };
         }),

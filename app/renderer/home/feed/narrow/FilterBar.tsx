@@ -50,7 +50,7 @@ export function FilterBar({ found, items }: { items: readonly FeedItem[]; found:
         chosen={kind}
         onChoose={(id) => useFeedFilter.setState({ kind: id, part: undefined })}
       />
-      {parts.length > 1 && (
+      {parts.length > 0 && (
         <FilterChips
           label="Part of the film"
           chips={parts}

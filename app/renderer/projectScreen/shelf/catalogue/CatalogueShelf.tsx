@@ -1,14 +1,15 @@
-import { Button } from '@vantora/kit/controls/Button.tsx';
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
-import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import type { BlockCategory } from '@vantora/studio-contracts/blockCategories.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useState } from 'react';
 import { useFilmState } from '../../../studio/FilmContext.ts';
 import { useStudio } from '../../../studio/store/studioStore.ts';
+import { ListWait } from '../ListWait.tsx';
 import { shelfGrid } from '../shelfGrid.ts';
+import { useAskedItem } from '../useAskedItem.ts';
 import { PieceTile } from './PieceTile.tsx';
 import { useBlockCatalog } from './useBlockCatalog.ts';
 import { usePieces } from './usePieces.ts';
@@ -31,6 +32,13 @@ export function CatalogueShelf({ project }: { project: Folder }) {
   const { add, inChat, look, lookedAt, useInChat } = usePieces(project);
   const refused = useFilmState(({ locks }) => locks.refused);
   const mounted = useStudio(({ elements }) => elements);
+  const asked = useAskedItem();
+  const [followed, setFollowed] = useState(asked);
+  if (followed !== asked) {
+    setFollowed(asked);
+    setSearch('');
+    setCategory(null);
+  }
   const roving = useRoving<HTMLUListElement>('grid');
   const isInVideo = (files: unknown) =>
     Array.isArray(files) && mounted.some(({ compositionSrc }) => compositionSrc === files[0]);
@@ -63,26 +71,10 @@ export function CatalogueShelf({ project }: { project: Folder }) {
         </div>
       )}
       <div data-shelf-scroll className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
-        {load.at === 'loading' ? (
-          <div className={shelfGrid}>
-            {Array.from({ length: 8 }, (_, at) => (
-              <Shimmer key={at} className="aspect-video rounded-[8px]" />
-            ))}
-          </div>
-        ) : load.at === 'failed' ? (
-          <div role="alert">
-            <EmptyPlace
-              title="The catalogue did not load"
-              className="mt-1"
-              actions={
-                <Button kind="line" size="tool" onClick={retry}>
-                  Try again
-                </Button>
-              }
-            >
-              {load.why}
-            </EmptyPlace>
-          </div>
+        {load.at !== 'ready' ? (
+          <ListWait at={load.at} title="The catalogue did not load" tile="aspect-video" onRetry={retry}>
+            {load.at === 'failed' && load.why}
+          </ListWait>
         ) : shown.length === 0 ? (
           <EmptyPlace title="No match" className="mt-1">
             {search.trim() ? `No piece matches “${search}”.` : 'The catalogue lists none right now.'}
@@ -95,12 +87,13 @@ export function CatalogueShelf({ project }: { project: Folder }) {
             className={shelfGrid}
           >
             {shown.map((piece) => (
-              <li key={piece.name} className="min-w-0 text-micro text-ink-2">
+              <li key={piece.name} data-shelf-item={piece.name} className="min-w-0 text-micro text-ink-2">
                 <PieceTile
                   piece={piece}
                   isInVideo={isInVideo(piece.files)}
                   isInChat={inChat.includes(piece.name)}
                   isLookedAt={lookedAt === piece.name}
+                  isAsked={asked === piece.name}
                   refused={refused}
                   onLook={look}
                   onAdd={add}

@@ -3,6 +3,7 @@ import type { CatalogItem } from '@vantora/studio-contracts/bridge/areas/catalog
 import { useEffect, useRef, useState } from 'react';
 import { CatalogPiece, type PieceStatus } from '../../../player/CatalogPiece.tsx';
 import { useFilm } from '../../../studio/FilmContext.ts';
+import { useLookedAt } from '../../../studio/store/lookedAt.ts';
 
 /** A piece of the catalogue where the film was, which waits, and is given back as it was. */
 export function PieceOnStage({ piece: { name } }: { piece: CatalogItem }) {
@@ -29,7 +30,10 @@ export function PieceOnStage({ piece: { name } }: { piece: CatalogItem }) {
         <CatalogPiece
           playsAlways
           name={name}
-          onSettled={setStatus}
+          onSettled={(ending) => {
+            setStatus(ending);
+            useLookedAt.setState({ hasFailed: ending === 'error' });
+          }}
           onTime={(time, duration) => {
             line.current!.style.scale = `${duration > 0 ? time / duration : 0} 1`;
             clock.current!.textContent = `${filmTime(time)} / ${filmTime(duration, 0)}`;

@@ -8,6 +8,9 @@ import { BLOCK_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import { useEffect, useRef, useState } from 'react';
 import { CatalogPiece, type PieceStatus } from '../../../player/CatalogPiece.tsx';
 import { catalogStillAddress } from '../../../player/catalogAddress.ts';
+import { useLookedAt } from '../../../studio/store/lookedAt.ts';
+import { inSight } from '../useAskedItem.ts';
+import { lookAgain } from './usePieces.ts';
 import { keepStill, type Piece } from './useBlockCatalog.ts';
 
 interface PieceTileProps {
@@ -16,6 +19,8 @@ interface PieceTileProps {
   isInChat: boolean;
   /** The pointer or the focus rests on it. */
   isLookedAt: boolean;
+  /** Another part of the page has led here. */
+  isAsked: boolean;
   onLook: (piece: Piece | null, by: 'pointer' | 'focus') => void;
   /** Why nothing can be added now. */
   refused: string | null;
@@ -25,7 +30,7 @@ interface PieceTileProps {
 
 /** One press brings it into the film, or into the chat where only an agent can build it in. */
 export function PieceTile(props: PieceTileProps) {
-  const { isInChat, isInVideo, isLookedAt, onAdd, onLook, onUseInChat, piece, refused } = props;
+  const { isAsked, isInChat, isInVideo, isLookedAt, onAdd, onLook, onUseInChat, piece, refused } = props;
   const { description, name, title, type } = piece;
   const isBlock = type === 'block';
   const still = useStill(piece);
@@ -33,6 +38,7 @@ export function PieceTile(props: PieceTileProps) {
   const use = () => (isBlock ? onAdd(piece) : onUseInChat(piece));
   const tile = (
     <button
+      ref={isAsked ? inSight : undefined}
       type="button"
       data-rove=""
       data-piece={name}
@@ -54,6 +60,7 @@ export function PieceTile(props: PieceTileProps) {
       <PictureTile
         src={still.at === 'there' ? still.address : undefined}
         state={still.at === 'making' ? 'making' : 'there'}
+        chosen={isAsked}
         className="mb-[3px] aspect-video"
         topLeft={
           badge && (
@@ -78,7 +85,15 @@ export function PieceTile(props: PieceTileProps) {
     </button>
   );
   return (
-    <ContextMenu aria-label={`Actions for ${title}`} trigger={tile}>
+    <ContextMenu
+      aria-label={`Actions for ${title}`}
+      trigger={
+        <div className="relative">
+          {tile}
+          {isLookedAt && <LookAgain />}
+        </div>
+      }
+    >
       {isBlock && (
         <MenuItem disabled={refused !== null} onClick={() => onAdd(piece)}>
           Add at the playhead
@@ -86,6 +101,23 @@ export function PieceTile(props: PieceTileProps) {
       )}
       <MenuItem onClick={() => requestAnimationFrame(() => onUseInChat(piece))}>Use in chat</MenuItem>
     </ContextMenu>
+  );
+}
+
+/** Lies over the tile of what cannot be shown: the tile itself would add it. */
+function LookAgain() {
+  const hasFailed = useLookedAt((looked) => looked.hasFailed);
+  return (
+    hasFailed && (
+      <button
+        type="button"
+        tabIndex={-1}
+        onClick={lookAgain}
+        className="absolute inset-x-1 top-1 rounded-clip bg-scrim-film px-1.5 py-0.5 text-left text-micro text-film"
+      >
+        Preview unavailable. Retry
+      </button>
+    )
   );
 }
 

@@ -1,6 +1,7 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { noticeChannel } from '../../../frame/notices/noticeStore.ts';
 import { track } from '../../../frame/reports.ts';
 import { blockPlace } from '../../../studio/edits/blockPlace.ts';
@@ -13,7 +14,14 @@ import type { Piece } from './useBlockCatalog.ts';
 /** Milliseconds: a pointer on its way over the shelf takes nobody's film away. */
 const REST = 150;
 
-const lookAway = () => useLookedAt.setState({ piece: null, place: null });
+const lookAway = () => useLookedAt.setState({ piece: null, place: null, hasFailed: false });
+
+/** Has the preview made anew. */
+export function lookAgain(): void {
+  const before = useLookedAt.getState();
+  flushSync(lookAway);
+  useLookedAt.setState({ ...before, hasFailed: false });
+}
 
 /** What can be done with the pieces of the catalogue, and which of them is looked at. */
 export function usePieces(project: Folder) {
@@ -24,6 +32,7 @@ export function usePieces(project: Folder) {
   const wanted = useRef<Record<'pointer' | 'focus', Piece | null>>({ pointer: null, focus: null });
   /** What was just added is looked at in the film itself, though the pointer still lies on its tile. */
   const added = useRef<string>(undefined);
+  const adding = useRef(new Map<string, Promise<void>>());
   useEffect(
     () => () => {
       clearTimeout(timer.current);
@@ -34,6 +43,21 @@ export function usePieces(project: Folder) {
 
   const placeOf = (piece: Piece) =>
     piece.type === 'block' ? blockPlace(useStudio.getState().elements, piece, film.player.playhead.time()) : null;
+
+  async function bringIn({ name, title }: Piece, start: Seconds) {
+    const saved = await film.edits.onBlockDrop(name, { start });
+    if (saved.status !== 'saved') return;
+    track(`catalog_item_added:${name}`);
+    const step = (await desktop.agent.historySteps(project)).at(-1);
+    const { showNotice } = noticeChannel('editor');
+    const undo = async (dismiss: () => void) => {
+      dismiss();
+      const undone = await desktop.agent.undoChange(project, step!.id);
+      if (!undone.ok) showNotice(undone.reason, 'error');
+    };
+    const told = `${title} stands at ${filmTime(start)}.`;
+    showNotice(told, 'info', step ? { label: 'Undo', run: undo } : null, { distinct: true });
+  }
 
   return {
     lookedAt,
@@ -46,27 +70,22 @@ export function usePieces(project: Folder) {
       wanted.current[by] = next;
       const piece = wanted.current.pointer ?? wanted.current.focus;
       if (!piece) return lookAway();
-      timer.current = setTimeout(() => useLookedAt.setState({ piece, place: placeOf(piece) }), REST);
+      timer.current = setTimeout(() => useLookedAt.setState({ piece, place: placeOf(piece), hasFailed: false }), REST);
     },
 
-    async add(piece: Piece) {
+    /** One after another, so that each one's step is the last; a second press of the same adds nothing more. */
+    add(piece: Piece) {
+      const { current: all } = adding;
+      if (all.has(piece.name)) return;
       clearTimeout(timer.current);
       added.current = piece.name;
       wanted.current = { pointer: null, focus: null };
       const { start } = placeOf(piece)!;
       lookAway();
-      const saved = await film.edits.onBlockDrop(piece.name, { start });
-      if (saved.status !== 'saved') return;
-      track(`catalog_item_added:${piece.name}`);
-      const step = (await desktop.agent.historySteps(project)).at(-1);
-      const { showNotice } = noticeChannel('editor');
-      const undo = async (dismiss: () => void) => {
-        dismiss();
-        const undone = await desktop.agent.undoChange(project, step!.id);
-        if (!undone.ok) showNotice(undone.reason, 'error');
-      };
-      const told = `${piece.title} stands at ${filmTime(start)}.`;
-      showNotice(told, 'info', step ? { label: 'Undo', run: undo } : null, { distinct: true });
+      const turn = Promise.all(all.values())
+        .then(() => bringIn(piece, start))
+        .finally(() => all.delete(piece.name));
+      all.set(piece.name, turn);
     },
 
     useInChat(piece: Piece) {

@@ -8,8 +8,8 @@ export interface CaptionLook {
   looks: string;
   tags: string[];
   facets: Record<string, unknown>;
-  /** Colours as CSS writes them, and the name of a font. */
-  own: { text: string; highlight: string; font: string };
+  /** Colours as CSS writes them, the name of a font, and the characters that it has, where they are known. */
+  own: { text: string; highlight: string; font: string; characters?: string };
   /** The words "a light on", as they look, on nothing; an address for pictures. */
   picture: string | null;
 }

@@ -1,0 +1,127 @@
+import { defaultKeymap, history, historyKeymap } from '@codemirror/commands';
+import { Compartment, EditorState } from '@codemirror/state';
+import { EditorView, highlightActiveLine, keymap, lineNumbers } from '@codemirror/view';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useRef, useState } from 'react';
+import { noteError } from '../../frame/reports.ts';
+import { fileName } from '../../media/fileWords.ts';
+import type { Film } from '../../studio/film.ts';
+import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { readProjectFile } from '../../studio/saves/projectFiles.ts';
+import { codeLook, languageOf } from './codeLook.ts';
+import { Sheet } from './Room.tsx';
+
+/** Milliseconds without a key after which what was typed is saved. */
+const PAUSE = 600;
+const lock = new Compartment();
+const locked = (why: string | null) => [EditorState.readOnly.of(why !== null), EditorView.editable.of(why === null)];
+
+/** A file's text as it is written, to be changed there; the film follows. */
+export function CodeEditor({ path }: { path: ProjectPath }) {
+  const film = useFilm();
+  const refused = useFilmState(({ locks, savePaused }) => locks.refused ?? savePaused);
+  const place = useRef<HTMLDivElement>(null);
+  const view = useRef<EditorView>(null);
+  const [state, setState] = useState<'reading' | 'there' | 'failed'>('reading');
+
+  useEffect(() => {
+    let isOver = false;
+    let end = () => {};
+    film.picture.read(path).then(
+      (text) => {
+        if (isOver) return;
+        const editor = openEditor(film, path, text, place.current!);
+        view.current = editor.view;
+        end = editor.end;
+        setState('there');
+      },
+      (failure: unknown) => {
+        noteError(failure, 'codeEditor');
+        if (!isOver) setState('failed');
+      },
+    );
+    return () => {
+      isOver = true;
+      view.current = null;
+      end();
+    };
+  }, [film, path]);
+  useEffect(() => view.current?.dispatch({ effects: lock.reconfigure(locked(refused)) }), [refused, state]);
+
+  return (
+    <Sheet>
+      {refused && (
+        <p role="status" className="flex-none px-4 py-2 text-tool text-ink-2">
+          {refused}
+        </p>
+      )}
+      {state === 'reading' && <p className="m-auto animate-late text-ink-2">Loading {path}…</p>}
+      {state === 'failed' && (
+        <div role="alert" className="m-auto flex max-w-md flex-col items-center gap-1 text-center text-read">
+          <Icon name="warn" size={26} className="mb-1 text-failed" />
+          <b className="font-strong">{fileName(path)}</b>
+          <code className="font-mono text-tool wrap-anywhere text-ink-2">{path}</code>
+          <p className="text-ink-2">Couldn't load this file. It may be missing or corrupt</p>
+        </div>
+      )}
+      <div ref={place} data-viewer-code-editor className="min-h-0 flex-1 select-text empty:hidden" />
+    </Sheet>
+  );
+}
+
+function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLElement) {
+  /** As it was last saved or read. */
+  let saved = text;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let saving = 0;
+  const view = new EditorView({
+    parent,
+    doc: text,
+    extensions: [
+      lineNumbers(),
+      highlightActiveLine(),
+      history(),
+      keymap.of([...defaultKeymap, ...historyKeymap]),
+      EditorView.lineWrapping,
+      EditorView.contentAttributes.of({ 'aria-label': `Code of ${fileName(path)}` }),
+      languageOf(path),
+      codeLook,
+      lock.of(locked(null)),
+      EditorView.updateListener.of(({ docChanged }) => {
+        if (!docChanged) return;
+        clearTimeout(timer);
+        timer = setTimeout(save, PAUSE);
+      }),
+    ],
+  });
+  function save() {
+    clearTimeout(timer);
+    const next = view.state.doc.toString();
+    const known = saved;
+    if (next === known) return;
+    saved = next;
+    saving += 1;
+    void film.code.rewrite(path, known, next).then(({ status }) => {
+      saving -= 1;
+      // The next pause tries again, on the same ground.
+      if (status !== 'saved' && saved === next) saved = known;
+    });
+  }
+  /** What an undo or an agent has written comes in, unless the person is writing. */
+  const deaf = desktop.watcher.onChange(async ({ projectPath }) => {
+    if (projectPath !== film.path || saving > 0) return;
+    const now = await readProjectFile(film.id, path).catch(() => saved);
+    if (now === saved || saving > 0 || view.state.doc.toString() !== saved) return;
+    saved = now;
+    view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: now } });
+  });
+  return {
+    view,
+    end() {
+      save();
+      deaf();
+      view.destroy();
+    },
+  };
+}
