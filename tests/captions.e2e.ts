@@ -37,19 +37,22 @@ test('a press puts what is said into the picture; what is struck or trimmed leav
   await expect.poll(captions).toContain('You have sailed the first boat for');
   const before = await captions();
 
-  // A line is typed over where it is seen, and all lines go where one is drawn.
+  // The word that is pressed is typed over where it is seen, and all lines go where one is drawn.
   const undo = page.getByRole('button', { name: 'Undo', exact: true }).first();
   const shown = page.frameLocator('[data-film-box] iframe').last().locator('.caption-group:not([hidden])');
   await page.getByRole('slider', { name: 'Seek playhead' }).click({ position: { x: 30, y: 9 } });
   await shown.waitFor();
   const chosen = page.locator('[data-stage-selection]');
   const film = (await page.locator('[data-film-box]').boundingBox())!;
-  await page.mouse.dblclick(film.x + film.width / 2, film.y + film.height * 0.88);
+  const word = shown.locator('span').nth(1);
+  const retyped = (await shown.textContent())!.replace((await word.textContent())!, 'ahoy there');
+  const { x, y, width, height } = (await word.boundingBox())!;
+  await page.mouse.dblclick(x + width / 2, y + height / 2);
   await page.locator('[data-stage-overlay][data-typing]').waitFor();
-  await page.keyboard.type('Ahoy there');
+  await page.keyboard.type('ahoy there');
   await page.keyboard.press('Enter');
-  await expect.poll(captions).toContain('Ahoy there');
-  await expect.poll(() => shown.textContent()).toBe('Ahoy there');
+  await expect.poll(captions).toContain(retyped);
+  await expect.poll(() => shown.textContent()).toBe(retyped);
   await undo.click();
   await expect.poll(captions).toEqual(before);
   await chosen.hover({ force: true });

@@ -1,5 +1,6 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { draftOf } from '../composer/draft/draftStore.ts';
@@ -40,19 +41,27 @@ export function FrameTrack({ frames }: { frames: readonly BoardFrame[] }) {
       <IconButton label="Previous frame" disabled={at === null || at === 0} onClick={() => showFrame(at! - 1)}>
         <Icon name="chevronLeft" size={14} />
       </IconButton>
-      <ol className="flex h-10 min-w-0 flex-1 gap-0.5">
+      <ol className="flex min-w-0 flex-1 gap-0.5">
         {frames.map((frame, place) => {
+          const start = frames.slice(0, place).reduce((sum, { seconds }) => sum + seconds, 0);
           const { count } = notesOn(rows, frame.number);
           const notes = count > 0 ? `, ${count} ${count === 1 ? 'note' : 'notes'}` : '';
           return (
-            <li key={frame.number} className="min-w-1 basis-0" style={{ flexGrow: frame.seconds }}>
+            <li key={frame.number} className="@container min-w-1 basis-0" style={{ flexGrow: frame.seconds }}>
+              <span
+                aria-hidden
+                data-frame-start
+                className="figures mb-0.5 block h-3 border-l border-line-strong pl-1 text-[9px] leading-3 text-ink-3"
+              >
+                <span className="@max-[26px]:hidden">{filmTime(start, Number.isInteger(start) ? 0 : 1)}</span>
+              </span>
               <button
                 type="button"
                 aria-label={`${frameName(frame)}${notes}`}
                 aria-current={place === at ? 'step' : undefined}
                 title={frame.title || undefined}
                 onClick={() => showFrame(place)}
-                className="relative size-full overflow-hidden rounded-clip opacity-70 transition-opacity hover:opacity-100 aria-[current]:opacity-100 aria-[current]:inset-ring-2 aria-[current]:ring-2 aria-[current]:ring-ink"
+                className="relative h-10 w-full overflow-hidden rounded-clip opacity-70 transition-opacity hover:opacity-100 aria-[current]:opacity-100 aria-[current]:inset-ring-2 aria-[current]:ring-2 aria-[current]:ring-ink"
               >
                 <FramePicture frame={frame} look="strip" />
                 {count > 0 && (

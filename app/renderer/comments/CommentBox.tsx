@@ -14,7 +14,7 @@ import { guideCarries } from './pen/guidePen.ts';
 import { letFall } from './pen/letFall.ts';
 import { PenChoosers } from './pen/PenChoosers.tsx';
 import { changeDraft, dropDraft, dropEmptyDraft } from './pointAt.ts';
-import { stageComment } from '../composer/comments/stageComment.ts';
+import { MOST_PICTURES, stageComment, withFewPictures } from '../composer/comments/stageComment.ts';
 import { useBoxPlace } from './useBoxPlace.ts';
 
 /** Milliseconds. */
@@ -30,6 +30,7 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
   const { box, drag } = useBoxPlace({ ...draft, things }, scale);
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
   const [isNew] = useState(words === '');
+  const [hasTooMany, setTooMany] = useState(false);
 
   // Only for those who came by the keyboard: after a press of the pointer, Space should go on playing the film.
   const [opener] = useState(() =>
@@ -127,7 +128,11 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
         label="Comment"
         placeholder={strokes.length > 0 ? 'What should happen here?' : 'What should change?'}
         value={words}
-        onChange={(next) => changeDraft(film, id, { words: next })}
+        onChange={(next) => {
+          const words = withFewPictures(next);
+          changeDraft(film, id, { words });
+          setTooMany(words !== next);
+        }}
         onKeyDown={press}
         action="Add to message"
         canSend={!isEmptyComment(draft)}
@@ -141,7 +146,13 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
           stageComment(film);
           leave();
         }}
-      />
+      >
+        {hasTooMany && (
+          <p role="alert" className="px-1.5 pb-1.5 text-failed">
+            A comment can carry up to {MOST_PICTURES} pictures.
+          </p>
+        )}
+      </SmallComposer>
     </div>
   );
   return track === undefined ? content : createPortal(content, document.body);

@@ -1,4 +1,5 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { GuideAtRest } from '../guide/GuideHand.tsx';
 import { useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { foldMarks } from '../composer/comments/commentMarks.ts';
@@ -19,6 +20,7 @@ export function RulerComments() {
   const scale = useScale((view) => pixelsPerSecond(view, duration));
   if (!(duration > 0)) return null;
   const shown = inScene ? [] : marks;
+  const visited = shown.find(({ status }) => status === 'in_progress');
   return (
     <div
       className="pointer-events-none absolute inset-y-0 left-0 z-1"
@@ -38,6 +40,15 @@ export function RulerComments() {
           style={{ left: `${(group[0]!.at / duration) * 100}%` }}
         />
       ))}
+      {/* He is where an agent is at work; on the picture, if there is such a place. */}
+      {visited && (
+        <span className="[:root:has([data-run-guide])_&]:hidden">
+          <GuideAtRest
+            data-ruler-visit={visited.key}
+            style={{ left: `calc(${(visited.at / duration) * 100}% + 7px)`, top: 13 }}
+          />
+        </span>
+      )}
     </div>
   );
 }

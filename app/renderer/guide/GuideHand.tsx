@@ -37,7 +37,14 @@ function GuideFigure() {
 }
 
 /** Where he stays while something lasts. He is away from there as long as the hand is out. */
-export function GuideAtRest({ style, ...marks }: { style: CSSProperties; 'data-run-guide'?: string }) {
+export function GuideAtRest({
+  style,
+  ...marks
+}: {
+  style: CSSProperties;
+  'data-run-guide'?: string;
+  'data-ruler-visit'?: string;
+}) {
   return (
     <div
       aria-hidden

@@ -12,6 +12,8 @@ export interface GuidePose {
   stretch?: number;
 }
 
+type GuideFace = 'draws' | 'sleepy' | 'winks';
+
 /** What `GuideHand` has put into the page; none while no project is open. */
 interface Drawing {
   body: HTMLElement;
@@ -41,6 +43,7 @@ export function claimGuide(start: Point) {
   let at = lastSeen ?? start;
   let pose: Required<GuidePose> = { angle: REST_ANGLE, stretch: 1 };
   let pressed = 0;
+  let facing: ReturnType<typeof setTimeout> | undefined;
 
   function draw() {
     if (holder !== own || !drawing) return;
@@ -52,7 +55,12 @@ export function claimGuide(start: Point) {
     body.style.rotate = `${pose.angle + 90}deg`;
     body.style.scale = `${size / Math.sqrt(pose.stretch)} ${size * pose.stretch}`;
   }
+  function lookAsAlways() {
+    clearTimeout(facing);
+    if (holder === own) delete drawing?.body.dataset.face;
+  }
   draw();
+  lookAsAlways();
   drawing?.body.parentElement?.toggleAttribute('data-out', true);
 
   return {
@@ -69,12 +77,20 @@ export function claimGuide(start: Point) {
       pressed = how;
       draw();
     },
+    /** For so many milliseconds, or until he looks another way. */
+    look(face: GuideFace, lasts?: number) {
+      if (holder !== own || !drawing) return;
+      clearTimeout(facing);
+      drawing.body.dataset.face = face;
+      if (lasts !== undefined) facing = setTimeout(lookAsAlways, lasts);
+    },
     say(words: string | null) {
       if (holder !== own || !drawing) return;
       drawing.words.textContent = words;
     },
     release() {
       if (holder !== own) return;
+      lookAsAlways();
       holder = undefined;
       lastSeen = at;
       if (!drawing) return;

@@ -18,7 +18,7 @@ import {
   type RemovalChoice,
 } from './background/removeBackground.ts';
 import { useCanRemoveBackground } from './models/pictureTools.ts';
-import { openPictureEditor } from './pictureEdit.ts';
+import { isDrawing, openPictureEditor } from './pictureEdit.ts';
 import { pictureVerbs } from './pictureVerbs.data.ts';
 
 /** What can be cut out of a file of the project, or taken off it, in the file's menu. */
@@ -35,7 +35,7 @@ export function PictureActions({ path, group }: { path: ProjectPath; group: 'cre
       </>
     );
   if (!canRemove) return null;
-  if (kind !== 'image' || /\.svg$/i.test(path)) return null;
+  if (kind !== 'image' || isDrawing(path)) return null;
   return (
     <>
       <MenuSeparator />

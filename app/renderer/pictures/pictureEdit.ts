@@ -29,6 +29,9 @@ export function openPictureEditor(request: PictureRequest): void {
   usePictureEdit.setState({ open: { id: crypto.randomUUID(), request } });
 }
 
+/** Made of lines, it has no pixels to tell apart. */
+export const isDrawing = (path: ProjectPath): boolean => /\.svg$/i.test(path);
+
 export function closePictureEditor(): void {
   const frame = usePictureEdit.getState().open?.request.video?.picture;
   if (frame) URL.revokeObjectURL(frame);

@@ -2,19 +2,15 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Point } from '@vantora/studio-contracts/units.ts';
-import { failureSentence } from '../frame/reports.ts';
 import { useCreationKinds } from '../making/creationHistory.ts';
 import { useBackgroundAsk } from '../pictures/background/newBackground.ts';
 import { offerRemoval } from '../pictures/background/removeBackground.ts';
-import { useCanRemoveBackground, usePictureTools } from '../pictures/models/pictureTools.ts';
-import { openPictureEditor } from '../pictures/pictureEdit.ts';
+import { useCanRemoveBackground } from '../pictures/models/pictureTools.ts';
+import { isDrawing, openPictureEditor } from '../pictures/pictureEdit.ts';
 import { pictureVerbs } from '../pictures/pictureVerbs.data.ts';
-import { openCutOutOnFrame } from '../pictures/video/openCutOut.ts';
 import { fileOf } from '../studio/clipKey.ts';
-import type { Film } from '../studio/film.ts';
 import { useFilm } from '../studio/FilmContext.ts';
-import { clipClock } from '../studio/media/clipClock.ts';
-import { useStudio } from '../studio/store/studioStore.ts';
+import { useCutOut } from './useCutOut.ts';
 import { useShownFile } from './useShownFile.ts';
 
 interface PictureItemsProps {
@@ -27,12 +23,12 @@ interface PictureItemsProps {
 /** What can be cut out of the chosen picture or video, or taken off it. */
 export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
   const film = useFilm();
-  const tools = usePictureTools();
+  const cutOut = useCutOut(selection);
   const shown = useShownFile(selection);
   const canRemove = useCanRemoveBackground(shown?.kind);
   const canMake = useCreationKinds().includes('video');
   const { vnaId, selector } = selection;
-  if (!canRemove || !shown || !vnaId) return null;
+  if (!canRemove || !shown || !vnaId || isDrawing(shown.path)) return null;
   const assetPath = shown.path;
   const target = { vnaId, ...(selector && { selector }), file: fileOf(selection) };
   if (shown.kind === 'image') {
@@ -47,19 +43,10 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
       </MenuItem>
     ));
   }
-  const cutOut = () => {
-    const times = playedTimes(film, vnaId);
-    if (!times) return;
-    const { boundingBox: frame, computedStyles } = selection;
-    const click = at && { x: at.x - frame.x, y: at.y - frame.y, frame, fit: computedStyles['object-fit'] };
-    openCutOutOnFrame({ project: film, assetPath, target, click, ...times }).catch((failure: unknown) =>
-      film.edits.onNotice(failureSentence(failure, "Couldn't open that frame"), 'error'),
-    );
-  };
   return (
     <>
-      {tools?.video && (
-        <MenuItem icon={<Icon name="scissors" />} blocked={blocked} onClick={cutOut}>
+      {cutOut && (
+        <MenuItem icon={<Icon name="scissors" />} blocked={blocked} onClick={() => cutOut(at)}>
           Cut out…
         </MenuItem>
       )}
@@ -77,15 +64,4 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
       )}
     </>
   );
-}
-
-/** What a clip plays of its recording, and what of it is seen now. */
-function playedTimes({ player }: Pick<Film, 'player'>, vnaId: string) {
-  const clip = useStudio.getState().elements.find((element) => element.vnaId === vnaId);
-  if (!clip) return null;
-  const { sourceOf } = clipClock(clip);
-  return {
-    range: { start: sourceOf(0), end: sourceOf(clip.duration) },
-    clickTime: sourceOf(player.playhead.time() - clip.start),
-  };
 }

@@ -230,7 +230,7 @@ export function StageOverlay() {
       if (member) selectOnStage(member.selection, member.clip ? keyOf(member.clip) : null);
       return;
     }
-    if (canRetype(stageSelection) || areCaptions(stageSelection)) await begin(stageSelection);
+    if (canRetype(stageSelection) || areCaptions(stageSelection)) await begin(stageSelection, event && pointOf(event));
     else film.edits.onNotice(`“${stageSelection.label}” has no words that can be typed over here.`);
   }
 

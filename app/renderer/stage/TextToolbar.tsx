@@ -1,6 +1,9 @@
+import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
-import type { ReactNode } from 'react';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
+import type { ReactNode, SyntheticEvent } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
+import { cssColorToHex } from '../studio/layers/textStyle.ts';
 import type { TypedText } from './useTextEditing.ts';
 
 const styles: { label: string; glyph: ReactNode; property: string; on: string; off: string }[] = [
@@ -24,6 +27,9 @@ export function TextToolbar({ selection, scale }: { selection: NonNullable<Typed
   const above = rect.y * scale - HEIGHT - GAP;
   const isOn = ({ property, on }: (typeof styles)[number]) =>
     property === 'font-weight' ? Number(now[property]) >= 600 : (now[property] ?? '').includes(on);
+  const format = (property: string, value: string) =>
+    void link?.requestNewest(`text ${property}`, 'text-format', { [property]: value });
+  const colour = cssColorToHex(now.color ?? '') ?? '#ffffff';
   return (
     <div
       role="toolbar"
@@ -35,8 +41,13 @@ export function TextToolbar({ selection, scale }: { selection: NonNullable<Typed
         top: above > 0 ? above : (rect.y + rect.height) * scale + GAP,
       }}
       // The words keep the focus, and stay chosen.
-      onPointerDown={(event) => event.preventDefault()}
+      onPointerDown={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+      }}
       onMouseDown={(event) => event.preventDefault()}
+      onClick={own}
+      onDoubleClick={own}
     >
       {styles.map((style) => (
         <IconButton
@@ -44,11 +55,33 @@ export function TextToolbar({ selection, scale }: { selection: NonNullable<Typed
           label={style.label}
           size="tool"
           on={isOn(style)}
-          onClick={() => void link?.request('text-format', { [style.property]: isOn(style) ? style.off : style.on })}
+          onClick={() => format(style.property, isOn(style) ? style.off : style.on)}
         >
           {style.glyph}
         </IconButton>
       ))}
+      <Popover
+        aria-label="Colour of these words"
+        // Above or below it would lie on the words.
+        side="right"
+        align="start"
+        finalFocus={(how) => {
+          if (how === 'keyboard') link?.lendFocus(true);
+          return false;
+        }}
+        trigger={
+          <IconButton label="Colour" size="tool">
+            <i className="size-[13px] rounded-full ring-[1.5px] ring-line-control" style={{ background: colour }} />
+          </IconButton>
+        }
+      >
+        <div onPointerDown={own} onMouseDown={own}>
+          <ColorWheel color={colour} onChange={(chosen) => format('color', chosen)} />
+        </div>
+      </Popover>
     </div>
   );
 }
+
+/** Its fields take the focus, though the toolbar does not. */
+const own = (event: SyntheticEvent) => event.stopPropagation();

@@ -1,5 +1,6 @@
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { PreviewEvents } from '@vantora/studio-contracts/preview/messages.ts';
+import type { Point } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { areCaptions } from '../studio/layers/selectElement.ts';
@@ -20,7 +21,7 @@ export function useTextEditing() {
   // Heard from the start: the words are chosen before the frame has answered.
   useEffect(() => film.player.on('text', setTyped), [film]);
 
-  async function begin(selection: DomEditSelection) {
+  async function begin(selection: DomEditSelection, at?: Point) {
     const link = film.player.link();
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
     if (blocked !== undefined) return film.edits.onNotice(blocked);
@@ -29,7 +30,7 @@ export function useTextEditing() {
     shownAt.current = film.player.playhead.time();
     // Words on their way would go with the film.
     letGo.current = film.player.hold();
-    if (await link?.request('text-begin', selection.handle)) {
+    if (await link?.request('text-begin', selection.handle, at)) {
       // Words that something covers are seen while they are typed.
       lift.current = (await link?.request('reveal', selection.handle))?.token;
       return setEditing(selection);

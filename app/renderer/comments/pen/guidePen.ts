@@ -6,7 +6,7 @@ import { forFrames } from '../../guide/frames.ts';
 import { claimGuide, type Guide } from '../../guide/guideHand.ts';
 import { inks } from '../../composer/comments/penStroke.ts';
 import { guideAngle, halfTurn } from './guideAngle.ts';
-import { inkDroplet } from './inkDroplet.ts';
+import { inkDroplet, sprayInk } from './inkDroplet.ts';
 import type { StrokeShape } from './strokeShape.ts';
 import { usePen } from './usePen.ts';
 
@@ -46,7 +46,10 @@ export function guideFollowsPen(tip: Point, isDown: boolean): void {
     hand = claimGuide(tip);
   }
   if (isDown) {
-    if (stroke.length === 0) hand.squeeze(0.5);
+    if (stroke.length === 0) {
+      hand.squeeze(0.5);
+      hand.look('draws');
+    }
     stroke.push([tip.x, tip.y]);
   }
   const from = hand.angle();
@@ -57,7 +60,8 @@ export function guideFollowsPen(tip: Point, isDown: boolean): void {
 }
 
 /** The pen is lifted. */
-export function guideReactsToStroke({ kind }: StrokeShape, isKept: boolean): void {
+export function guideReactsToStroke(shape: StrokeShape, isKept: boolean): void {
+  const { kind } = shape;
   const own = hand;
   const points = stroke.length;
   stroke = [];
@@ -66,6 +70,13 @@ export function guideReactsToStroke({ kind }: StrokeShape, isKept: boolean): voi
   leaveAfter(STAYS.drawn);
   if (!isKept || points < 2 || kind === 'line') return;
   const [tip, angle] = [own.at(), own.angle()];
+  own.look(kind === 'loop' ? 'sleepy' : 'winks', { loop: 620, scribble: 760, flick: 320 }[kind]);
+  const ink = inks[usePen.getState().ink];
+  if (kind === 'scribble') sprayInk(tip, { x: 0, y: -120 }, 7, ink);
+  if (kind === 'flick') {
+    const slower = Math.min(240, shape.speed / 7) / shape.speed;
+    sprayInk(tip, { x: shape.vx * slower, y: shape.vy * slower }, 5, ink);
+  }
   // Once round after a scribble; a nod after a loop and a flick.
   const turn = (progress: number) => (kind === 'scribble' ? 360 * progress : 24 * Math.sin(Math.PI * progress));
   void forFrames(
@@ -86,6 +97,7 @@ export async function guideDipsPen(button: Element): Promise<void> {
   const own = (hand = claimGuide(target));
   const holds = (angle: number, down: number) => own.steer({ x: target.x, y: target.y + down }, { angle });
   if (!(await flyGuide(own, () => target, signal))) return;
+  own.look('sleepy', 300);
   await forFrames(150, signal, (progress) => holds(-135 + halfTurn(90 + 135) * progress, 5 * progress));
   if (signal.aborted || !own.holds()) return;
   const colour = inks[usePen.getState().ink];

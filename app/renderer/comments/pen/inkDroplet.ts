@@ -26,3 +26,14 @@ export function inkDroplet(from: Point, to: Point, colour: string): void {
   const remove = () => drop.remove();
   drop.animate(dropletFrames(from, to, 8), { duration: 300 }).finished.then(remove, remove);
 }
+
+/** Drops that fly off in one direction, each a little another way. `speed`: pixels a second. */
+export function sprayInk(from: Point, speed: Point, count: number, colour: string): void {
+  for (let drop = 0; drop < count; drop += 1) {
+    const turn = (drop / (count - 1) - 0.5) * 0.9;
+    const way = 0.3 * (0.75 + ((drop * 3) % count) / count / 2);
+    const [along, across] = [Math.cos(turn) * way, Math.sin(turn) * way];
+    const to = { x: from.x + speed.x * along - speed.y * across, y: from.y + speed.y * along + speed.x * across };
+    inkDroplet(from, to, colour);
+  }
+}

@@ -2,7 +2,7 @@ import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { draftOf } from '../draft/draftStore.ts';
 import { copiesIn, copyEnded, isCopying, settleCopies, updateCopies } from '../draft/fileCopies.ts';
-import { plainWords, referencesOf } from '../references/promptReference.ts';
+import { pillKeyOf, plainWords, referencesOf, withoutPill } from '../references/promptReference.ts';
 import { splitAbilities } from '../references/wordsAndTools.ts';
 import type { Film } from '../../studio/film.ts';
 import { commentDraftOf, isEmptyComment, type CommentDraft } from './commentDraft.ts';
@@ -10,8 +10,14 @@ import { anchorOf, rowOf } from './commentRows.ts';
 import { takePointedStill } from './pointedStill.ts';
 
 type CommentFacts = Pick<EditRow, 'still' | 'number' | 'comment'>;
-/** The comments log takes no more for one; the request carries all of them. */
-const MOST_PICTURES = 20;
+/** Of the person's own in one comment. The log takes 20, among them the frame that was pointed at. */
+export const MOST_PICTURES = 12;
+
+/** The words without the pictures that are too many; the same ones where none is. */
+export function withFewPictures(words: string): string {
+  const images = referencesOf(words, 'file').filter(({ kind }) => kind === 'image');
+  return images.slice(MOST_PICTURES).reduce((left, image) => withoutPill(left, pillKeyOf(image)), words);
+}
 
 type OpenFilm = Pick<Film, 'id' | 'path' | 'player'>;
 
@@ -140,7 +146,7 @@ async function prepare({ id, path, player }: OpenFilm, draft: CommentDraft, row:
       anchor: anchorOf(draft),
       body,
       staged: true,
-      images: [...(still ? [still.path] : []), ...images].slice(0, MOST_PICTURES),
+      images: [...(still ? [still.path] : []), ...images.slice(0, MOST_PICTURES)],
       ...(tools.length > 0 && { tools }),
       ...(draft.element?.text && { elementText: draft.element.text.slice(0, 2_000) }),
     })

@@ -31,23 +31,28 @@ const kept = [
 ] as const satisfies (keyof RequestDetails)[];
 
 /** Sends a request once more, to the agent that is chosen now or to another one. `more`: what is different this time. */
-export function resend(job: AgentJob, engine?: string, more: RequestDetails = {}): Promise<void> {
+export async function resend(job: AgentJob, engine?: string, more?: RequestDetails): Promise<void> {
+  await resendAs(job, engine, more);
+}
+
+/** The same, and answers the new run's id. */
+export function resendAs(job: AgentJob, engine?: string, more: RequestDetails = {}): Promise<string | undefined> {
   return followUp(job, async () => {
-    if (engine === undefined && !isKnownReady(job.projectPath) && !(await isAgentReady(job.projectPath))) return;
-    await sendAgain(job, engine, more);
+    const isReady = engine !== undefined || isKnownReady(job.projectPath) || (await isAgentReady(job.projectPath));
+    return isReady ? sendAgain(job, engine, more) : undefined;
   });
 }
 
 /** The agent that was stopped goes on from what it remembers. Another one has never heard of it, and gets the whole. */
-export function continueRun(job: AgentJob): Promise<void> {
+export async function continueRun(job: AgentJob): Promise<void> {
   const { fresh, projectPath: project, sessionId } = job;
-  return followUp(job, async () => {
-    if (!(await isAgentReady(project))) return;
+  await followUp(job, async () => {
+    if (!(await isAgentReady(project))) return undefined;
     const { engine, pick } = requestAgent(project);
     if (sessionId === undefined || fresh || engine !== job.engine) return sendAgain(job);
     // Its comments hear how it ends, and its tools stay at hand.
     const details = { ...pick, ...fieldsOf(job, ['threadIds', 'abilities', 'brandKit', 'formatSkill', 'scene']) };
-    await startRun({ project, engine, instruction: 'Continue where you stopped.', target: null, details });
+    return startRun({ project, engine, instruction: 'Continue where you stopped.', target: null, details });
   });
 }
 
@@ -59,24 +64,25 @@ export async function switchEngine(job: AgentJob, engine: string): Promise<void>
 const fieldsOf = (job: AgentJob, names: readonly (typeof kept)[number][]): RequestDetails =>
   Object.fromEntries(names.filter((name) => job[name] !== undefined).map((name) => [name, job[name]]));
 
-async function sendAgain(job: AgentJob, engine?: string, more?: RequestDetails) {
+function sendAgain(job: AgentJob, engine?: string, more?: RequestDetails): Promise<string> {
   const { id, instruction, projectPath: project, resend: retryOf = id, target } = job;
   const now = requestAgent(project);
   const pick = (engine ?? now.engine) === now.engine && now.pick;
   const details = { ...fieldsOf(job, kept), ...pick, retryOf, ...more };
-  await startRun({ project, engine: engine ?? now.engine, instruction, target, details });
+  return startRun({ project, engine: engine ?? now.engine, instruction, target, details });
 }
 
 const underWay = new Set<string>();
 
 /** One at a time for each job; a failure is told. */
-async function followUp({ id }: AgentJob, send: () => Promise<void>) {
-  if (underWay.has(id)) return;
+async function followUp({ id }: AgentJob, send: () => Promise<string | undefined>) {
+  if (underWay.has(id)) return undefined;
   underWay.add(id);
   try {
-    await send();
+    return await send();
   } catch (failure) {
     noticeChannel('agent').showNotice(failureSentence(failure), 'error');
+    return undefined;
   } finally {
     underWay.delete(id);
   }

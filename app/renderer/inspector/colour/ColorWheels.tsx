@@ -1,6 +1,7 @@
 import { VNA_COLOR_GRADING_WHEEL_KEYS, type WheelKey } from '@vantora/core/grading/gradingKeys.data.ts';
 import { pickOnDisc } from '@vantora/kit/colour/useColorWheel.ts';
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { useStepping } from '@vantora/kit/controls/useStepping.ts';
 import type { PointerEvent } from 'react';
 import { trackPanelControl } from '../trackPanelControl.ts';
 import type { Grade } from './useGrade.ts';
@@ -11,6 +12,7 @@ const labels: Record<WheelKey, string> = { shadows: 'Shadows', midtones: 'Middle
 /** A colour for the dark, the middle and the light parts of a picture. */
 export function ColorWheels({ look, disabled }: { look: Grade; disabled: boolean }) {
   const { grade } = look;
+  const stepping = useStepping();
   const withWheel = (key: WheelKey, wheel: (typeof grade.wheels)[WheelKey]) => ({
     ...grade,
     wheels: { ...grade.wheels, [key]: wheel },
@@ -63,8 +65,11 @@ export function ColorWheels({ look, disabled }: { look: Grade; disabled: boolean
                 if (!next) return;
                 event.preventDefault();
                 event.stopPropagation();
-                void look.commit(withWheel(key, next));
+                look.show(withWheel(key, next));
+                stepping.step(() => void look.commit(withWheel(key, next)));
               }}
+              onKeyUp={stepping.settle}
+              onBlur={stepping.settle}
             >
               <svg viewBox="0 0 100 100" aria-hidden className="absolute inset-[3px] rounded-full bg-sunk">
                 <path d="M50 10V90M10 50H90" className="stroke-line-strong" />

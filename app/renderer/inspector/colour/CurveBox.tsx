@@ -1,4 +1,8 @@
+import { CURVE_POINT_LIMIT } from '@vantora/core/grading/gradingKeys.data.ts';
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { useStepping } from '@vantora/kit/controls/useStepping.ts';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react';
 import { trackPanelControl } from '../trackPanelControl.ts';
 import { addCurvePoint, FEWEST_HUES, type CurveDomain, type CurvePoint } from './curvePoints.ts';
@@ -22,6 +26,7 @@ interface CurveBoxProps {
 export function CurveBox(props: CurveBoxProps) {
   const { label, domain, points, line, ink, disabled, children, onShow, onCommit, onLeave } = props;
   const box = useRef<HTMLDivElement>(null);
+  const stepping = useStepping();
   const { kind, min, max } = domain;
   const width = kind === 'hue' ? 360 : 1;
   /** The ends of a tone curve keep their tones; a hue curve has none. */
@@ -83,7 +88,19 @@ export function CurveBox(props: CurveBoxProps) {
     event.stopPropagation();
     if (isRemoval) return remove(at);
     const [input, output] = points[at]!;
-    onCommit(placed(points, at, [input + x * width, output + y * (max - min)]));
+    const next = placed(points, at, [input + x * width, output + y * (max - min)]);
+    onShow(next);
+    stepping.step(() => onCommit(next));
+  }
+  /** On the line, where the points stand furthest apart. */
+  function addBetween() {
+    const inputs = kind === 'hue' && points.length < FEWEST_HUES ? [0, width] : points.map(([input]) => input);
+    if (kind === 'hue' && points.length >= FEWEST_HUES) inputs.push(inputs[0]! + width);
+    const gaps = inputs.slice(1).map((input, at) => ({ from: inputs[at]!, length: input - inputs[at]! }));
+    const widest = gaps.reduce((one, other) => (other.length > one.length ? other : one));
+    const input = digits((widest.from + widest.length / 2) % width, width);
+    const added = addCurvePoint(points, input, line[Math.round((input / width) * (line.length - 1))]!, domain);
+    if (added) onCommit(added.points);
   }
 
   return (
@@ -92,7 +109,7 @@ export function CurveBox(props: CurveBoxProps) {
       role="group"
       aria-label={label}
       title="Press to add a point, drag it, double-click to remove it"
-      className="relative h-26 touch-none rounded-[6px] bg-sunk"
+      className="group/curve relative h-26 touch-none rounded-[6px] bg-sunk"
       onPointerDown={(event) => press(event)}
     >
       <svg viewBox="0 0 1 1" preserveAspectRatio="none" aria-hidden className="size-full overflow-visible fill-none">
@@ -117,8 +134,20 @@ export function CurveBox(props: CurveBoxProps) {
           onPointerDown={(event) => press(event, at)}
           onDoubleClick={() => remove(at)}
           onKeyDown={(event) => step(event, at)}
+          onKeyUp={stepping.settle}
+          onBlur={stepping.settle}
         />
       ))}
+      <IconButton
+        size="mini"
+        label="Add a point"
+        disabled={disabled || points.length >= CURVE_POINT_LIMIT}
+        className="absolute right-1 bottom-1 opacity-0 group-hover/curve:opacity-100 focus-visible:opacity-100"
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={addBetween}
+      >
+        <Icon name="plus" size={13} />
+      </IconButton>
     </div>
   );
 }

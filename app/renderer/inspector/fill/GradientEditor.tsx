@@ -1,6 +1,7 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { useStepping } from '@vantora/kit/controls/useStepping.ts';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FlatToggle } from '@vantora/kit/inspector/FlatToggle.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
@@ -25,6 +26,7 @@ const clamped = (value: number) => Math.round(Math.min(100, Math.max(0, value)))
 /** A gradient by its stops. A press on the bar adds one in the colour that is there; Delete takes the chosen one out. */
 export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }: GradientEditorProps) {
   const [chosen, setChosen] = useState(0);
+  const stepping = useStepping();
   const { kind, stops, angle, centerX, centerY, shape, repeating } = value;
   const at = Math.min(chosen, stops.length - 1);
   const stop = stops[at]!;
@@ -33,9 +35,18 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
   function add(press: PointerEvent<HTMLElement>) {
     if (disabled || press.button !== 0 || press.target !== press.currentTarget) return;
     const { left, width } = press.currentTarget.getBoundingClientRect();
-    const position = clamped(((press.clientX - left) / width) * 100);
+    addAt(clamped(((press.clientX - left) / width) * 100));
+  }
+  function addAt(position: number) {
     setChosen(stops.length);
     onCommit({ ...value, stops: [...stops, { color: gradientColorAt(value, position), position }] });
+  }
+  /** Half way to the next one, or to the one before the last. */
+  function addBeside() {
+    const places = stops.map(({ position }) => position).toSorted((one, other) => one - other);
+    const next = places.find((place) => place > stop.position) ?? places.findLast((place) => place < stop.position);
+    trackPanelControl('button', 'Add stop');
+    addAt(clamped((stop.position + (next ?? (stop.position < 50 ? 100 : 0))) / 2));
   }
   function remove() {
     if (stops.length <= 2) return;
@@ -65,8 +76,10 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
     if (step === undefined && event.key !== 'Delete' && event.key !== 'Backspace') return;
     event.preventDefault();
     event.stopPropagation();
-    if (step === undefined) remove();
-    else onCommit(withStop({ position: clamped(stop.position + step * (event.shiftKey ? 10 : 1)) }));
+    if (step === undefined) return remove();
+    const moved = withStop({ position: clamped(stop.position + step * (event.shiftKey ? 10 : 1)) });
+    onPreview(moved);
+    stepping.step(() => onCommit(moved));
   }
 
   return (
@@ -101,6 +114,8 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
               onPointerDown={(press) => drag(press, index)}
               onFocus={() => setChosen(index)}
               onKeyDown={onKeyDown}
+              onKeyUp={stepping.settle}
+              onBlur={stepping.settle}
             />
           ))}
         </span>
@@ -124,6 +139,9 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
           onPreview={(position) => onPreview(withStop({ position }))}
           onCommit={(position) => onCommit(withStop({ position }))}
         />
+        <IconButton size="mini" label="Add a stop beside it" disabled={disabled} onClick={addBeside}>
+          <Icon name="plus" size={13} />
+        </IconButton>
         <IconButton size="mini" label="Remove this stop" disabled={disabled || stops.length <= 2} onClick={remove}>
           <Icon name="minus" size={13} />
         </IconButton>

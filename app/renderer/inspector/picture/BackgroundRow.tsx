@@ -4,7 +4,7 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { cancelRemoval, offerRemoval, removalChoices, useRemoval } from '../../pictures/background/removeBackground.ts';
 import { useCanRemoveBackground } from '../../pictures/models/pictureTools.ts';
-import { openPictureEditor } from '../../pictures/pictureEdit.ts';
+import { isDrawing, openPictureEditor } from '../../pictures/pictureEdit.ts';
 import { useShownFile } from '../../stage/useShownFile.ts';
 import { fileOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -16,7 +16,9 @@ export function BackgroundRow() {
   const { selection } = useChosen();
   const shown = useShownFile(selection);
   const canRemove = useCanRemoveBackground(shown?.kind);
-  return canRemove && shown && selection.vnaId ? <Row {...shown} vnaId={selection.vnaId} /> : null;
+  return canRemove && shown && !isDrawing(shown.path) && selection.vnaId ? (
+    <Row {...shown} vnaId={selection.vnaId} />
+  ) : null;
 }
 
 type Plan = Awaited<ReturnType<typeof desktop.media.removeBackgroundPlan>>;

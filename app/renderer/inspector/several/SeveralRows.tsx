@@ -1,7 +1,5 @@
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
-import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import { useState } from 'react';
 import { FontField } from '../../stage/FontField.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { canRetype } from '../../studio/layers/selectElement.ts';
@@ -10,30 +8,33 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { useChosen } from '../chosen.ts';
 import { ColorButton } from '../../stage/ColorButton.tsx';
 import { AlignRow } from './AlignRow.tsx';
-
-/** Steps that follow one another are one, for as long as the same things are chosen. */
-const keyFor = (all: readonly DomEditSelection[]) => `together:${all.map(({ vnaId }) => vnaId).join()}`;
+import { Picks } from './Picks.tsx';
+import { ShiftHandle } from './ShiftHandle.tsx';
+import { useLooksTogether } from './useLooksTogether.ts';
 
 /** What several things share. A value goes to all of them; where they differ its range is told. */
 export function SeveralRows() {
   const { edits } = useFilm();
   const { selection, others, refused } = useChosen();
-  const [tried, setTried] = useState<Readonly<Record<string, string>>>({});
   const all = [selection, ...others];
+  const { tried, show, leave, write, writeAtRest } = useLooksTogether(all);
   const elements = useStudio((studio) => studio.elements);
   const clips = all.flatMap(({ vnaId }) => elements.find((clip) => vnaId !== undefined && clip.vnaId === vnaId) ?? []);
   const disabled = refused !== null || all.some(({ capabilities }) => !capabilities.canEditStyles);
-  const looks = all.map(({ computedStyles }) => readTextStyle({ ...computedStyles, ...tried }));
+  const looks = all.map(({ computedStyles }, at) => readTextStyle({ ...computedStyles, ...tried[at] }));
   const haveWords = all.every(canRetype);
-  const opacities = all.map(({ computedStyles }) => Number(tried.opacity ?? computedStyles.opacity ?? 1) * 100);
-
-  function write(property: string, value: string) {
-    setTried({ ...tried, [property]: value });
-    void edits.restyleTogether(all, { [property]: value }, keyFor(all));
-  }
+  const opacities = all.map(({ computedStyles }, at) =>
+    Math.round(Number(tried[at]?.opacity ?? computedStyles.opacity ?? 1) * 100),
+  );
+  const lengths = clips.map(({ duration }) => Math.round(duration * 10) / 10);
+  const setLengths = (seconds: readonly number[]) =>
+    void edits.onResizeElements(
+      clips.map((clip, at) => ({ element: clip, start: clip.start, duration: Math.max(0.1, seconds[at]!) })),
+    );
 
   return (
     <div>
+      <Picks all={all} />
       {all.every(({ capabilities }) => capabilities.canApplyManualOffset) && <AlignRow />}
       {haveWords && (
         <>
@@ -43,21 +44,24 @@ export function SeveralRows() {
               selection={selection}
               family={even(looks.map(({ family }) => family)) ?? 'Several'}
               disabled={disabled}
-              onPick={(family) => write('font-family', family)}
+              onPick={(family) => write(all.map(() => ({ 'font-family': family })))}
             />
           </PropertyRow>
           <Range
             label="Size"
             values={looks.map(({ size }) => size)}
+            least={1}
             disabled={disabled}
-            onCommit={(size) => write('font-size', `${size}px`)}
+            onPreview={(sizes) => show(sizes.map((size) => ({ 'font-size': `${size}px` })))}
+            onLeave={leave}
+            onCommit={(sizes) => write(sizes.map((size) => ({ 'font-size': `${size}px` })))}
           />
           <PropertyRow name="Colour" own>
             <ColorButton
               label="Colour"
               value={looks[0]!.color}
               disabled={disabled}
-              onChange={(color) => write('color', color)}
+              onChange={(color) => writeAtRest(all.map(() => ({ color })))}
             />
           </PropertyRow>
         </>
@@ -65,23 +69,29 @@ export function SeveralRows() {
       <Range
         label="Opacity"
         unit="%"
-        values={opacities.map(Math.round)}
+        values={opacities}
+        least={0}
+        most={100}
         disabled={disabled}
-        onCommit={(percent) => write('opacity', String(Math.min(100, Math.max(0, percent)) / 100))}
+        onLeave={leave}
+        onPreview={(shares) => show(shares.map((percent) => ({ opacity: String(percent / 100) })))}
+        onCommit={(shares) => write(shares.map((percent) => ({ opacity: String(percent / 100) })))}
       />
       {clips.length === all.length && (
         <Range
           label="Length"
           unit=" s"
-          values={clips.map(({ duration }) => Math.round(duration * 10) / 10)}
+          values={lengths}
+          least={0.1}
+          step={0.1}
           disabled={refused !== null}
-          onCommit={(seconds) =>
-            seconds > 0 &&
-            void edits.onResizeElements(clips.map((clip) => ({ element: clip, start: clip.start, duration: seconds })))
-          }
+          onCommit={setLengths}
         />
       )}
-      <p className="mt-2 text-ink-3">Typing a value gives it to {all.length === 2 ? 'both' : `all ${all.length}`}.</p>
+      <p className="mt-2 text-ink-3">
+        Typing a value gives it to {all.length === 2 ? 'both' : `all ${all.length}`}. Dragging a name changes each by
+        the same.
+      </p>
     </div>
   );
 }
@@ -92,19 +102,27 @@ function even<Value>(values: readonly Value[]): Value | undefined {
 
 interface RangeProps {
   label: string;
+  /** One for each thing. */
   values: readonly number[];
   unit?: string;
+  least: number;
+  most?: number;
+  step?: number;
   disabled: boolean;
-  onCommit: (value: number) => void;
+  onPreview?: (values: number[]) => void;
+  onLeave?: () => void;
+  onCommit: (values: number[]) => void;
 }
 
-function Range({ label, values, unit = '', disabled, onCommit }: RangeProps) {
-  const [least, most] = [Math.min(...values), Math.max(...values)];
+function Range(props: RangeProps) {
+  const { label, values, unit = '', least, most, step = 1, disabled, onPreview, onLeave, onCommit } = props;
+  const [from, to] = [Math.min(...values), Math.max(...values)];
   return (
     <PropertyRow name={label} own>
-      {least !== most && (
+      {!disabled && <ShiftHandle {...{ values, least, most, step, onPreview, onLeave, onCommit }} />}
+      {from !== to && (
         <span className="figures text-ink-3">
-          {least} to {most}
+          {from} to {to}
           {unit}
         </span>
       )}
@@ -112,10 +130,13 @@ function Range({ label, values, unit = '', disabled, onCommit }: RangeProps) {
         label={label}
         showLabel={false}
         unit={unit}
+        min={least}
+        max={most}
+        step={step}
         className="ml-auto w-[72px]"
-        value={least === most ? least : null}
+        value={from === to ? from : null}
         disabled={disabled}
-        onCommit={onCommit}
+        onCommit={(value) => onCommit(values.map(() => value))}
       />
     </PropertyRow>
   );

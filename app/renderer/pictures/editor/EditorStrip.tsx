@@ -3,6 +3,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { canCycle, isEmpty } from '../selection/selection.ts';
@@ -107,7 +108,23 @@ export function EditorStrip({ editor, view, onView, brush, onBrush, onOriginal, 
           {(removes || styles) && <Line />}
         </>
       )}
-      {!removes && styles}
+      {!removes && styles && (
+        <>
+          <span className="contents max-[1000px]:hidden">{styles}</span>
+          <Popover
+            side="top"
+            aria-label="Looks of the cut-out"
+            className="p-1.5!"
+            trigger={
+              <IconButton size="tool" label="Outline, shadow and texture" className="hidden! max-[1000px]:inline-grid!">
+                <Icon name="more" size={15} />
+              </IconButton>
+            }
+          >
+            {styles}
+          </Popover>
+        </>
+      )}
       {removes && (
         <>
           <span className="pl-2 text-ink-2">Margin</span>

@@ -2,6 +2,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box, Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useMemo, useRef, useState } from 'react';
@@ -16,6 +17,7 @@ import { failureSentence } from '../../frame/reports.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { boundsOf } from '../turnedBox.ts';
+import { useCutOut } from '../useCutOut.ts';
 import { useThingBoxes } from '../useThingBoxes.ts';
 import { BesideBox } from './BesideBox.tsx';
 import {
@@ -172,6 +174,7 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
             {arrow && <p className="px-1.5 pb-1 text-ink-2">Moves it to where the arrow points</p>}
             {!arrow && !isSeveral && selection && words === '' && (
               <div className="flex flex-wrap gap-1 px-1 pb-1.5">
+                <CutOutButton selection={selection} at={pin} />
                 {suggestionsFor(selection).map(({ label, sentence }) => (
                   <button
                     key={label}
@@ -180,7 +183,7 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
                     title={sentence}
                     disabled={state.at === 'sending'}
                     onClick={() => void send(sentence, leave)}
-                    className="h-tool rounded-pill border border-line px-2.5 text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press"
+                    className={quick}
                   >
                     {label}
                   </button>
@@ -196,6 +199,30 @@ export function EditPrompt({ arrow, scale, thing }: EditPromptProps) {
         )}
       </BesideBox>
     </>
+  );
+}
+
+const quick =
+  'h-tool rounded-pill border border-line px-2.5 text-ink-2 transition-colors hover:bg-hover hover:text-ink active:bg-press';
+
+/** What needs no agent. */
+function CutOutButton({ at, selection }: { at: Points[number] | undefined; selection: DomEditSelection }) {
+  const { edits } = useFilm();
+  const cutOut = useCutOut(selection);
+  if (!cutOut || (edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled) !== undefined) return null;
+  return (
+    <button
+      type="button"
+      data-composer-action
+      title="Mark it on this frame; what is around it goes"
+      onClick={() => {
+        closePrompt();
+        cutOut(at ? { x: at[0], y: at[1] } : null);
+      }}
+      className={quick}
+    >
+      Cut out…
+    </button>
   );
 }
 

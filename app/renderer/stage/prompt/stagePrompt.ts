@@ -85,6 +85,10 @@ export function keepPromptDraft(project: Folder, about: string, words: string): 
   });
 }
 
+/** The person waits for its end beside the thing that it is about. */
+export const awaitAnswer = (jobId: string): void =>
+  useStagePrompt.setState(({ awaited }) => ({ awaited: [...awaited, jobId] }));
+
 export const putAnswerAway = (jobId: string): void =>
   useStagePrompt.setState(({ awaited }) => ({ awaited: awaited.filter((id) => id !== jobId) }));
 
@@ -103,7 +107,7 @@ export async function sendPrompt({ instruction = '', mark, project, thing, words
   const { wordless, ...row } = chosenRow(thing);
   const said = instruction ? { instruction } : { wordless };
   const jobId = await sendChatRequest({ project, words, rows: [{ ...row, ...said, ...(mark && { mark }) }] });
-  useStagePrompt.setState(({ awaited }) => ({ awaited: [...awaited, jobId] }));
+  awaitAnswer(jobId);
   track(`inline_sent:${mark?.kind === 'arrow' ? 'drawing' : 'element'}`);
   return true;
 }

@@ -4,8 +4,8 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { ReactElement } from 'react';
-import { resend } from '../../composer/send/resend.ts';
-import { putAnswerAway } from '../prompt/stagePrompt.ts';
+import { resendAs } from '../../composer/send/resend.ts';
+import { awaitAnswer, putAnswerAway } from '../prompt/stagePrompt.ts';
 
 /** What was asked of a thing of the picture, once the agent is done with it: asked once more, or off the picture. */
 export function EndedRun({ job, pin }: { job: AgentJob; pin: ReactElement }) {
@@ -23,7 +23,7 @@ export function EndedRun({ job, pin }: { job: AgentJob; pin: ReactElement }) {
             icon={<Icon name="rerun" size={13} />}
             onClick={() => {
               clear();
-              void resend(job);
+              void resendAs(job).then((id) => id !== undefined && awaitAnswer(id));
             }}
           >
             Run again

@@ -26,8 +26,12 @@ type StageEdits = Pick<
   commitWords(of: Layer, html: string): Saved;
   /** Its texts as they are to be: changed, restyled, left out or new. */
   commitTextFields(of: DomEditSelection, fields: readonly TextField[]): Saved;
-  /** The same looks for several things. */
-  restyleTogether(all: readonly DomEditSelection[], styles: Record<string, string>, coalesceKey: string): Saved;
+  /** Looks of several things as one step; `styles` has those of each. */
+  restyleTogether(
+    all: readonly DomEditSelection[],
+    styles: readonly Readonly<Record<string, string>>[],
+    coalesceKey: string,
+  ): Saved;
   /** One of the looks that the shown page offers. */
   onSetLook(look: string): Saved;
 };
@@ -37,14 +41,15 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
   const change = (of: Layer, label: string, changesIn: (html: string) => DomEditChange[]) =>
     edit(editOfLayers(label, [of], (html) => changeLayers(html, [of], () => changesIn(html))));
 
+  function stylesOf(html: string, of: DomEditSelection, styles: Readonly<Record<string, string>>) {
+    if (!of.capabilities.canEditStyles)
+      throw new Refusal(of.capabilities.reasonIfDisabled ?? `“${of.label}” is locked.`);
+    const animated = animatedStyle(html, of, Object.keys(styles));
+    if (animated) throw new Refusal(`${of.label}'s ${animated} changes with an animation, so the agent changes it.`);
+    return styleChanges(styles);
+  }
   const style = (of: DomEditSelection, styles: Record<string, string>) =>
-    change(of, `Restyle ${of.label}`, (html) => {
-      if (!of.capabilities.canEditStyles)
-        throw new Refusal(of.capabilities.reasonIfDisabled ?? `“${of.label}” is locked.`);
-      const animated = animatedStyle(html, of, Object.keys(styles));
-      if (animated) throw new Refusal(`${of.label}'s ${animated} changes with an animation, so the agent changes it.`);
-      return styleChanges(styles);
-    });
+    change(of, `Restyle ${of.label}`, (html) => stylesOf(html, of, styles));
 
   const setAttributes = async (values: Record<string, string | null>) => {
     const of = chosenLayer();
@@ -66,7 +71,7 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
     restyleTogether: (all, styles, coalesceKey) =>
       edit({
         ...editOfLayers(`Restyle ${all.length} things`, all, (html, own) =>
-          changeLayers(html, own, () => styleChanges(styles)),
+          changeLayers(html, own, (of) => stylesOf(html, of, styles[all.indexOf(of)]!)),
         ),
         coalesceKey,
       }),

@@ -1,3 +1,4 @@
+import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import { OFF_STAGE_ATTR, ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
@@ -67,7 +68,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
   };
 
   const answers = {
-    'text-begin'(handle) {
+    'text-begin'(handle, at) {
       const whole = handles.element(handle);
       const element = whole && seenPart(whole);
       if (!element) return null;
@@ -79,10 +80,16 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       writeInline(element, [['outline', 'none !important']]);
       element.contentEditable = 'true';
       element.focus({ preventScroll: true });
-      page.getSelection()?.selectAllChildren(element);
+      // Of a line of captions the word that was pressed is meant.
+      const words = whole === element || !at ? [] : [...element.querySelectorAll(':scope > span')];
+      const word = words.find((one) => isOn(geometry.boxOf(one), at!));
+      page.getSelection()?.selectAllChildren(word ?? element);
       const heard = { signal: stop.signal };
       element.addEventListener('input', tell, heard);
       page.addEventListener('selectionchange', tell, heard);
+      // The person was in a panel of the page, and goes on writing.
+      page.defaultView?.addEventListener('focus', () => element.focus({ preventScroll: true }), heard);
+      stop.signal.addEventListener('abort', shadeChosen(page));
       // A film's text holds lines, not paragraphs, and no looks of other programs. Without Shift the page ends the typing.
       element.addEventListener('keydown', (event) => {
         if (event.key !== 'Enter' || event.isComposing) return;
@@ -102,13 +109,12 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       const { element } = edited;
       const range = selected(element);
       if (!range || range.collapsed) return null;
-      const run = page.createElement('span');
-      run.append(range.extractContents());
+      const run = spanOf(range, element) ?? spanAround(range);
       for (const [name, value] of Object.entries(styles)) {
         for (const inner of run.querySelectorAll<HTMLElement>('[style]')) inner.style.removeProperty(name);
         run.style.setProperty(name, value);
       }
-      range.insertNode(run);
+      if (styles.color) showColour(run, styles.color);
       tidy(element);
       page.getSelection()?.selectAllChildren(run);
       tell();
@@ -118,6 +124,19 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
   } satisfies Partial<Answers>;
   return { answers, isEditing: () => edited !== undefined };
 }
+
+/** Words that are chosen keep their own colour, which may be what is being chosen. Answers how it ends. */
+function shadeChosen(page: Document): () => void {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(
+    '[contenteditable]::selection, [contenteditable] ::selection { background: rgb(60 130 255 / 0.4) }',
+  );
+  page.adoptedStyleSheets = [...page.adoptedStyleSheets, sheet];
+  return () => (page.adoptedStyleSheets = page.adoptedStyleSheets.filter((one) => one !== sheet));
+}
+
+const isOn = ({ height, width, x, y }: Box, at: Point) =>
+  at.x >= x && at.x <= x + width && at.y >= y && at.y <= y + height;
 
 /** Without the marks that the running page has added. */
 function authoredHtml(element: HTMLElement): string {
@@ -140,6 +159,32 @@ function dropEmptyEnd(element: HTMLElement) {
     }
     last.remove();
   }
+}
+
+/** The outermost span that holds just these words: a second look of them is its own, not one more span. */
+function spanOf(range: Range, within: HTMLElement): HTMLElement | undefined {
+  const words = range.toString();
+  let found: HTMLElement | undefined;
+  let around: Node | null = range.commonAncestorContainer;
+  for (; around && around !== within; around = around.parentNode) {
+    if (around instanceof HTMLSpanElement && around.textContent === words) found = around;
+  }
+  return found;
+}
+
+function spanAround(range: Range): HTMLElement {
+  const run = document.createElement('span');
+  run.append(range.extractContents());
+  range.insertNode(run);
+  return run;
+}
+
+/** Words whose letters are painted by other means, as with a gradient, would not show a colour of their own. */
+function showColour(run: HTMLElement, colour: string) {
+  const fill = '-webkit-text-fill-color';
+  run.style.removeProperty(fill);
+  const { color, webkitTextFillColor } = getComputedStyle(run);
+  if (webkitTextFillColor !== color) run.style.setProperty(fill, colour);
 }
 
 /** Spans that hold nothing, or say nothing, go. */

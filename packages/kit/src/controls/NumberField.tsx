@@ -1,10 +1,11 @@
-import { use, useId, useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
+import { use, useId, useLayoutEffect, useRef, type KeyboardEvent, type PointerEvent } from 'react';
 import { classNames } from '../classNames.ts';
 import type { PreviewState } from '../previewState.ts';
 import { followPointer } from './followPointer.ts';
 import { fitNumber, readNumber, stepNumber, type NumberRange } from './numberText.ts';
 import { NameHandle } from './nameHandle.ts';
 import { useDraft } from './useDraft.ts';
+import { useHeldValue } from './useHeldValue.ts';
 
 interface NumberFieldProps extends NumberRange, PreviewState {
   /** Stands in the field and is the handle that drags the number. */
@@ -16,7 +17,7 @@ interface NumberFieldProps extends NumberRange, PreviewState {
   unit?: string | undefined;
   /** How it is written and read, where that is not as a plain number: moments of the film. */
   form?: { write: (value: number) => string; read: (text: string) => number | null } | undefined;
-  /** While the number is dragged: show it, save nothing. */
+  /** While the number is dragged or stepped: show it, save nothing. */
   onPreview?: ((value: number) => void) | undefined;
   /** The new number: typed and left, stepped by an arrow, or dragged and released. */
   onCommit: (value: number) => void;
@@ -46,8 +47,8 @@ export function NumberField({
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
   const range = { min, max, step };
-  const [dragged, setDragged] = useState<number>();
-  const shown = dragged ?? value;
+  const held = useHeldValue(value, onCommit);
+  const { shown } = held;
   const written = shown === null ? '' : form.write(shown);
   const draft = useDraft(written, (text) => {
     const typed = form.read(text);
@@ -64,29 +65,32 @@ export function NumberField({
     const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     if (direction === undefined) return;
     event.preventDefault();
-    const from = form.read(draft.text) ?? value ?? 0;
+    const next = stepNumber((draft.typing ? form.read(draft.text) : null) ?? shown ?? 0, direction, range, event);
     draft.drop();
-    onCommit(stepNumber(from, direction, range, event));
+    held.step(next);
+    onPreview?.(next);
   }
 
   function onLabelPress(press: PointerEvent<Element>) {
     if (press.button !== 0 || disabled) return;
     press.preventDefault();
     draft.settle();
-    const from = value ?? 0;
+    const from = shown ?? 0;
     let latest: number | undefined;
     followPointer(press, {
       onMove({ x }, event) {
         if (latest === undefined && Math.abs(x) <= slack) return;
         latest = stepNumber(from, Math.round(x), range, event);
-        setDragged(latest);
+        held.move(latest);
         onPreview?.(latest);
       },
       onEnd(kept) {
-        setDragged(undefined);
         if (latest === undefined) takeWhole(input.current);
-        else if (kept) onCommit(latest);
-        else onPreview?.(from);
+        else if (kept) held.leave(latest);
+        else {
+          held.drop();
+          onPreview?.(from);
+        }
       },
     });
   }
@@ -96,7 +100,7 @@ export function NumberField({
   useLayoutEffect(() => void (pressed.current = onLabelPress));
   useLayoutEffect(() => (showLabel ? undefined : lend?.((press) => pressed.current(press))), [lend, showLabel]);
 
-  const dragging = dragged !== undefined;
+  const dragging = held.inHand;
   return (
     <span
       data-preview-state={previewState}
@@ -140,8 +144,12 @@ export function NumberField({
           takeWhole(event.currentTarget);
         }}
         onChange={(event) => draft.type(event.currentTarget.value)}
-        onBlur={draft.settle}
+        onBlur={() => {
+          draft.settle();
+          held.settle();
+        }}
         onKeyDown={onKeyDown}
+        onKeyUp={held.settle}
         className="figures field-sizing-content h-full min-w-0 flex-1 bg-transparent pr-[7px] pl-1.5 text-right outline-none"
       />
     </span>

@@ -1,7 +1,8 @@
 import { Slider as BaseSlider } from '@base-ui/react/slider';
-import { useState, type CSSProperties } from 'react';
+import type { CSSProperties } from 'react';
 import { classNames } from '../classNames.ts';
 import type { PreviewState } from '../previewState.ts';
+import { useHeldValue } from './useHeldValue.ts';
 
 interface SliderProps extends PreviewState {
   label: string;
@@ -11,7 +12,7 @@ interface SliderProps extends PreviewState {
   step?: number | undefined;
   /** While the thumb moves: show it, save nothing. */
   onPreview?: ((value: number) => void) | undefined;
-  /** On release, and after each step of the arrow keys. */
+  /** On release, also of an arrow key. */
   onCommit: (value: number) => void;
   /** How a screen reader says a value. */
   valueText?: ((value: number) => string) | undefined;
@@ -38,11 +39,11 @@ export function Slider({
   className,
   ...state
 }: SliderProps) {
-  // Between the first movement and the release the thumb follows the hand, not the value from outside.
-  const [moving, setMoving] = useState<number>();
+  const held = useHeldValue(value, onCommit);
+  const now = held.shown ?? value;
   return (
     <BaseSlider.Root
-      value={moving ?? value}
+      value={now}
       min={min}
       max={max}
       step={step}
@@ -50,13 +51,12 @@ export function Slider({
       orientation={upright ? 'vertical' : 'horizontal'}
       thumbAlignment="edge"
       onValueChange={(next) => {
-        setMoving(next);
+        held.move(next);
         onPreview?.(next);
       }}
-      onValueCommitted={(next) => {
-        setMoving(undefined);
-        onCommit(next);
-      }}
+      onValueCommitted={(next, { reason }) => (reason === 'keyboard' ? held.step(next) : held.leave(next))}
+      onKeyUp={held.settle}
+      onBlur={held.settle}
       className={classNames('group data-disabled:opacity-40', !upright && 'min-w-10 flex-1', className)}
     >
       <BaseSlider.Control
@@ -70,7 +70,7 @@ export function Slider({
         >
           {centerTick ? (
             <>
-              <i className="absolute h-full bg-ink-2" style={fromMiddle(((moving ?? value) - min) / (max - min))} />
+              <i className="absolute h-full bg-ink-2" style={fromMiddle((now - min) / (max - min))} />
               <i className="absolute top-1/2 left-1/2 h-[7px] w-px -translate-y-1/2 bg-ink-3" />
             </>
           ) : (
@@ -79,7 +79,7 @@ export function Slider({
           <BaseSlider.Thumb
             {...state}
             getAriaLabel={() => label}
-            getAriaValueText={valueText && ((_, now) => valueText(now))}
+            getAriaValueText={valueText && ((_, shown) => valueText(shown))}
             className="size-3 rounded-full bg-ink ring-2 ring-ground transition-[scale] motion-safe:group-hover:scale-115 motion-safe:hover:scale-115 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-focus"
           />
         </BaseSlider.Track>

@@ -1,4 +1,7 @@
-/** The guide character, at rest. One on a screen. */
+const eye =
+  'origin-center transition-[scale,translate] duration-150 [transform-box:fill-box] in-data-[face=sleepy]:[scale:1.15_0.22] in-data-[face=draws]:[translate:0_-5px]';
+
+/** The guide character, at rest. One on a screen. What is around him may say in `data-face` how he looks. */
 export function Zibbo({ size = 38 }: { size?: number | undefined }) {
   return (
     <svg aria-hidden width={size} height={size} viewBox="0 0 100 100" className="block flex-none">
@@ -8,8 +11,8 @@ export function Zibbo({ size = 38 }: { size?: number | undefined }) {
       />
       <circle cx="50" cy="51" r="17.5" className="fill-film" />
       <g className="fill-agent-eye">
-        <circle cx="43.5" cy="54" r="4.3" />
-        <circle cx="57.5" cy="54" r="4.3" />
+        <circle cx="43.5" cy="54" r="4.3" className={eye} />
+        <circle cx="57.5" cy="54" r="4.3" className={`${eye} in-data-[face=winks]:[scale:1.15_0.22]`} />
       </g>
     </svg>
   );

@@ -1,7 +1,7 @@
 import type { DomEditChange } from '../edits/domEditChange.ts';
 import type { ActDraw, StageAct, StageNote } from '../stage/stageElement.ts';
 import type { Points } from '../stage/stageMark.ts';
-import type { Box, ProjectPath, Seconds, Size } from '../units.ts';
+import type { Box, Point, ProjectPath, Seconds, Size } from '../units.ts';
 import type { Handle } from './handle.ts';
 
 export interface Place {
@@ -189,7 +189,8 @@ export interface PreviewRequests {
   'gesture-begin'(handles: Handle[], mode: GestureMode): GestureStart;
   'gesture-move'(token: string, to: GestureChange): true;
   'gesture-end'(token: string, keep: boolean): GestureEnd[];
-  'text-begin'(handle: Handle): true;
+  /** `at`: where the person has pressed. */
+  'text-begin'(handle: Handle, at?: Point): true;
   'text-format'(styles: Record<string, string>): true;
   'text-end'(keep: boolean): { html: string };
   reveal(handle: Handle): { token: string };
