@@ -33,6 +33,7 @@ import {
   type ExportedProject,
 } from '@vantora/exports/renderOrders.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
+import { askInWindow } from '../shell/askInWindow.ts';
 import type { RenderService } from './renderService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 
@@ -134,21 +135,18 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
     'render:lastExportSettings': async (_event, project) =>
       (await latestExport(await open.check(project)))?.settings ?? null,
 
-    'render:exportedVideo': async (_event, path) => {
+    'render:exportedVideo': async (event, path) => {
       const project = await open.check(path);
       const last = await latestExport(project, { strict: true });
       const found = last && (await resolveExportFile(project, last.filename, reads));
       if (!found || found === 'missing' || 'silentIn' in found) return null;
-      const { button } = await inDialog(() =>
-        shell.dialogs.message({
-          kind: 'question',
-          message: `Use ${basename(found.real)} here?`,
-          detail: 'It is the last film that was exported from that project.',
-          buttons: ['Use it', 'Cancel'],
-          cancel: 1,
-        }),
-      );
-      if (button !== 0) return 'cancelled';
+      const isMeant = await askInWindow(host, event, {
+        message: `Use ${basename(found.real)} here?`,
+        detail: 'It is the last film that was exported from that project.',
+        yes: 'Use it',
+        yesFirst: true,
+      });
+      if (!isMeant) return 'cancelled';
       handOver([found.real]);
       return { folder: dirname(found.real), name: basename(found.real) };
     },
@@ -181,7 +179,7 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
     },
   };
 
-  const line: Handlers<typeof rendersBridge> = {
+  const line: Omit<Handlers<typeof rendersBridge>, 'renders:batchEnded'> = {
     'renders:exportProject': async (event, path, target) => {
       if (typeof path !== 'string') throw new TypeError("exportProject takes a project's path.");
       if (target !== 'mac' && target !== 'cloud') throw new TypeError('exportProject renders on mac or cloud.');

@@ -3,11 +3,11 @@ import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
-import { useWhoPays } from '../account/whoPays.ts';
 import { sendToProjectChat } from '../composer/send/sendRequest.ts';
 import { systemWords } from '../frame/platform.ts';
 import { failureSentence, noteError } from '../frame/reports.ts';
 import { useAgentWorks } from './useAgentWorks.ts';
+import { useCloudCost } from './useCloudCost.ts';
 import type { CloudChoice } from './useCloudChoice.ts';
 
 const fitRequest =
@@ -58,15 +58,7 @@ export function RenderOn({ project, cloud, hint }: { project: Folder; cloud: Clo
 }
 
 function CloudHint() {
-  const paying = useWhoPays('cloudRender');
-  const payer = paying === undefined ? 'plan' : 'payer' in paying && paying.payer;
-  return (
-    <>
-      Renders in the cloud, so you can keep working or close your laptop.{' '}
-      {payer === 'key' && 'Paid with your Zentrik API key.'}
-      {payer === 'plan' && 'Included in your plan.'}
-    </>
-  );
+  return <>Renders in the cloud, so you can keep working or close your laptop. {useCloudCost()}</>;
 }
 
 function FitCard({ project }: { project: Folder }) {

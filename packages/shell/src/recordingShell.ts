@@ -31,6 +31,7 @@ export interface Recording {
   /** The newest menu that popped up over a page. */
   popUp: MenuItem[] | undefined;
   tray: Tray | undefined;
+  iconCount: number;
   /** What left the app, in order. */
   outside: { to: 'address' | 'path' | 'reveal' | 'trash'; target: string }[];
   clipboard: Map<string, Uint8Array>;
@@ -55,6 +56,7 @@ export function createRecordingShell(options: ShellOptions): Shell & { recording
     notices: [],
     popUp: undefined,
     tray: undefined,
+    iconCount: 0,
     outside: [],
     clipboard: new Map(),
     pick(menu, label) {
@@ -136,6 +138,7 @@ export function createRecordingShell(options: ShellOptions): Shell & { recording
         return () => void darkHearers.delete(hear);
       },
       iconProgress: () => {},
+      iconCount: (count) => void (recording.iconCount = count),
       clipboard: {
         writeText: async (text) => void recording.clipboard.set('text/plain', new TextEncoder().encode(text)),
         read: async (format) => recording.clipboard.get(format),

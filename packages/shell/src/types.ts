@@ -24,7 +24,6 @@ export type Ability =
   | 'transparentWindows'
   | 'hideWindows'
   | 'idle'
-  | 'badge'
   | 'fileDrag';
 
 /** The desktop as the app sees it: windows, hidden pages, the pages' bridge, dialogs and the system's services. */
@@ -345,8 +344,9 @@ export interface Desktop {
   /** What the windows show, the system's choice included. */
   dark(): boolean;
   onDark(hear: (dark: boolean) => void): Off;
-  /** On the app's icon, where the desktop draws one: 0 to 1, or nothing. */
+  /** Both on the app's icon, where the desktop draws them. From 0 to 1, or nothing. */
   iconProgress(fraction?: number): void;
+  iconCount(count: number): void;
   clipboard: Clipboard;
 }
 export interface Notice {

@@ -8,6 +8,7 @@ import { projectsOf } from '../../projects/projectService.ts';
 import { rendersOf } from '../../exports/renderService.ts';
 import type { Host } from '../../host.ts';
 import { installTray } from '../tray/installTray.ts';
+import { installBatchNotice } from './installBatchNotice.ts';
 import { buildNoticeHandlers } from './noticeHandlers.ts';
 import { createRunNotices, type ProjectNotice } from './runNotices.ts';
 import { createSystemNotices } from './systemNotices.ts';
@@ -37,7 +38,10 @@ export function installNotices(host: Host): void {
     lookedAt,
     isAsleep: async (project) => ((await recents.find(project))?.snoozedUntil ?? 0) > Date.now(),
     show: (notice) => void notify(notice).catch((failure: unknown) => noteError(failure, 'notice')),
-    changed: () => refreshTray(),
+    changed() {
+      shell.desktop.iconCount(unseen.count());
+      refreshTray();
+    },
   });
   const refreshTray = installTray(host, unseen);
   const look = async () => {
@@ -59,6 +63,8 @@ export function installNotices(host: Host): void {
       : { kind: 'export_failed', project: dir, body: failed?.error ?? 'The export failed.' };
     unseen.exportEnded(id, notice).catch((failure: unknown) => noteError(failure, 'exportNotice'));
   });
+
+  installBatchNotice(host, notices);
 
   quit.hold({
     name: 'agents',

@@ -8,6 +8,7 @@ import { useEffect, useState, type ReactNode } from 'react';
 import { signInFor } from '../../account/signInFor.ts';
 import { FolderMenu } from '../../exports/FolderMenu.tsx';
 import type { RenderPlace } from '../../exports/useCloudChoice.ts';
+import { useCloudCost } from '../../exports/useCloudCost.ts';
 import { useExportFolder } from '../../exports/useExportFolder.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { systemWords } from '../../frame/platform.ts';
@@ -80,6 +81,7 @@ function PickedRow({ count, isBusy, order }: PickedRowProps) {
           ]}
         />
       )}
+      {place === 'cloud' && <CloudCost />}
       <TextButton onClick={clearPicks}>Clear</TextButton>
       <Button
         kind="go"
@@ -91,6 +93,16 @@ function PickedRow({ count, isBusy, order }: PickedRowProps) {
         Export {count === 1 ? 'film' : `${count} films`}
       </Button>
     </Row>
+  );
+}
+
+/** Nobody pays without having read of it. */
+function CloudCost() {
+  const cost = useCloudCost();
+  return (
+    <span title={cost} className="min-w-0 truncate text-ink-2 empty:hidden">
+      {cost}
+    </span>
   );
 }
 

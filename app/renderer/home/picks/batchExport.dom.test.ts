@@ -17,6 +17,7 @@ let tellEnd: (end: { id: string; complete: boolean; cancelled: boolean; error?: 
 const renders = {
   exportProject: vi.fn(),
   cancel: vi.fn(),
+  batchEnded: vi.fn(),
   current: vi.fn(),
   onEnded: (hear: typeof tellEnd) => {
     tellEnd = hear;
@@ -52,6 +53,7 @@ test('what is picked is exported as it is listed; one that cannot start holds up
   });
   tellEnd({ id: 'job/d', complete: true, cancelled: false });
   expect(summary(useBatch.getState().batch!)).toMatchObject({ done: 2, lastDone: '/d', hasEnded: true });
+  expect(renders.batchEnded.mock.calls).toEqual([[2, 1]]);
 });
 
 test('once a batch has ended, a project whose film was not made tells why, also after its folder has moved', async () => {

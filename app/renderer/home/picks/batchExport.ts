@@ -68,6 +68,7 @@ export async function exportPicked(
   };
   useBatch.setState({ batch: own });
   unfollow = follow();
+  tellEnd();
   const stop = unfollow;
   for (const path of paths) {
     if (place === 'cloud') await cloudHasRoom();
@@ -107,6 +108,16 @@ export const batchByPath: PathKeyed = {
       waiting: waiting.map((one) => (one === from ? path : one)),
     })),
 };
+
+/** Whoever is elsewhere by then is told by the app. */
+function tellEnd() {
+  const stop = useBatch.subscribe(({ batch }) => {
+    const now = batch && summary(batch);
+    if (now?.hasEnded === false) return;
+    stop();
+    if (now && !isStopped) desktop.renders.batchEnded(now.done, now.failed);
+  });
+}
 
 export function dismissBatch(): void {
   unfollow?.();

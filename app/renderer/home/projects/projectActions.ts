@@ -78,7 +78,7 @@ async function run(act: ProjectAct, project: RecentProject, as: ListedAs) {
       return;
     case 'undo-last-run': {
       const answer = await desktop.agent.undoLastRun(path);
-      if (!answer.ok) showNotice(answer.reason, 'error');
+      if (!answer.ok && answer.reason) showNotice(answer.reason, 'error');
       return;
     }
     case 'pin':

@@ -2,10 +2,10 @@ import { within } from '@vantora/browser/page.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import type { Ability, Desktop, ShellOptions } from '../types.ts';
+import { createAppIcon } from './appIcon.ts';
 import { keepAwake, onWake } from './awake.ts';
 import { createClipboard } from './clipboard.ts';
 import { type DisplayServer, connectDisplay } from './displayServer.ts';
-import { createIconProgress } from './iconProgress.ts';
 import { type MessageBus, connectBus } from './messageBus.ts';
 import { createNotices } from './notices.ts';
 import { openAddress, openPath, reveal } from './openOutside.ts';
@@ -84,7 +84,7 @@ export function createDesktop({ appName, icon, log }: ShellOptions, { writeInPag
     },
     dark: theme.dark,
     onDark: theme.onDark,
-    iconProgress: createIconProgress(sessionBus),
+    ...createAppIcon(sessionBus),
     clipboard: createClipboard({ display: displayServer, writeInPage }),
   };
 

@@ -2,7 +2,7 @@ import type { WhyHere } from '../../exports/cloudFit.ts';
 import type { FailedExport } from '../../exports/exportRecords.ts';
 import type { ProjectRenders } from '../../exports/renderRecords.ts';
 import type { Folder } from '../../units.ts';
-import { call, event } from '../entry.ts';
+import { call, event, send } from '../entry.ts';
 
 export const rendersBridge = {
   /** `onMac`: why a film that was meant for the cloud is rendered on this computer. */
@@ -33,5 +33,7 @@ export const rendersBridge = {
     /** Where the export was started: "panel", "agent", "home". */
     entry: string;
   }>({ tab: true }),
+  /** Those that were exported together from Home have ended; nobody has stopped them. */
+  'renders:batchEnded': send<(made: number, failed: number) => void>({ tab: true }),
   'renders:reveal': call<(project: Folder) => void>(),
 };
