@@ -1,6 +1,7 @@
 import { moveAgentChoice } from '../composer/agents/agentChoice.ts';
 import { forgetDraft, moveDraft } from '../composer/draft/draftStore.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
+import { declinedOffers } from './declinedOffers.ts';
 import { moveKeep } from './plugins/keepState.ts';
 import { forgetReference, moveReference } from '../composer/references/referenceState.ts';
 import { moveChats } from '../runs/chats.ts';
@@ -15,9 +16,11 @@ export const chatByPath: PathKeyed = {
     moveDraft(from, to);
     moveAgentChoice(from, to);
     moveReference(from, to);
+    declinedOffers.move(from, to);
   },
   free(path) {
     forgetDraft(path);
     forgetReference(path);
+    declinedOffers.forget(path);
   },
 };

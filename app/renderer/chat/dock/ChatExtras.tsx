@@ -76,9 +76,10 @@ function WaitingRequests() {
 }
 
 function ExpiredQuestionCard() {
-  const job = useLatestRun(({ expiredQuestion, question }) => expiredQuestion !== undefined && !question);
+  const job = useLatestRun(({ expiredQuestion }) => expiredQuestion !== undefined);
+  const hasOpenQuestion = useRuns(({ runs }) => [...runs.values()].some(({ question }) => question));
   const [asking, setAsking] = useState(false);
-  if (!job) return null;
+  if (!job || hasOpenQuestion) return null;
   async function askAgain(project: Folder) {
     setAsking(true);
     await sendOrTell({ project, words: 'Please ask me that question again.' });

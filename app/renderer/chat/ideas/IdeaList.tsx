@@ -3,7 +3,7 @@ import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
-import { create, useStore } from 'zustand';
+import { useStore } from 'zustand';
 import { draftOf, isEmptyDraft } from '../../composer/draft/draftStore.ts';
 import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { neighbour } from '../../composer/neighbours.ts';
@@ -13,26 +13,26 @@ import { ProjectPicture } from '../../frame/project/ProjectPicture.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { track } from '../../frame/reports.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { declinedOffers } from '../declinedOffers.ts';
 import { mergedIdeaPrompt, nextVideoIdeas, sourceToken, type Idea, type IdeasAnswer } from './nextVideoIdeas.ts';
 import { useKeyPicks } from './useKeyPicks.ts';
 
 type Offer = Exclude<IdeasAnswer, string>;
 
-const useDismissed = create<Record<Folder, true>>(() => ({}));
-const dismiss = (project: Folder) => useDismissed.setState({ [project]: true });
+const decline = (project: Folder) => declinedOffers.storeOf(project).setState({ ideas: true });
 
 /** In the empty chat of a project that has no film yet; `children` stand there when there is nothing to offer. */
 export function NextVideoIdeas({ children, project }: { project: Folder; children: ReactNode }) {
   const { at, projects } = useRecentProjects();
   const isEmpty = useStore(draftOf(project), isEmptyDraft);
   const hasFilm = useStudio(({ elements }) => elements.length > 0);
-  const isDismissed = useDismissed((all) => all[project]);
+  const isDeclined = useStore(declinedOffers.storeOf(project), ({ ideas }) => ideas);
   const isOn = useFlag('desktop-zibbo-next-video');
   const isBlank = !projects.find(({ path }) => path === project)?.posterPath && !hasFilm;
   const [shown, setShown] = useState<Offer>();
   const stands = shown?.ideas.every(({ from }) => projects.some(({ path }) => path === from.path));
   const found = () => (at === 'loading' ? 'not-ready' : nextVideoIdeas(projects, project));
-  const answer = !isOn || isDismissed || !isBlank ? 'nothing' : stands ? shown! : found();
+  const answer = !isOn || isDeclined || !isBlank ? 'nothing' : stands ? shown! : found();
   const offer = typeof answer === 'object' ? answer : undefined;
   if (offer && isEmpty && offer !== shown) setShown(offer);
 
@@ -40,12 +40,12 @@ export function NextVideoIdeas({ children, project }: { project: Folder; childre
   useEffect(() => {
     if (!offer || isEmpty) return;
     if (shown) track('zibbo_next_video_action:dismissed:none');
-    dismiss(project);
+    decline(project);
   }, [isEmpty, offer, project, shown]);
 
   function pick(idea: Idea, place: number) {
     track(`zibbo_next_video_action:pressed:${place}`);
-    dismiss(project);
+    decline(project);
     const words = flagOn('desktop-zibbo-suggest-merged')
       ? mergedIdeaPrompt(idea, neighbour('ideas')?.moments() ?? [])
       : withTokens(idea.idea, [sourceToken(idea)]);

@@ -3,7 +3,9 @@ import { Field } from '@vantora/kit/controls/Field.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { Recipe } from '@vantora/studio-contracts/plugins/recipe.ts';
 import { useEffect, useRef, useState } from 'react';
+import { useStore } from 'zustand';
 import { useFlag } from '../../frame/flags.ts';
+import { declinedOffers } from '../declinedOffers.ts';
 import { usePress } from '../usePress.ts';
 import { canKeep, declineKeep, packForKeeping, savePlugin, useKeeps } from './keepState.ts';
 import { KeptPluginChip, PluginDidList } from './KeptPluginChip.tsx';
@@ -13,7 +15,7 @@ import { revealKeepSteps, type Counts } from './revealKeepSteps.ts';
 /** Under the chat's latest change: what the agent did can be kept, to be asked for again in a word. */
 export function KeepPluginOffer({ isLast, job }: { job: AgentJob; isLast: boolean }) {
   const keep = useKeeps(({ keeps }) => keeps[job.projectPath]);
-  const isDeclined = useKeeps(({ declined }) => declined.includes(job.id));
+  const isDeclined = useStore(declinedOffers.storeOf(job.projectPath), ({ keeps }) => keeps.includes(job.id));
   const isOn = useFlag('desktop-plugins');
   const actions = (label: string) => (
     <div className="flex gap-1">

@@ -7,6 +7,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { flagOn } from '../../frame/flags.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { declinedOffers } from '../declinedOffers.ts';
 import { sendFromCard } from '../sendFromCard.ts';
 
 export type Keep = { jobId: string; ask: string } & (
@@ -15,11 +16,8 @@ export type Keep = { jobId: string; ask: string } & (
   | { state: 'saved'; record: PluginRecord }
 );
 
-/** For each project, the run that is being kept; and the runs of which the person said no. */
-export const useKeeps = create<{ keeps: Record<Folder, Keep | undefined>; declined: readonly string[] }>(() => ({
-  keeps: {},
-  declined: [],
-}));
+/** For each project, the run that is being kept. */
+export const useKeeps = create<{ keeps: Record<Folder, Keep | undefined> }>(() => ({ keeps: {} }));
 
 const keepOf = (project: Folder) => useKeeps.getState().keeps[project];
 const setKeep = (project: Folder, keep: Keep | undefined) =>
@@ -38,7 +36,7 @@ export function canKeep(job: AgentJob): boolean {
 
 export function declineKeep({ id, projectPath }: AgentJob): void {
   if (keepOf(projectPath)?.jobId === id) setKeep(projectPath, undefined);
-  useKeeps.setState(({ declined }) => ({ declined: [...declined, id] }));
+  declinedOffers.storeOf(projectPath).setState(({ keeps }) => ({ keeps: [...keeps, id] }));
 }
 
 /** Has the agent write down how it is done again. */
