@@ -50,7 +50,6 @@ export const ahead = {
     'packages/updates/src/updateFailures.ts',
   ],
   'other programs that make and check compositions': [
-    'packages/core/src/contract/variableIssues.ts',
     'packages/core/src/facts/stagePage.ts',
     'packages/core/src/generate/elementKeyframes.ts',
     'packages/core/src/generate/generatePage.ts',

@@ -108,6 +108,26 @@ test('what the tool prints reaches the agent once, and its events the file that 
   await stop();
 }, 60_000);
 
+test('a step that tells of nothing itself is one event of the caller’s file', async () => {
+  const path = join(base, 'events');
+  const stop = await serveStepFolder({
+    folder: folder(),
+    token: 'right',
+    gate: createStepGate(),
+    perform: async () => ({ stdout: '', stderr: '', code: 2 }),
+  });
+  await runAppStep('check', [], {
+    [stepFolderVariable]: folder(),
+    [stepTokenVariable]: 'right',
+    VNA_TOOL_CONTEXT: JSON.stringify({
+      version: 1,
+      capabilities: { events: { transport: { type: 'ndjson-file', path } } },
+    }),
+  });
+  expect(JSON.parse(await readFile(path, 'utf8'))).toMatchObject({ type: 'command', command: 'check', code: 2 });
+  await stop();
+});
+
 test('a step that gets no turn is told who holds it up, and a silent tool is stopped', async () => {
   const gate = createStepGate(1);
   const asked = { signal: new AbortController().signal, stage: () => 'browser', tellQueue() {} };

@@ -14,7 +14,7 @@ import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'nod
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { noteToolEvents } from './toolEvents.ts';
+import { noteCommand, noteToolEvents } from './toolEvents.ts';
 
 const lookEveryMs = 200;
 /** Most answers come within a moment. */
@@ -104,6 +104,7 @@ export async function runAppStep(step: AppStep, args: readonly string[], env = p
   // What the work printed meanwhile has been told already.
   say(stderr.startsWith(told) ? stderr.slice(told.length) : stderr);
   if (toolEvents) noteToolEvents(toolEvents, env);
+  else noteCommand(step, code, Date.now() - began, env);
   return code;
 }
 

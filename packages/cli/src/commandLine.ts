@@ -5,7 +5,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
 import { type Command, helpOf, readArguments, warn } from './commands/command.ts';
 import { RenderFailure } from './render/renderFailure.ts';
-import { noteToolEvents } from './toolEvents.ts';
+import { noteCommand } from './toolEvents.ts';
 
 /** Each is loaded when it is called. */
 const commands = new Map<string, () => Promise<Command>>([
@@ -77,8 +77,7 @@ class Stopped extends Error {
 /** What began meanwhile has been ended by then; nothing else keeps the program. */
 function leave(code: number) {
   process.exitCode = code;
-  const event = { type: 'command', command: process.argv[2], code, ms: Math.round(performance.now()) };
-  noteToolEvents(`${JSON.stringify(event)}\n`);
+  noteCommand(process.argv[2], code, performance.now());
   process.stdout.write('', () => process.stderr.write('', () => process.exit()));
 }
 

@@ -10,3 +10,8 @@ export function noteToolEvents(lines: string, env = process.env): void {
     process.stderr.write(`Tool events could not be written: ${(failure as Error).message}\n`);
   }
 }
+
+/** Every command that has run is one event, whoever did the work. */
+export function noteCommand(command: string | undefined, code: number, ms: number, env = process.env): void {
+  noteToolEvents(`${JSON.stringify({ type: 'command', command, code, ms: Math.round(ms) })}\n`, env);
+}

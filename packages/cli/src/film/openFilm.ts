@@ -1,5 +1,6 @@
 import { pageScript } from '@vantora/core/build/pageScript.ts';
 import { decodePath } from '@vantora/core/references/projectPaths.ts';
+import { formatVariableValidationIssue, validateVariables } from '@vantora/core/contract/variableIssues.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { FilmProblem } from '@vantora/core/facts/checkFilm.ts';
 import { compositionFactsOf } from '@vantora/core/facts/compositionFacts.ts';
@@ -8,6 +9,7 @@ import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { isShown } from '@vantora/studio-server/files/shownFiles.ts';
 import { createMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { join } from 'node:path';
 import type { Clip } from '../page/messages.ts';
@@ -67,8 +69,11 @@ export async function openFilm(
 
     const factsOf = async (file: string) => ((await isShown(folder, file)) ? media.factsOf(folder, file) : null);
     const html = page!;
-    const { width, height } = compositionFactsOf(html)!;
+    const { width, height, variables: declared } = compositionFactsOf(html)!;
     const size = { width, height };
+    // A value that changes nothing, or the wrong thing, would show only in the finished film.
+    const issues = validateVariables(declared, variables ?? {});
+    if (issues.length > 0) throw new Refusal(issues.map(formatVariableValidationIssue).join(' '));
     if (width * height > PICTURE_PIXELS) {
       const message = `This film is ${width} × ${height} pixels, which is more than can be recorded. Make it smaller.`;
       throw new RenderFailure('broken_film', message);

@@ -40,7 +40,7 @@ const options = {
   check: { json: flag, composition, 'prepare-media': flag },
   render: {
     ...{ output, composition, json: flag, sdr: flag, hdr: flag, gpu: flag },
-    ...{ format: text, fps: text, quality: text, resolution: text, workers: text },
+    ...{ format: text, fps: text, quality: text, resolution: text, workers: text, variables: text },
     ...Object.fromEntries(Object.values(ENCODER_FLAGS).map((name) => [name, text])),
   },
   capture: { output, json: flag, 'max-screenshots': text, timeout: text, 'skip-assets': flag, 'skip-vision': flag },
@@ -194,9 +194,10 @@ export async function renderStep(parts: StepParts, step: Step): Promise<StepAnsw
   const place = await (written === undefined
     ? keptInside([step.job.projectPath], resolve(folder, usual))
     : placeOf(step, written));
+  const variables = values.variables && (await stepPath(step, values.variables, [tmpdir()]));
   await refuseTakenOutput(join(place.root, place.inner), format);
   if (dirname(place.inner) !== '.') await mkdirInside(place.root, dirname(place.inner));
-  return runToolApart(parts, step, folder, { ...values, composition }, place);
+  return runToolApart(parts, step, folder, { ...values, composition, variables }, place);
 }
 
 /** For commands that take options alone: they get the run's project, unless the agent names a folder in it. */

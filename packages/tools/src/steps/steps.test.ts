@@ -101,6 +101,16 @@ test('a step without a folder of its own gets the project first, and no path out
     await expect(ask(option, '..')).rejects.toMatchObject({ why: 'outside' });
 });
 
+test('a film is rendered with the values that its agent has written for it, and with no file of the person', async () => {
+  const run = vi.fn(async (_args: string[]) => ({ stdout: '', stderr: '', code: 1 }));
+  const commands = { run, withOwnFolder: (work: (folder: string) => unknown) => work(join(project, 'own')) };
+  const ask = (file: string) =>
+    renderStep({ commands } as unknown as StepParts, stepOf('render', 'inner', '--variables', file));
+  await ask('values.json');
+  expect(run.mock.lastCall?.[0]).toContain(`--variables=${join(project, 'values.json')}`);
+  await expect(ask('/etc/values.json')).rejects.toMatchObject({ why: 'outside' });
+});
+
 test('copies of the videos of all scenes are made, and when the time is up it is told how many', async () => {
   const scene = '<div data-composition-id="inner" data-composition-src="scene.html"></div>';
   await writeFile(
