@@ -1,3 +1,4 @@
+import { untilFree } from '@vantora/account/gateway/models/untilFree.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { readBody } from '@vantora/system/http/request.ts';
 import type { Gateway } from '@vantora/tools/vision/askModel.ts';
@@ -19,11 +20,12 @@ export function modelGateway(host: Host, keyCards: KeyCards): Gateway | undefine
     };
     try {
       const sent = await agentPays(host)(run.project, 'have pictures read', async () =>
-        payingOf(host).payer.send(request),
+        untilFree(async () => payingOf(host).payer.send(request), signal),
       );
       if ('need' in sent) {
         keyCards.show(run.jobId, sent.need);
-        return { need: sent.need === 'credits' || sent.need === 'new_key' ? 'key' : sent.need };
+        const need = sent.need === 'credits' || sent.need === 'new_key' ? 'key' : sent.need;
+        return { need, ...(sent.skip && { skip: sent.skip }) };
       }
       const { by, response } = sent;
       const text = String(await readBody(response, longestAnswer, signal));

@@ -57,7 +57,7 @@ function launch({ isReceived = false, says = true } = {}) {
       .with(wish, async () => payer.send({ route, body, headers: { 'idempotency-key': key }, ...more }))
       .catch((failure: Error) => failure.message);
     if (typeof sent === 'string') return sent;
-    return 'need' in sent ? sent.need : `${sent.by.payer} ${sent.response.status}`;
+    return 'need' in sent ? `${sent.need}, ${sent.skip}` : `${sent.by.payer} ${sent.response.status}`;
   };
   return { consent, forgetPlan, payer, person, questions, send };
 }
@@ -82,7 +82,7 @@ test('a plan that refuses is followed by the key, under a new name that is told 
   expect(told, 'more is left').toEqual(['key', 'plan', 'key']);
 
   person.key = undefined;
-  expect(await send('b')).toBe('vna_usage');
+  expect(await send('b')).toBe('vna_usage, refused');
   expect(await send('a')).toContain('account or API key changed');
 });
 

@@ -75,7 +75,7 @@ export function openPayer({
       return now;
     };
 
-  async function choose({ by, feature, route }: PaidRequest): Promise<Chosen | { need: PayNeed }> {
+  async function choose({ by, feature, route }: PaidRequest): Promise<Chosen | { need: PayNeed; skip: string }> {
     const key = await ownKey();
     const now = await access().catch((failure: unknown) => {
       if (key) return undefined;
@@ -92,7 +92,7 @@ export function openPayer({
     const bought = feature ?? featureOf(route);
     const answer = now?.owner ? await plan(now.owner) : null;
     const choice = choosePayer({ feature: bought, keySaved: key !== undefined, plan: answer, tryFirst: true });
-    if ('need' in choice) return { need: choice.need };
+    if ('need' in choice) return choice;
     if (choice.payer === 'key') return { by: { payer: 'key', keyHash: hashOf(key!), skip: choice.skip } };
     const ofPlan = { payer: 'plan', owner: owner! } as const;
     if (choice.free) return { by: ofPlan, free: true };
@@ -204,7 +204,7 @@ export function openPayer({
 
       await response.body?.cancel();
       const key = await ownKey();
-      if (!key || asked.by) return { need, why: refusal?.message };
+      if (!key || asked.by) return { need, skip: 'refused', why: refusal?.message };
       chosen.noteRefusal?.();
       // Another payer is another charge to the service, so it gets a key of its own: the same for all who send this.
       const keyHash = hashOf(key);

@@ -46,9 +46,10 @@ export interface PaidRequest {
   switched?: (key: string, by: PaidBy) => Promise<void>;
 }
 
-/** Nobody pays for it yet. `why`: what the service said. */
+/** Nobody pays for it yet. `skip`: why the plan does not; `why`: what the service said. */
 interface Unpaid {
   need: PayNeed;
+  skip?: string;
   why?: string;
   redo?: unknown;
 }

@@ -2,7 +2,6 @@ import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts'
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
-import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import type { Response as ServiceAnswer } from 'undici';
@@ -17,6 +16,7 @@ import { createHeldCalls, featuresHeader, heldHeader } from './heldCalls.ts';
 import { type ModelApi, modelApis, type ModelCall, picturesOf } from './modelApis.ts';
 import { createRefusedPictures } from './refusedPictures.ts';
 import { readAlong } from './readAlong.ts';
+import { untilFree } from './untilFree.ts';
 
 /** What the app's own agent may send at once. */
 export const mostModelBytes = 32 * 2 ** 20;
@@ -34,11 +34,8 @@ interface ModelGatewayParts {
 }
 
 const callMs = 10 * 60_000;
-const usualPausesMs = [2000, 8000, 30_000];
-const longestPauseMs = 60_000;
 const paidEveryMs = 60_000;
 const smallBytes = 16 * 1024;
-const busy = new Set([429, 503, 529]);
 const root = paidRoutes.agent.path.replace(/\/messages$/, '');
 
 const needWords: Record<PayNeed, string> = {
@@ -58,7 +55,7 @@ export function createModelGateway({
   direct,
   onPaid,
   payer: payerNow,
-  pausesMs = usualPausesMs,
+  pausesMs,
   refusedFile,
 }: ModelGatewayParts) {
   const refusedPictures = createRefusedPictures(refusedFile);
@@ -97,7 +94,7 @@ export function createModelGateway({
       features = sent.response.headers.get(featuresHeader) ?? features;
       return sent;
     };
-    for (let tries = 0; ; tries++) {
+    const ask = async () => {
       const held = api.name === 'messages' ? heldCalls.shorten(caller, api, call) : undefined;
       const short = features.includes('base') && held?.short;
       let sent = await post(short ? JSON.stringify(short) : whole);
@@ -107,15 +104,11 @@ export function createModelGateway({
         console.info("[llm gateway] Zentrik no longer held the call's base; sent it whole");
         sent = await post(whole);
       }
-      if ('need' in sent) return sent;
-      const id = sent.response.ok && sent.response.headers.get(heldHeader);
+      const id = !('need' in sent) && sent.response.ok && sent.response.headers.get(heldHeader);
       if (id) held?.keep(id);
-      const told = Number(sent.response.headers.get('retry-after') ?? Number.NaN) * 1000;
-      const pause = Number.isFinite(told) ? told : pausesMs[tries];
-      if (!busy.has(sent.response.status) || tries >= pausesMs.length || pause! > longestPauseMs) return sent;
-      await sent.response.body?.cancel();
-      await wait(pause, undefined, { signal });
-    }
+      return sent;
+    };
+    return untilFree(ask, signal, pausesMs);
   }
 
   async function answer(caller: Caller, api: ModelApi, asked: GatewayRequest, clock: Clock): Promise<Response> {
