@@ -261,7 +261,6 @@ const shape: Shape = {
   messages: orNothing(listOfSound(message)),
   motion: z.unknown().optional().transform(readMotionCard),
   plan: card(readPlan, {
-    copy: z.unknown().optional(),
     started: orNothing(listOfSound(z.object({ name: text, projectPath: text, jobId: text }))),
   }),
   chatOffer: card(readChatOffer, { opened: orNothing(z.object({ chatId: text })), ran: orNothing(flag) }),

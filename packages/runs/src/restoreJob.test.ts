@@ -25,7 +25,7 @@ test('what a job told comes back as it was', () => {
     ...{ chatStart: { id: 'chat', at: 1, forkOf: null }, brandKit: null, steerPlaces: { 0: 2 }, moment: 0 },
     sent: { rows: [{ label: 'Title', instruction: 'Bigger', target: null, number: 1 }], words: '' },
     gestures: [1, 2].map((number) => ({ label: 'Title', target: null, number })),
-    plan: { title: 'Two', projects: ['a', 'b'].map((name) => ({ name, brief: 'x' })), started: [] },
+    plan: { title: 'Two', copy: true, projects: ['a', 'b'].map((name) => ({ name, brief: 'x' })), started: [] },
     expiredQuestion: {
       items: [{ id: 'q', header: '', question: 'Red?', options: [], multiple: false, other: true, secret: false }],
     },

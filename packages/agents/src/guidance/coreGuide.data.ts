@@ -36,7 +36,7 @@ While a new avatar waits for consent or is being prepared, ask the remaining ste
   ask: 'A choice that only the person can make goes through app.sendMessage, which also shows motions to pick from, offers several projects or a new chat. A question about a moment of the film ends with [at 3.5s].',
   /** For a run without the app's tools. */
   cards:
-    'To offer several films as projects of their own, end your answer with VANTORA_PROJECTS {"title":"…","projects":[{"name":"…","brief":"…"}]}; to offer a new chat for a side road, with VANTORA_CHAT {"title":"…","brief":"…"}.',
+    'To offer several films as projects of their own, end your answer with VANTORA_PROJECTS {"title":"…","projects":[{"name":"…","brief":"…"}]}, and with "copy":true where each begins as a copy of this film; to offer a new chat for a side road, with VANTORA_CHAT {"title":"…","brief":"…"}.',
   answer:
     "Answer in the person's language, in one to three plain sentences: what they will see now, and what they have to decide. No file names, code or lists unless they ask. Where a next step is plain, end with up to three lines 'Next: A SHORT REQUEST'; they become buttons.",
 };

@@ -76,9 +76,10 @@ export function planProblem(value: unknown): string | undefined {
 
 export function readPlan(value: unknown): JobPlan | undefined {
   if (planProblem(value)) return undefined;
-  const { projects, title } = fieldsOf(value)!;
+  const { copy, projects, title } = fieldsOf(value)!;
   return {
     title: textOf(title).trim(),
+    ...(copy === true && { copy }),
     projects: listOf(projects).map(({ brief, name }) => ({ name: textOf(name).trim(), brief: textOf(brief).trim() })),
   };
 }

@@ -58,7 +58,11 @@ export const messageInput = {
   questions: z.array(question).min(1).max(4).optional().describe('The call waits for the answers'),
   motions: motions.optional().describe('Ways in which something could move; the chat plays each'),
   projects: z
-    .strictObject({ title: z.string(), projects: z.array(z.strictObject({ name: z.string(), brief: z.string() })) })
+    .strictObject({
+      title: z.string(),
+      projects: z.array(z.strictObject({ name: z.string(), brief: z.string() })),
+      copy: z.boolean().optional().describe('Each begins as a copy of this film, as versions of it do'),
+    })
     .optional()
     .describe('Several films, each to become a project of its own'),
   chat: z

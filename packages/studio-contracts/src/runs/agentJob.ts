@@ -140,7 +140,8 @@ export interface JobEvent {
 export interface JobPlan {
   title: string;
   projects: { name: string; brief: string }[];
-  copy?: unknown;
+  /** Each begins as a copy of the project in which it was proposed. */
+  copy?: true;
   started?: { name: string; projectPath: Folder; jobId: string }[];
 }
 
