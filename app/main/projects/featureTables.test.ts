@@ -34,7 +34,7 @@ test('a film is downloaded, checked and installed once; one that is stopped or w
       recents,
       reads: createFolderReads(),
       maker: createProjectMaker({ recents, placeForNew: async () => ({ folder: root }), filmsFolder: at('app/films') }),
-      posters: { refresh: () => {}, hold: () => () => {} },
+      posters: { refresh: () => {} },
       present: async (path) => ({ path }) as RecentProject,
     },
   });

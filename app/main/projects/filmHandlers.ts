@@ -19,7 +19,7 @@ type Film = { slug: string; name: string; archive?: Pack['archive'] };
 
 interface FilmParts extends Pick<Host, 'emit'> {
   projects: Pick<ProjectService, 'maker' | 'present' | 'reads' | 'recents'> & {
-    posters: Pick<ProjectService['posters'], 'hold' | 'refresh'>;
+    posters: Pick<ProjectService['posters'], 'refresh'>;
   };
   paths: Pick<Host['paths'], 'data' | 'resources'>;
 }

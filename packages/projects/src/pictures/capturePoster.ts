@@ -59,7 +59,7 @@ export async function capturePoster(capture: PosterCapture): Promise<PosterOutco
       signal.throwIfAborted();
       return { at: 'made', seconds, hoverFrames: isMoving ? HOVER_FRAMES : 0 };
     }
-    return { at: 'empty' };
+    return { at: 'empty', seconds };
   } catch (cause) {
     throw isLate ? new Error('poster capture did not finish in time', { cause }) : cause;
   } finally {

@@ -14,8 +14,8 @@ export const posterUrl = (id: string) => `/posters/${id}`;
 
 export type PosterOutcome =
   | { at: 'made'; seconds: Seconds; hoverFrames: number }
-  /** The film shows nothing yet. */
-  | { at: 'empty' }
+  /** The film shows nothing, or nothing yet. One that is only heard has a length all the same. */
+  | { at: 'empty'; seconds?: Seconds }
   | { at: 'failed' };
 
 /** `madeFrom`: the newest change of the film when the capture began. Until it changes again, nothing is tried again. */
@@ -24,7 +24,8 @@ export function withPoster(record: RecentRecord, outcome: PosterOutcome, id: str
   if (outcome.at === 'failed') return { ...known, posterRule, posterFailed: true, posterFailedAt: madeFrom };
   if (outcome.at === 'empty') {
     const { posterPath: _path, durationSeconds: _seconds, hoverFrames: _frames, ...bare } = known;
-    return { ...bare, posterRule, posterHidden: true, posterFailedAt: madeFrom };
+    const length = outcome.seconds && { durationSeconds: outcome.seconds };
+    return { ...bare, ...length, posterRule, posterHidden: true, posterFailedAt: madeFrom };
   }
   const { hoverFrames: _frames, ...kept } = known;
   const { seconds, hoverFrames } = outcome;

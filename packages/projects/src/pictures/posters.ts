@@ -43,7 +43,6 @@ export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf,
   const { recents, stills } = projects;
   const waiting = new Set<Folder>();
   const tries = new Map<Folder, number>();
-  const holds = new Set<{ path: Folder }>();
   const life = new AbortController();
   let running = false;
   let capturing: { path: Folder; stop: AbortController } | undefined;
@@ -59,7 +58,7 @@ export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf,
   }
 
   async function refresh(path: Folder, signal: AbortSignal) {
-    if (heldAs(path) || [...holds].some((hold) => hold.path === path) || !(await recents.find(path))) return;
+    if (heldAs(path) || !(await recents.find(path))) return;
     let project = await projects.describe(path);
     if (!isPosterStale(project) || projects.isBusy(path)) return;
     // Written only as the page is loaded, they would make the new picture older than its film.
@@ -125,13 +124,6 @@ export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf,
     },
     refresh(path: Folder): void {
       if (shell.can('hiddenPages')) add(path);
-    },
-    hold(path: Folder): () => void {
-      const hold = { path };
-      holds.add(hold);
-      return () => {
-        if (holds.delete(hold) && shell.can('hiddenPages')) add(path);
-      };
     },
     /** The picture goes with a copy. */
     async copy(from: Folder, to: Folder): Promise<void> {
