@@ -1,10 +1,10 @@
-import type { Dialogs } from '@vantora/shell/types.ts';
 import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ProjectSteps } from '@vantora/studio-server/history/projectSteps.ts';
 import type { createStepStills } from '@vantora/studio-server/history/stepStills.ts';
+import type { WindowQuestion } from '../shell/askInWindow.ts';
 
 type HistoryCalls = Pick<
   Handlers<typeof agentBridge>,
@@ -29,7 +29,8 @@ export interface HistoryHandlerParts {
   lastRunOf: (project: Folder) => Promise<{ jobId?: string; name: string }>;
   /** Brings the project's run cards up to date. */
   refresh: (project: Folder) => void;
-  dialogs: Pick<Dialogs, 'message'>;
+  /** On the sender's own window. */
+  ask: (event: CallEvent, question: WindowQuestion) => Promise<boolean>;
   /** Refuses a folder that is none of the person's projects; answers its one spelling. */
   check: (project: Folder) => Promise<Folder>;
 }
@@ -40,7 +41,7 @@ export function buildHistoryHandlers({
   stepStill,
   lastRunOf,
   refresh,
-  dialogs,
+  ask,
   check,
 }: HistoryHandlerParts): HistoryCalls {
   return {
@@ -72,20 +73,19 @@ export function buildHistoryHandlers({
     },
     'agent:undoChange': async (_event, project, id) => steps.undoOne(await check(project), id),
     /** From Home, for a project that does not open any more. */
-    async 'agent:undoLastRun'(_event, path) {
+    async 'agent:undoLastRun'(event, path) {
       const { jobId, name } = await lastRunOf(await check(path));
       const none = 'This project has no saved run to undo. Open without preview to edit its files.';
       if (jobId === undefined) return { ok: false, reason: none };
-      const { button } = await dialogs.message({
+      const isWished = await ask(event, {
         kind: 'warning',
         message: `Undo the last run in “${name}”?`,
         detail:
           'Vantora asked to undo the last agent run in this project, so its files go back to how they were before it.\n\n' +
           'Undo it only if you just chose this yourself.',
-        buttons: ['Cancel', 'Undo Last Run'],
-        cancel: 0,
+        yes: 'Undo Last Run',
       });
-      return button === 1 ? steps.stepRun(jobId, 'undo') : { ok: false, reason: 'Nothing was undone.' };
+      return isWished ? steps.stepRun(jobId, 'undo') : { ok: false, reason: '' };
     },
     'agent:stepStill': async (_event, project, id, side, at) =>
       stepStill(await check(project), id, side === 'before' ? 'before' : 'after', Number(at) || 0),

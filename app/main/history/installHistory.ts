@@ -6,6 +6,7 @@ import { createProjectSteps } from '@vantora/studio-server/history/projectSteps.
 import { createRenameSteps } from '@vantora/studio-server/history/renameSteps.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
+import { askInWindow } from '../shell/askInWindow.ts';
 import { studioOf } from '../studio/studioService.ts';
 import { buildHistoryHandlers } from './historyHandlers.ts';
 import { refreshJobs } from '@vantora/runs/runHistory.ts';
@@ -16,7 +17,7 @@ const pruneAfterMs = 60_000;
 
 /** Every project's steps: what pages and agents do with them, and who tells the histories what. */
 export function installHistory(host: Host): void {
-  const { cleanup, handlers, joints, quit, shell } = host;
+  const { cleanup, handlers, joints, quit } = host;
   const studio = studioOf(host);
   const projects = projectsOf(host);
   const jobs = () => joints.ask('jobs');
@@ -66,7 +67,7 @@ export function installHistory(host: Host): void {
       stepStill: createStepStills(studio),
       lastRunOf,
       refresh,
-      dialogs: shell.dialogs,
+      ask: (event, question) => askInWindow(host, event, question),
       check: projects.open.check,
     }),
   );

@@ -9,7 +9,7 @@ export interface BuiltPagesParts {
   folder: string;
   port: () => number;
   /** Where pictures and films lie that do not ship with the app; without it they are missing. */
-  mediaBase?: string;
+  mediaBase?: string | undefined;
   /** Other hosts that pages may show pictures and clips of. */
   libraryHosts?: readonly string[];
 }

@@ -96,7 +96,10 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
   const devServer = paths.packaged ? undefined : env.VANTORA_DESKTOP_VITE_URL;
   server.slot('pages', (routes) => {
     if (devServer) routes.get('*', ({ req }) => fromVite(devServer, req.raw));
-    else installBuiltPages(routes, { folder: paths.pages, port, libraryHosts: libraryHosts(paths.packaged, env) });
+    else {
+      const hosts = { libraryHosts: libraryHosts(paths.packaged, env), mediaBase: CHANNEL.mediaStore };
+      installBuiltPages(routes, { folder: paths.pages, port, ...hosts });
+    }
   });
 
   // A banner of the maker's lies in a frame without a session. Its one script is all that it gets.

@@ -9,6 +9,12 @@ const usageLine = /^([a-z_0-9]{1,80})(?::([\w.:,-]{0,1000}))?$/;
 /** These tell apart whose project it was. */
 const editorEvents = ['sync_conflict_shown', 'review_decided'];
 
+const word = /^[\w.-]{1,20}$/;
+const figuresOf = (record: object) =>
+  Object.entries(record).filter(
+    ([, value]) => ['number', 'boolean'].includes(typeof value) || (typeof value === 'string' && word.test(value)),
+  );
+
 /** What pages report of their use goes the same way as the main process's own reports. */
 export function installUsage({ handlers, joints }: Host) {
   const choppy = new Set<string>();
@@ -22,8 +28,12 @@ export function installUsage({ handlers, joints }: Host) {
     'usage:reportChoppy'(_event, project, report) {
       if (choppy.has(project)) return 'skipped';
       choppy.add(project);
-      const figures = Object.entries(report).filter(([, value]) => ['number', 'boolean'].includes(typeof value));
-      track('desktop_choppy_preview', Object.fromEntries(figures.slice(0, 40)) as Record<string, number | boolean>);
+      const videos = Array.isArray(report.videos) ? report.videos.slice(0, 4) : [];
+      const figures = figuresOf({ ...report, ...Object(report.frameCost) }).slice(0, 40);
+      track('desktop_choppy_preview', {
+        ...Object.fromEntries(figures),
+        videos: videos.map((video) => Object.fromEntries(figuresOf(Object(video)).slice(0, 5))),
+      });
       return 'sent';
     },
   } satisfies Partial<Handlers<typeof usageBridge>>);

@@ -14,7 +14,7 @@ import { togglePlay } from '../stage/togglePlay.ts';
 import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
-import { useStudio } from '../studio/store/studioStore.ts';
+import { selectAtPlayhead, useStudio } from '../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../studio/store/toolsSlice.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { keysNow } from '../frame/personKeys.ts';
@@ -174,6 +174,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
   sendBackward: (film) => restackChosen(film, 'send-backward'),
   bringToFront: (film) => restackChosen(film, 'bring-to-front'),
   sendToBack: (film) => restackChosen(film, 'send-to-back'),
+  selectHere: ({ player }) => selectAtPlayhead(player.playhead.time(), ({ timelineLocked }) => !timelineLocked),
   razor: () => useStudio.getState().setTool('razor'),
   ...inAndOutKeys,
   ...clipKeys,

@@ -16,6 +16,8 @@ export interface ReleaseChannel {
   archiveSites?: string[];
   /** Where the maker keeps the films of review pages: https origins, separated by commas. */
   reviewStorage?: string;
+  /** Pictures and films of the app's own pages that do not ship with it, without "/" at the end; `media.json` names them. */
+  mediaStore?: string;
   /** Where people talk about the app: https addresses. */
   community?: { discord?: string; reddit?: string };
   /** The services that are being worked on, for builds that may try them. */

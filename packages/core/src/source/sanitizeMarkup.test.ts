@@ -17,6 +17,7 @@ test.each([
     '<svg><a><path d="M0 0"></path></a></svg>',
   ],
   ['</div><div onclick=x>a<!-- b -->', '<div>a</div>'],
+  ['<math><b>a</b><xmp><img src=b onerror="c()"></xmp></math>', '<math></math><b>a</b>'],
   ['a & b < c', 'a &amp; b &lt; c'],
 ])('%s', (markup, clean) => {
   expect(sanitizeHtmlFragment(markup)).toBe(clean);

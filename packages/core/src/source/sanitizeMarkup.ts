@@ -2,9 +2,10 @@
 import { elementsIn, HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
 
 const REMOVED = new Set(
+  // The text of the last ones would be written as it is, and may read as elements in its new place.
   (
     'script style link meta base title iframe frame frameset object embed applet portal noscript template form input ' +
-    'button select textarea'
+    'button select textarea xmp noembed noframes plaintext'
   ).split(' '),
 );
 const ADDRESSES = new Set([

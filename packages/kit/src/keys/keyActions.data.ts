@@ -50,6 +50,7 @@ export const keyActions = {
   trimEnd: { label: 'Trim the end to the playhead', scope: 'timeline', default: 'w', letter: true },
   passBefore: { label: 'Change places with the clip before', scope: 'timeline', default: 'shift+q' },
   passAfter: { label: 'Change places with the clip after', scope: 'timeline', default: 'shift+w' },
+  selectHere: { label: 'Select all clips at the playhead', scope: 'timeline', default: 'shift+v' },
   inPoint: { label: 'Play from here', scope: 'timeline', default: 'i' },
   outPoint: { label: 'Play up to here', scope: 'timeline', default: 'o' },
   seekToIn: { label: 'Go to the in point', scope: 'timeline', default: 'shift+i' },

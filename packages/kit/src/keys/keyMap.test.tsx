@@ -99,7 +99,7 @@ test.each([
     event: press('?', 'Slash', { shiftKey: true }),
     action: 'shortcuts',
   },
-  { why: 'Shift with a letter', on: 'Win32', event: press('V', 'KeyV', { shiftKey: true }), action: null },
+  { why: 'Shift with a letter', on: 'Win32', event: press('E', 'KeyE', { shiftKey: true }), action: null },
 ])('a press runs its action: $why', ({ on, event, action }) => {
   expect(actionOfPress(event, studioKeyMap({}), on)).toBe(action);
 });

@@ -53,4 +53,5 @@ export type StepAnswer =
       /** The step renamed the project; this is its folder now. */
       renamed?: Folder;
     }
+  /** Without a reason the person has thought better of it. */
   | { ok: false; reason: string; undone?: true; refusal?: string };
