@@ -1,8 +1,8 @@
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { projectAddress, type ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { useEffect, useState } from 'react';
+import { useShownFile } from '../../stage/useShownFile.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { pathOfFile } from '../../studio/frameToken.ts';
 import { useChosen } from '../chosen.ts';
 
 type Colour = NonNullable<NonNullable<ProjectAnswer<'media/metadata'>['metadata']>['color']>;
@@ -10,9 +10,7 @@ type Colour = NonNullable<NonNullable<ProjectAnswer<'media/metadata'>['metadata'
 /** Above the colours of a file that is lighter than the screen shows it. */
 export function HdrNote() {
   const { id } = useFilm();
-  const { clip, selection } = useChosen();
-  const source = clip?.src ?? selection.element?.getAttribute('src') ?? undefined;
-  const path = source && pathOfFile(source);
+  const path = useShownFile(useChosen().selection)?.path;
   const [read, setRead] = useState<{ path: string; color?: Colour | undefined }>();
   useEffect(() => {
     if (!path) return;

@@ -3,8 +3,8 @@ import type { ColorGrading } from '@vantora/core/grading/normalizeGrading.ts';
 import { createPainter } from '@vantora/core/runtime/looks/painter.ts';
 import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { useEffect, useState } from 'react';
+import { useShownFile } from '../../stage/useShownFile.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { pathOfFile } from '../../studio/frameToken.ts';
 import { fileAddress } from '../../studio/media/soundWork.ts';
 import { useChosen } from '../chosen.ts';
 
@@ -20,7 +20,7 @@ export function useFrameStill(): ImageData | undefined {
   const { id, picture, player } = useFilm();
   const { clip, selection } = useChosen();
   const { handle, tagName } = selection;
-  const path = clip?.src && pathOfFile(clip.src);
+  const path = useShownFile(selection)?.path;
   const begins = clip?.playbackStart ?? 0;
   const [still, setStill] = useState<ImageData>();
   useEffect(() => {

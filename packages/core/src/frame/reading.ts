@@ -13,6 +13,7 @@ import { ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { withRoomForAll } from '../runtime/rooms.ts';
 import { isVisible, layoutOf, paintsItself, seenBox, seenPart, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
+import { isStyledRun } from './styledRuns.ts';
 import { zIndexOf } from './zIndex.ts';
 import { authoredAttributes, createTargetFinder, fileScope, sourceOf } from './sources.ts';
 
@@ -74,6 +75,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     runtime.stage.root()?.contains(element.parentElement) === true &&
     !element.matches(NO_LAYER) &&
     !PART_OF_TEXT.has(element.tagName) &&
+    !isStyledRun(element) &&
     !element.parentElement?.closest('svg');
 
   /** A large holder that shows nothing itself, as that of captions: a press means what is seen through it. */
