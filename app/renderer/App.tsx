@@ -4,6 +4,7 @@ import { navigateTo } from './frame/navigation/navigateTo.ts';
 import { useView } from './frame/navigation/viewStore.ts';
 import { NoticeStack } from './frame/notices/NoticeStack.tsx';
 import { CommandPalette } from './frame/palette/CommandPalette.tsx';
+import { recentsShown } from './frame/project/recentProjects.ts';
 import { followRenames } from './frame/project/renames.ts';
 import { AppPartsContext } from './frame/screens/AppPartsContext.ts';
 import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
@@ -20,6 +21,9 @@ const settingsCommand: PaletteCommand = {
   run: () => navigateTo({ kind: 'settings' }),
 };
 
+/** Who opens a film right away, or has a window that nobody sees, waits no longer for the code of its screen. */
+const longestHomeMs = 1500;
+
 export function App({ parts }: { parts: AppParts }) {
   const settings = useView((view) => view.settings);
   const [isDrawn, setDrawn] = useState(false);
@@ -28,10 +32,10 @@ export function App({ parts }: { parts: AppParts }) {
     const stops = [...parts.effects, () => followRenames(parts.pathKeyed), tellMended].map((start) => start());
     void showLaunchNotices();
     // The code of all that is not on it must not hold up Home's first picture.
-    const later = setTimeout(() => {
-      void parts.project.start();
-      setDrawn(true);
-    });
+    const later = setTimeout(() => setDrawn(true));
+    void Promise.race([recentsShown(), new Promise((late) => setTimeout(late, longestHomeMs))]).then(
+      parts.project.start,
+    );
     return () => {
       clearTimeout(later);
       for (const stop of stops) stop();

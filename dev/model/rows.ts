@@ -52,12 +52,6 @@ export const shortList: Row[] = [
     wrong: (job) => ended(job, 'done') || job.notice || (!job.message?.includes('label="Title"') && job.message),
   },
   {
-    what: 'tells of a refused key',
-    words: 'fail 401',
-    wrong: ({ failure, ...job }) =>
-      ended(job, 'failed') || ((failure?.kind === 'signed-out' || !/key|provider/.test(job.message!)) && job.message),
-  },
-  {
     what: 'tells that it tries again, and why',
     words: 'fail 529',
     until: /^\S.*, trying again \(/,
@@ -74,6 +68,13 @@ export const shortList: Row[] = [
     withoutAccount: true,
     prepare: (project) => makeHostile(project, marksOf(project)),
     wrong: startedIn,
+  },
+  // Last, since OpenClaw uses a refused key no more for a minute.
+  {
+    what: 'tells of a refused key',
+    words: 'fail 401',
+    wrong: ({ failure, ...job }) =>
+      ended(job, 'failed') || ((failure?.kind === 'signed-out' || !/key|provider/.test(job.message!)) && job.message),
   },
 ];
 

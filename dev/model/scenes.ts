@@ -118,9 +118,13 @@ function film(name: string): Step[] {
     .filter((entry) => entry.isDirectory() && entry.name !== 'compositions')
     .map((entry) => join(source, entry.name));
   return [
-    (request) => ({ text: 'I bring in the media.', call: shell(request, `cp -R ${media.join(' ')} .`) }),
     // A file that is there already may only be written once it has been read.
     read('index.html'),
+    (request) => {
+      // Copilot writes new files only.
+      const away = request.tools.includes('create') ? ' && rm index.html' : '';
+      return { text: 'I bring in the media.', call: shell(request, `cp -R ${media.join(' ')} .${away}`) };
+    },
     ...pages.map((page) => write(page, readFileSync(join(source, page), 'utf8'))),
     say('The film is there. Play it and tell me what to change.'),
   ];

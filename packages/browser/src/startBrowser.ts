@@ -10,6 +10,9 @@ import { startChild } from '@vantora/system/process/startChild.ts';
 import { type Client, connect } from './client.ts';
 import { type FoundBrowser, findBrowser } from './findBrowser.ts';
 
+/** Its process is known a little later. */
+export type StartingBrowser = Pick<Browser, 'program' | 'profile'> & { pid: () => number | undefined };
+
 export interface BrowserOptions {
   /** Found when none is given; for hidden pages the windowless one. */
   browser?: FoundBrowser;
@@ -24,7 +27,7 @@ export interface BrowserOptions {
   /** Ends the browser. */
   signal?: AbortSignal;
   /** Called once its program runs; until it answers there is time for other work. */
-  begun?: () => void;
+  begun?: (browser: StartingBrowser) => void;
   log?: (line: string) => void;
 }
 
@@ -110,7 +113,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     ...flags,
   ];
   const child = startChild(found.program, args, { env, signal, pipes: 2 });
-  begun?.();
+  begun?.({ program: found.program, profile, pid: child.pid });
   const lastWords: string[] = [];
   const hear = (line: string) => {
     log?.(line);

@@ -34,6 +34,17 @@ export function startRecentProjects(): () => void {
   return desktop.projects.onChanged(() => void refreshProjects());
 }
 
+/** Settles when the list, or that it cannot be read, has been shown. */
+export function recentsShown(): Promise<void> {
+  const read = new Promise<void>((settle) => {
+    const look = () => useRecents.getState().at !== 'loading' && (stop(), settle());
+    const stop = useRecents.subscribe(look);
+    look();
+  });
+  // The first frame draws it, and a message comes after what the frame has to do.
+  return read.then(() => new Promise((shown) => requestAnimationFrame(() => setTimeout(shown))));
+}
+
 async function read() {
   try {
     useRecents.setState({ at: 'ready', projects: await desktop.projects.list() }, true);

@@ -11,6 +11,7 @@ import {
   numberOf,
   parseObject,
   renameKeys,
+  retryOf,
   textOf,
 } from './parser.ts';
 import { emitToolResult, emitToolUse } from './toolCalls.ts';
@@ -118,6 +119,7 @@ export function createCopilotParser(): LineParser {
   let reply: string[] = [];
   let failure = '';
   let streamed = false;
+  let refused: Fields = {};
   const seen = new Set<string>();
 
   function readMessage(type: unknown, data: Fields, emit: Emit) {
@@ -158,6 +160,14 @@ export function createCopilotParser(): LineParser {
       case 'tool.execution_complete': {
         const output = textOf(fieldsOf(data.result)?.content) || textOf(fieldsOf(data.error)?.message);
         emitToolResult(emit, id, output, data.success === false);
+        return undefined;
+      }
+      case 'model.call_failure':
+        refused = data;
+        return undefined;
+      case 'assistant.turn_retry': {
+        const attempt = (numberOf(refused.retryAttempt) ?? 0) + 1;
+        emit({ type: 'chatter', ...retryOf(attempt, undefined, numberOf(refused.statusCode)) });
         return undefined;
       }
       case 'session.error':

@@ -54,5 +54,5 @@ export function renameKeys(input: Fields, names: Record<string, string> = {}): F
 
 /** Whichever of it an agent tells. `status`: what its model's service answered, if it did. */
 export function retryOf(attempt: number | undefined, most: number | undefined, status: number | undefined) {
-  return attempt && most ? { retry: { attempt, most, ...(status && { status }) } } : {};
+  return attempt ? { retry: { attempt, ...(most && { most }), ...(status && { status }) } } : {};
 }

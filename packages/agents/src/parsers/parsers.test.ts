@@ -148,6 +148,15 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
     results: [{ reply: '', isError: false }],
   },
   {
+    why: 'Copilot: a refused call is told before it is tried again',
+    engine: 'copilot',
+    lines: [
+      { type: 'model.call_failure', data: { statusCode: 529, retryAttempt: 1 } },
+      { type: 'assistant.turn_retry', data: { reason: 'api_error' } },
+    ],
+    events: [{ type: 'chatter', retry: { attempt: 2, status: 529 } }],
+  },
+  {
     why: 'OpenClaw: a document over many lines counts once, notices before it not at all',
     engine: 'openclaw',
     lines: [

@@ -1,8 +1,9 @@
 import { readlink } from 'node:fs/promises';
 import { createConnection } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
-import type { Browser } from '@vantora/browser/startBrowser.ts';
+import type { Browser, StartingBrowser } from '@vantora/browser/startBrowser.ts';
 import { runFile } from '@vantora/system/process/runFile.ts';
 
 /** Suppresses the yellow bar about flags; it counts only in a command line that is handed over. */
@@ -22,7 +23,7 @@ export async function openWindow(
     return;
   }
   const line = [...handedOver, ...flags, `--app=${address}`];
-  if (process.platform !== 'win32' && (await handOver(profile, ['START', process.cwd(), program, ...line]))) return;
+  if (await handOver(profile, program, line)) return;
   await runFile(
     program,
     [`--user-data-dir=${profile}`, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []), ...line],
@@ -30,11 +31,29 @@ export async function openWindow(
   );
 }
 
-async function handOver(profile: string, message: string[]): Promise<boolean> {
+/** The same of a browser that is still starting: its window comes with it. Answers whether it was asked before `signal`. */
+export async function openWhileStarting(
+  { pid, program, profile }: StartingBrowser,
+  address: string,
+  signal: AbortSignal,
+): Promise<boolean> {
+  if (process.platform === 'win32') return false;
+  while (!signal.aborted) {
+    // An earlier one may still hold the profile, and would open the window as its last deed.
+    const owner = await readlink(join(profile, 'SingletonLock')).catch(() => '');
+    if (owner.endsWith(`-${pid()}`) && (await handOver(profile, program, [...handedOver, `--app=${address}`])))
+      return true;
+    await wait(10);
+  }
+  return false;
+}
+
+async function handOver(profile: string, program: string, line: string[]): Promise<boolean> {
+  if (process.platform === 'win32') return false;
   const path = await readlink(join(profile, 'SingletonSocket')).catch(() => undefined);
   if (!path) return false;
   return new Promise((done) => {
-    const socket = createConnection(path, () => socket.end(message.join('\0')));
+    const socket = createConnection(path, () => socket.end(['START', process.cwd(), program, ...line].join('\0')));
     socket.setTimeout(3000, () => socket.destroy());
     let answer = '';
     socket.on('data', (chunk) => (answer += chunk));

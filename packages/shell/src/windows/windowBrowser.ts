@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 
 import { findBrowser } from '@vantora/browser/findBrowser.ts';
-import { type Browser, startBrowser } from '@vantora/browser/startBrowser.ts';
+import { type Browser, type BrowserOptions, startBrowser } from '@vantora/browser/startBrowser.ts';
 import type { Protocol } from 'devtools-protocol';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
@@ -26,13 +26,13 @@ const protocolNames: Record<Right, Protocol.Browser.PermissionType> = {
 export async function startWindowBrowser(
   { appName, dataFolder, browser, log }: ShellOptions,
   bridge: ReturnType<typeof createBridge>,
-  { dark, visible, begun }: { dark: boolean; visible: boolean; begun: (() => void) | undefined },
+  { dark, visible, begun }: { dark: boolean; visible: boolean; begun: BrowserOptions['begun'] },
 ): Promise<Browser> {
   if (visible && process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY)
     throw new Refusal('This computer has no display.');
   const profile = join(dataFolder, 'browser');
   if (visible) await keepNoPasswords(profile);
-  const started = await startBrowser({
+  return startBrowser({
     browser: await findBrowser({ chosen: browser, hidden: !visible }),
     windows: visible,
     ...(begun && { begun }),
@@ -46,7 +46,8 @@ export async function startWindowBrowser(
       '--disable-pinch',
       // What was not granted is refused, also to a guest's page.
       '--deny-permission-prompts',
-      '--disable-features=Translate,AutofillServerCommunication',
+      // With that third one scripts are compiled anew in each launch, though their compiled form is kept.
+      '--disable-features=Translate,AutofillServerCommunication,BackgroundResourceFetch',
       // A film in its sealed frame could take the focus, and with it what the person types elsewhere: this asks for a press.
       '--enable-features=BlockingFocusWithoutUserActivation',
       '--password-store=basic',
@@ -57,8 +58,6 @@ export async function startWindowBrowser(
       ...(dark ? ['--force-dark-mode'] : []),
     ],
   });
-  await started.client.send('Storage.setCookies', { cookies: [bridge.cookie] });
-  return started;
 }
 
 /** What is not named is refused without a question. */

@@ -13,7 +13,7 @@ import { bridgeScript } from '../page/pageScripts.ts';
 import type { AppWindow, Download, Right, ShellOptions, WindowOptions, Windows } from '../types.ts';
 import { createAppWindow } from './appWindow.ts';
 import { type GuestOptions, openGuestTarget, startGuest } from './guestWindow.ts';
-import { openWindow } from './openWindow.ts';
+import { openWhileStarting, openWindow } from './openWindow.ts';
 import { createZoom } from './zoom.ts';
 import { permitOnly, startWindowBrowser } from './windowBrowser.ts';
 
@@ -41,15 +41,30 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
   const rights = new Set<Right>(['clipboard-write']);
   const downloadHearers = new Set<(download: Download) => void>();
   let browser: Browser | undefined;
+  /** It came with the browser, and waits for whoever opens a window first. */
+  let ready: { id: string; attached: Promise<Attached> } | undefined;
   let zoom: ReturnType<typeof createZoom> | undefined;
 
   async function start(begun?: () => void): Promise<Browser> {
-    const started = await startWindowBrowser(shell, bridge, { dark: dark(), visible, begun });
+    const first = randomUUID();
+    const answers = new AbortController();
+    let isOpening = Promise.resolve(false);
+    const started = await startWindowBrowser(shell, bridge, {
+      dark: dark(),
+      visible,
+      begun(program) {
+        if (visible) isOpening = openWhileStarting(program, `${firstAddress}${first}`, answers.signal);
+        begun?.();
+      },
+    }).finally(() => answers.abort());
     const { client } = started;
+    ready = (await isOpening) ? { id: first, attached: expect(first) } : undefined;
     client.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, url, targetId, openerId } }) => {
       const session = client.session(sessionId);
       const known = awaited.has(url) ? url : url.slice(firstAddress.length);
-      const id = visible ? known : openerId ? '' : [...awaited.keys()][0];
+      // The first window has lost its address by now, and an unseen one never had any.
+      const isFirst = !openerId && (!visible || awaited.has(first));
+      const id = isFirst ? [...awaited.keys()][0] : visible ? known : '';
       const take = type === 'page' ? awaited.get(id ?? '') : undefined;
       if (take) return take({ sessionId, targetId });
       // Everything waits for its start. A stray tab must begin before it may end, or the page that opened it stands still.
@@ -61,6 +76,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     client.on('Target.targetDestroyed', ({ targetId }) => forget(targetId));
     watchDownloads(started);
     await Promise.all([
+      client.send('Storage.setCookies', { cookies: [bridge.cookie] }),
       permitOnly(started, origin, rights),
       client.send('Browser.setDownloadBehavior', {
         behavior: 'allow',
@@ -78,6 +94,14 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     });
     return started;
   }
+
+  const expect = (key: string) =>
+    new Promise<Attached>((done) =>
+      awaited.set(key, (attached) => {
+        awaited.delete(key);
+        done(attached);
+      }),
+    );
 
   async function closeStray(targetId: string, url: string, openerId?: string) {
     const opener = [...open.values()].find(({ targetId: id }) => id === openerId);
@@ -112,12 +136,14 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
   async function openOne(options: WindowOptions): Promise<AppWindow> {
     if (!browser) throw new Refusal('No window can open, because this computer has no display for it.');
     const { client } = browser;
-    const id = randomUUID();
     const address = new URL(options.path, origin);
     if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
-    const attached = new Promise<Attached>((done) => awaited.set(id, done));
+    const first = ready;
+    ready = undefined;
+    const id = first?.id ?? randomUUID();
+    const attached = first?.attached ?? expect(id);
     try {
-      await openWindow(browser, `${firstAddress}${id}`);
+      if (!first) await openWindow(browser, `${firstAddress}${id}`);
       const { sessionId, targetId } = await within(attached, opensWithinMs, 'The window did not open');
       const opened = createAppWindow({
         id,
