@@ -3,14 +3,12 @@
  * `scripts/checkReach.mjs` and `knip.config.js` read it.
  */
 export const ahead = {
-  'the switches of the makers own accounts': ['packages/system/src/flags/viewAsUser.ts'],
   'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
     'app/renderer/exports/styleEstimate.ts',
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'packages/ffmpeg/src/concatList.ts',
     'packages/media/src/sounds/soundSaves.ts',
-    'packages/runs/src/appWork.ts',
     'packages/runs/src/lateAnswers.ts',
   ],
   'words and captions': [

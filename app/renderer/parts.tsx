@@ -44,7 +44,7 @@ import { referenceExamples } from './making/referenceExamples.ts';
 import { followCloud } from './sharing/cloud/cloudStore.ts';
 import { followOpenings } from './sharing/opening/openingStore.ts';
 import { catalogStillAddress } from './player/catalogAddress.ts';
-import { avatarLibrary, followOwnAvatars } from './settings/avatars/ownAvatars.ts';
+import { avatarLibrary, followOwnAvatars } from './making/presenters/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';

@@ -5,6 +5,8 @@ export interface Account {
   email: string;
   name: string;
   username: string;
+  /** One of the makers. */
+  staff?: true;
   /** The workspace that they are signed in to. */
   space: Space;
   /** All that they belong to. */
@@ -37,6 +39,7 @@ const people: Account[] = [
     email: 'studio@example.com',
     name: 'Studio Holm',
     username: 'studio-holm',
+    staff: true,
     space: team,
     spaces: [team],
   },

@@ -16,6 +16,7 @@ import { createSealer } from '@vantora/system/secrets/sealer.ts';
 import { createAgentChoice } from '@vantora/agents/agentChoice.ts';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { vodiOf } from '../flags/vodi.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -72,6 +73,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
     vantora: commands.vantora,
     renamed: copies.renamed,
     account: () => joints.ask('account'),
+    vodi: vodiOf(host),
   });
   const ownEngines = async () => (await choice.read()).own;
   const engines = createEngineList({

@@ -13,15 +13,17 @@ interface OwnAgentParts extends Pick<Harness, 'vantora' | 'renamed'> {
   paths: Host['paths'];
   env: NodeJS.ProcessEnv;
   account: () => Pick<Account, 'ensureAgentPack' | 'payer'> | undefined;
+  /** The makers' own switch. */
+  vodi: { isOn: () => boolean; isStaff: () => boolean };
 }
 
 /** The app's agent package, and who is offered what is in it. */
-export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts) {
+export function createOwnAgent({ account, env, paths, vodi, ...parts }: OwnAgentParts) {
   const given = paths.packaged ? undefined : env.VANTORA_AGENT_LAUNCHER;
   const launcher = () => [given ?? join(paths.resources, 'agent', 'launcher.mjs')].find(existsSync);
 
   const isFetched = () => !launcher() && account()?.ensureAgentPack !== undefined;
-  const isOffered = () => account()?.payer() !== undefined && flagNow('desktop-quor') === true;
+  const isOffered = () => account()?.payer() !== undefined && (vodi.isStaff() || flagNow('desktop-quor') === true);
 
   const pack = agentPackPrefetch({
     ensure: (signal) => account()!.ensureAgentPack!(signal),
@@ -35,7 +37,7 @@ export function createOwnAgent({ account, env, paths, ...parts }: OwnAgentParts)
     quorOffered: isOffered,
     quorHome: join(paths.data, 'quor'),
     // Whoever names a launcher of their own wants to see it work.
-    profileOn: () => given !== undefined,
+    profileOn: () => given !== undefined || vodi.isOn(),
   };
 
   return {

@@ -1,5 +1,6 @@
 import { accountHosts } from '@vantora/account/wire/accountHosts.ts';
 import type { flagsBridge } from '@vantora/studio-contracts/bridge/areas/flags.ts';
+import type { vodiBridge } from '@vantora/studio-contracts/bridge/areas/vodi.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import type { FlagAnswer } from '@vantora/studio-contracts/flags/flagAnswer.ts';
@@ -7,6 +8,7 @@ import { type FlagDetails, startFlagService } from '@vantora/system/flags/flagSe
 import { flagValues } from '@vantora/system/flags/flags.ts';
 import { createBannerReader } from '@vantora/system/flags/launchBanners.ts';
 import { readReferenceExamples } from '@vantora/system/flags/referenceExamples.ts';
+import { createViewAsUser } from '@vantora/system/flags/viewAsUser.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readInstallId } from '@vantora/system/reports/installId.ts';
@@ -14,9 +16,11 @@ import { join } from 'node:path';
 import manifest from '../../../package.json' with { type: 'json' };
 import type { Host } from '../host.ts';
 import { libraryHosts } from '../server/libraryHosts.ts';
+import { vodiOf } from './vodi.ts';
 
 /** Pages go by the same flags as the main process. */
-export async function installFlags({ cleanup, emit, handlers, joints, paths }: Host) {
+export async function installFlags(host: Host) {
+  const { cleanup, emit, handlers, joints, paths } = host;
   let details: FlagDetails = {};
   const readBanners = createBannerReader({
     build: manifest.version,
@@ -45,14 +49,21 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
     bannerHosts: libraryHosts(paths.packaged),
     experiments: Object.fromEntries(Object.entries(details).map(([name, { variant }]) => [name, variant ?? null])),
   });
-  handlers.add({ 'flags:read': answer } satisfies Handlers<typeof flagsBridge>);
+  const vodi = vodiOf(host);
+  let view: Awaited<ReturnType<typeof createViewAsUser>> | undefined;
+  handlers.add({
+    'flags:read': answer,
+    'vodi:get': vodi.status,
+    'vodi:set': (_event, on) => vodi.set(on === true),
+    'vodi:viewAsUser': async (_event, on) => (await view?.set(on === true, 'page')) ?? null,
+  } satisfies Handlers<typeof flagsBridge & typeof vodiBridge>);
   joints.provide('referenceExamples', () => contents.referenceExamples);
 
-  const host = accountHosts(paths.packaged ? {} : process.env)?.api;
-  if (!host) return;
+  const service = accountHosts(paths.packaged ? {} : process.env)?.api;
+  if (!service) return;
   const install = await readInstallId(paths.data);
-  const service = await startFlagService({
-    host,
+  const flags = await startFlagService({
+    host: service,
     file: join(paths.data, 'flags-answer.json'),
     build: manifest.version,
     properties: { channel: CHANNEL.id, app_version: manifest.version, os: process.platform },
@@ -64,10 +75,26 @@ export async function installFlags({ cleanup, emit, handlers, joints, paths }: H
     },
   });
   let email: string | undefined;
-  joints.hear('account', (account) => {
-    // Their address comes later, or never.
-    const now = account.state === 'signed-in' ? (account.email ?? '') : undefined;
-    if (now !== email) void service.askFor({ email: (email = now) });
+  let isStaff = false;
+  let isOrdinary = false;
+  view = await createViewAsUser({
+    file: join(paths.data, 'view-as-user.json'),
+    isStaff: () => isStaff,
+    async askFlags(as) {
+      await flags.askFor(as);
+      isOrdinary = 'ordinary' in as;
+    },
+    flagsAreOrdinary: () => isOrdinary,
+    onChange: (status) => vodi.viewAsUser(status?.on ?? false),
+    onSwitched: (change) => track('desktop_view_as_user_switched', change),
   });
-  cleanup.add(service.stop);
+  joints.hear('account', (account) => {
+    const isSignedIn = account.state === 'signed-in';
+    isStaff = isSignedIn && account.staff === true;
+    vodi.signedInAs(isStaff);
+    // Their address comes later, or never.
+    const now = isSignedIn ? (account.email ?? '') : undefined;
+    if (now !== email) void view!.signedInAs((email = now));
+  });
+  cleanup.add(flags.stop);
 }

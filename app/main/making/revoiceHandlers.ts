@@ -1,5 +1,4 @@
-import { LONGEST, revoice } from '@vantora/making/revoice/revoice.ts';
-import { speakersOf } from '@vantora/making/revoice/speakers.ts';
+import { hearSpeakers, LONGEST, revoice } from '@vantora/making/revoice/revoice.ts';
 import type { voicesBridge } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -30,10 +29,9 @@ export function buildRevoiceHandlers(host: Host) {
 
   return {
     async 'voices:speakers'({ signal }, folder, recording) {
-      const words = await wordsOf(await open.check(folder), String(recording), signal);
-      const speakers = speakersOf(words, LONGEST);
-      if (speakers.length === 0) throw new Refusal('Nobody speaks in that part of the recording.');
-      return speakers.map(({ turns: _, ...speaker }) => speaker);
+      const project = await open.check(folder);
+      const path = String(recording);
+      return hearSpeakers(project, path, await wordsOf(project, path, signal), signal);
     },
 
     async 'voices:mirrorVideo'({ sender, signal }, { projectPath, recording, speakers, voice_id }) {

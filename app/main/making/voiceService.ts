@@ -1,8 +1,10 @@
 import { createAvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
+import { createAvatarUse } from '@vantora/making/avatars/avatarUse.ts';
 import { createVoicePages } from '@vantora/making/voices/voicePages.ts';
 import type { SpeechParts } from '@vantora/making/voices/speech.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
+import { join } from 'node:path';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
 import { mediaOf, stepOf } from '../media/mediaService.ts';
@@ -24,9 +26,12 @@ export const voicesOf = oncePerApp((host: Host) => {
   });
   const asking = { payer, who: () => account()?.payer() };
   return {
-    payer,
+    ...asking,
     pages: createVoicePages(asking),
-    avatars: { library: createAvatarLibrary(asking) },
+    avatars: {
+      library: createAvatarLibrary(asking),
+      uses: createAvatarUse(join(host.paths.data, 'avatar-usage', 'avatar-usage.json')),
+    },
     /** What a person has spoken belongs to the step that they name. */
     forPerson: (undo?: OneUndo) => speaking({ step: { label: 'Spoke new words', ...stepOf(undo) } }),
     forAgents: speaking({ inTurn: true }),

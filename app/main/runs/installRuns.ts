@@ -22,6 +22,7 @@ import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { buildFitHandlers } from './fitHandlers.ts';
 import { buildInspectorHandlers } from './inspectorHandlers.ts';
 import { buildPlanHandlers } from './planHandlers.ts';
 import { buildRequestHandlers } from './requestHandlers.ts';
@@ -129,6 +130,7 @@ export function installRuns(host: Host): void {
   handlers.add({
     ...buildRequestHandlers(agents, runs, host.emit, outside),
     ...buildPlanHandlers(projects, agents, runs),
+    ...buildFitHandlers(agents, runs),
     ...buildInspectorHandlers({
       runs,
       checkProject: projects.open.check,

@@ -63,18 +63,16 @@ test('a picture is refined once, and a kit opens', async () => {
 });
 
 test('an avatar answer shows the face of its look; the other answer keeps its question', async () => {
-  fakeDesktop({ avatarLooks: { picture: async (look: string) => `/${look}.png` } });
-  const avatars = {
-    sources: () => [{ label: 'Mine', avatars: [{ id: 'm', name: 'Maren' }] }],
-    models: () => [{ id: 'IV', name: 'Avatar IV', price: () => '' }],
-  };
-  bindChatHost({ avatars });
+  fakeDesktop({
+    avatarLooks: { picture: async (look: string) => `/${look}.png` },
+    presenters: { list: async () => ({ at: 'ready', value: [{ id: 'm', name: 'Maren' }] }) },
+  });
   const asked = [
-    { label: 'Who', answer: 'avatar:m:IV:20:coat', after: 0 },
+    { label: 'Who', answer: 'avatar:m:orrery_5:20:coat', after: 0 },
     { label: 'Tone', answer: 'Warm', after: 0 },
   ];
   const { container } = inChat(<AnsweredQuestions asked={asked} />);
-  expect(container.textContent).toBe('Maren20 s · Avatar IVToneWarm');
+  await expect.poll(() => container.textContent).toBe('Maren20 s · Orrery 5ToneWarm');
   await expect.poll(() => container.querySelector('[data-answer-face] img')?.getAttribute('src')).toBe('/coat.png');
 });
 

@@ -5,7 +5,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { Submenu } from '@vantora/kit/popups/Submenu.tsx';
-import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
+import type { AvatarRequest, CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import type { ComponentProps, ReactNode } from 'react';
 import { defaultVideoModel, videoModels } from '@vantora/studio-contracts/making/videoModels.data.ts';
@@ -21,6 +21,7 @@ import {
   withVocals,
 } from './asks.ts';
 import { ChoicePrice, MakeBalance } from './MakePrice.tsx';
+import { useAvatarModels } from './presenters/avatarModels.ts';
 
 /** A voice is chosen, not set. */
 type SetAsk = Exclude<CreationRequest, { kind: 'voice' }>;
@@ -207,6 +208,7 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
           )}
         </>
       )}
+      {ask.kind === 'avatar' && <PresenterSettings ask={ask} onChange={onChange} />}
       {ask.kind === 'music' && (
         <>
           <Choice
@@ -238,6 +240,26 @@ export function SettingsMenu({ ask, onChange, still }: SettingsMenuProps) {
       )}
       <MakeBalance ask={ask} />
     </DropdownMenu>
+  );
+}
+
+function PresenterSettings({ ask, onChange }: { ask: AvatarRequest; onChange: (ask: AvatarRequest) => void }) {
+  return (
+    <>
+      <Choice
+        label="Model"
+        value={ask.engine}
+        options={useAvatarModels().map(({ id, name }) => ({ value: id, label: name }))}
+        priced={(engine) => ({ ...ask, engine })}
+        onChange={(engine) => onChange({ ...ask, engine })}
+      />
+      <CheckboxMenuItem
+        checked={ask.remove_background === true}
+        onCheckedChange={(alone: boolean) => onChange({ ...ask, remove_background: alone || undefined })}
+      >
+        Without a background
+      </CheckboxMenuItem>
+    </>
   );
 }
 

@@ -14,6 +14,8 @@ import { useCreationKinds } from './creationHistory.ts';
 import { MakeNeed, MakePrice, MakeShortage } from './MakePrice.tsx';
 import { routeOf } from './asks.ts';
 import { addPicked, PickedPictures } from './PickedPictures.tsx';
+import { FitScript } from './presenters/FitScript.tsx';
+import { PresenterPicker } from './presenters/PresenterPicker.tsx';
 import { VoicePicker } from './VoicePicker.tsx';
 import type { NotStarted } from './startCreation.ts';
 import { askOf, wordsDraft } from './wordsDraft.ts';
@@ -44,7 +46,10 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
   const ask = askOf(now);
   const pictured = now.kind === 'image' || now.kind === 'video' ? now.asks[now.kind] : undefined;
   const paying = useWhoPays(routeOf(ask.kind));
-  const isWhole = ask.prompt !== '' && !(ask.kind === 'voice' && ask.voice_id === undefined);
+  const lacksSpeaker =
+    (ask.kind === 'voice' && ask.voice_id === undefined) ||
+    (ask.kind === 'avatar' && ask.avatar_group_id === undefined);
+  const isWhole = ask.prompt !== '' && !lacksSpeaker;
   const ready = isWhole && !busy && !(paying && 'need' in paying);
 
   async function make() {
@@ -98,6 +103,9 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
         className="field-sizing-content block max-h-36 min-h-[42px] w-full resize-none bg-transparent px-3.5 pt-[11px] pb-1.5 text-body outline-none placeholder:text-ink-3"
       />
       {pictured && <PickedPictures projectId={project.id} ask={pictured} onChange={draft.choose} />}
+      {ask.kind === 'avatar' && ask.prompt !== '' && (
+        <FitScript project={project.path} script={ask.prompt} onFit={draft.type} />
+      )}
       <MakeShortage ask={ask} />
       {why && (
         <p role="alert" data-words-bar-need={why.need ?? undefined} className="px-3.5 pb-2 text-read text-failed">
@@ -106,6 +114,7 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
       )}
       <div className="flex items-center gap-0.5 pr-2 pb-2 pl-1.5">
         <KindMenu kind={now.kind} kinds={kinds} onPick={draft.pick} onAsk={onAsk && (() => onAsk(now.prompt))} />
+        {now.kind === 'avatar' && <PresenterPicker ask={now.asks.avatar} onChange={draft.choose} />}
         {now.kind === 'voice' ? (
           <VoicePicker ask={now.asks.voice} onChange={draft.choose} />
         ) : (

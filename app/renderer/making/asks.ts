@@ -1,5 +1,6 @@
 import type { PaidRoute } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
+import { scriptSeconds } from '@vantora/studio-contracts/making/avatarWish.ts';
 import type {
   CreationKind,
   CreationRequest,
@@ -23,10 +24,12 @@ export const kindWords: Record<CreationKind, { label: string; noun: string; icon
   video: { label: 'Video', noun: 'video', icon: 'film' },
   music: { label: 'Music', noun: 'music', icon: 'music' },
   voice: { label: 'Voice', noun: 'voice', icon: 'microphone' },
+  avatar: { label: 'Presenter', noun: 'presenter', icon: 'person' },
 };
 
 /** The service that it is bought from. */
-export const routeOf = (kind: CreationKind): PaidRoute => (kind === 'voice' ? 'speech' : kind);
+export const routeOf = (kind: CreationKind): PaidRoute =>
+  kind === 'voice' ? 'speech' : kind === 'avatar' ? 'avatarVideo' : kind;
 
 interface Shape {
   value: string;
@@ -49,7 +52,7 @@ const clipShapes: Shape[] = [
 /** What its model can make. */
 export function shapesFor(ask: CreationRequest): readonly Shape[] {
   if (ask.kind === 'music' || ask.kind === 'voice') return [];
-  if (ask.kind === 'image') return pictureShapes;
+  if (ask.kind !== 'video') return pictureShapes;
   const { aspects }: VideoModel = videoModels[ask.model ?? defaultVideoModel];
   return clipShapes.filter(({ value }) => aspects.includes(value));
 }
@@ -75,9 +78,11 @@ export const firstAsks: Asks = {
   },
   music: { kind: 'music', prompt: '', duration_seconds: 30, instrumental: true },
   voice: { kind: 'voice', prompt: '' },
+  avatar: { kind: 'avatar', prompt: '', aspect_ratio: '16:9', engine: 'orrery_4' },
 };
 
 const hints: [CreationKind, RegExp][] = [
+  ['avatar', /\b(?:presenter|avatar|host)\b.*\b(?:says?|speaks?|talks?)\b/i],
   ['voice', /^\s*["“«]|\b(?:voice-?over|narrat(?:e|ion|or)|speak(?:er|ing)?|a voice)\b/i],
   [
     'music',
@@ -96,6 +101,7 @@ export const guessKind = (words: string): CreationKind => hints.find(([, hint]) 
 /** How long the finished clip would be; a picture stands as long as one wishes. */
 export function lengthOf(ask: CreationRequest): Seconds | undefined {
   if (ask.kind === 'voice') return Math.max(1, Math.ceil((ask.prompt.match(/\S+/g)?.length ?? 0) / wordsEachSecond));
+  if (ask.kind === 'avatar') return scriptSeconds(ask.prompt) ?? 1;
   return ask.kind === 'video' ? ask.duration : ask.kind === 'music' ? ask.duration_seconds : undefined;
 }
 

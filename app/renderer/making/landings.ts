@@ -22,7 +22,7 @@ export async function makeInSlot(
   { id, ...place }: DropPlace & { id: string },
 ): Promise<NotStarted | null> {
   useBeginnings.setState(({ beginnings }) => ({ beginnings: [...beginnings, { id, project, input, place }] }));
-  const failure = await startCreation(project, input, id, place);
+  const failure = await startCreation(project, input, id, { place });
   if (failure) await desktop.assetCreation.takePlace(project, id).catch(() => false);
   useBeginnings.setState(({ beginnings }) => ({ beginnings: beginnings.filter((one) => one.id !== id) }));
   return failure;

@@ -1,6 +1,5 @@
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
-import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
-import type { CreationRequest, CreationRow } from '@vantora/studio-contracts/making/creations.ts';
+import type { CreationRequest, CreationRow, MakingTarget } from '@vantora/studio-contracts/making/creations.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { whoPaysNow } from '../account/whoPays.ts';
@@ -13,13 +12,13 @@ export type NotStarted = { words: string; need?: PayNeed | null };
 
 /**
  * Has a thing made for the project. Answers as soon as it is under way; from then on its row tells how it goes. `id`: the
- * request's, a UUID. `place`: where in the film it shall stand.
+ * request's, a UUID.
  */
 export async function startCreation(
   project: Folder,
   ask: CreationRequest,
   id: string,
-  place?: DropPlace,
+  target?: MakingTarget,
 ): Promise<NotStarted | null> {
   const paying = whoPaysNow(routeOf(ask.kind));
   const payer = paying && 'payer' in paying ? paying.payer : 'plan';
@@ -30,7 +29,7 @@ export async function startCreation(
   const underWay = new Promise<null>((settle) => {
     stop = history.subscribe(() => rowNow()?.state === 'running' && settle(null));
   });
-  const ended = desktop.assetCreation.generate(project, ask, id, place).then(
+  const ended = desktop.assetCreation.generate(project, ask, id, target).then(
     async () => {
       await history.refresh();
       return failureOf(rowNow());

@@ -43,7 +43,8 @@ function createDraft() {
       })),
     setStill: (still: Seconds) => store.setState({ still }),
     /** Who speaks is asked once. */
-    clear: () => store.setState(({ asks: { voice } }) => ({ ...empty, asks: { ...empty.asks, voice } })),
+    clear: () =>
+      store.setState(({ asks: { avatar, voice } }) => ({ ...empty, asks: { ...empty.asks, avatar, voice } })),
   };
 }
 
@@ -53,7 +54,7 @@ const within = (seconds: Seconds, least: Seconds, most: Seconds) =>
 
 /** How long what is asked for would be in the film. `room`: until the next clip. */
 export function lengthIn({ asks, kind, prompt, still }: WordsDraft, room: Seconds): Seconds {
-  return Math.min(room, lengthOf(kind === 'voice' ? { ...asks.voice, prompt } : asks[kind]) ?? still);
+  return Math.min(room, lengthOf({ ...asks[kind], prompt }) ?? still);
 }
 
 /** Sets it as near to `seconds` as its kind can be. */

@@ -3,8 +3,8 @@ import type { House } from '../house.ts';
 /** Who is signed in. */
 export function install({ app, account }: House): void {
   app.get('/v1/oauth/userinfo', (context) => {
-    const { id, email, name, username, space } = account(context);
-    return context.json({ sub: id, email, name, username, space });
+    const { id, email, name, staff, username, space } = account(context);
+    return context.json({ sub: id, email, name, username, space, staff });
   });
 
   app.get('/v3/vantora/workspaces', (context) =>

@@ -135,7 +135,7 @@ const kinds: Kind[] = [
     route: '/v3/videos',
     ending: 'mp4',
     later: true,
-    usd: (wish) => 0.05 * wish.prompt.split(/\s+/).length,
+    usd: ({ engine, ...wish }) => costOf({ ...wish, kind: 'avatar', engine: (engine as { type?: string })?.type }),
     async make(wish, facts, scale) {
       const [speech] = await speakWords(wish, facts);
       const [width, height] = sized(shapeOf(wish), scale);

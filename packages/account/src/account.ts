@@ -66,6 +66,7 @@ export function createAccount({ folder, handBackFolder, hosts, keychain, onChang
       ...(ownerName && { ownerName }),
       ...(space && { space }),
       ...(registeredAt > 0 && { registeredAt }),
+      ...(account.staff && { staff: true }),
       ...(session.lastFailure()?.trouble && { offline: true }),
       ...(only && { sessionOnly: true, noKeyring: only.noKeyring }),
     };

@@ -1,4 +1,5 @@
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import { avatarEngines, deliveries } from '@vantora/studio-contracts/making/avatarWish.ts';
 import type { CreationKind, CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { type ClipSegment, isChained, mostSegments, planClip } from '@vantora/studio-contracts/making/clipChain.ts';
 import { defaultImageModel, imagePrices, retiredImageModels } from '@vantora/studio-contracts/making/prices.data.ts';
@@ -6,17 +7,19 @@ import { defaultAspect, type VideoModelId, videoModels } from '@vantora/studio-c
 import { tesselCombination, videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
+import { avatarBody, type ChooseLook } from './avatars/avatarBody.ts';
 import { clipBody } from './clips/clipBody.ts';
 import type { MakingRoute } from './orders.ts';
 import { referenceParts } from './references/referenceParts.ts';
 
 interface Kind<Request> extends MakingRoute {
-  body: (request: Request, project: Folder) => Promise<object>;
+  body: (request: Request, project: Folder, chooseLook?: ChooseLook) => Promise<object>;
 }
 
 const text = z.string().trim().min(1, 'Say what it shall be.').max(5000);
 const path = z.string().min(1).max(1000);
 const word = z.string().max(60).optional();
+const id = z.string().min(1).max(200);
 
 const clipSegment: z.ZodType<ClipSegment> = z.object({
   prompt: text,
@@ -75,9 +78,32 @@ export const keptRequest = z.discriminatedUnion('kind', [
     kind: z.literal('voice'),
     prompt: text,
     model: word,
-    voice_id: z.string().min(1).max(200).optional(),
+    voice_id: id.optional(),
     voice_name: z.string().max(300).optional(),
     voice_mode: word,
+  }),
+  z.object({
+    kind: z.literal('avatar'),
+    prompt: text,
+    model: word,
+    avatar_group_id: id.optional(),
+    avatar_id: id.optional(),
+    avatar_name: z.string().max(300).optional(),
+    voice_id: id.optional(),
+    ...{ aspect_ratio: word, resolution: word, engine: word },
+    speed: z.number().min(0.5).max(2).optional(),
+    remove_background: z.boolean().optional(),
+    motion_prompt: z.string().min(1).max(500).optional(),
+    motion_expressiveness: z.enum(['less', 'more']).optional(),
+    enhance: z
+      .object({
+        style: z.enum(deliveries),
+        gestures: z
+          .array(z.object({ gesture: id, word: id }))
+          .max(40)
+          .optional(),
+      })
+      .optional(),
   }),
 ]) satisfies z.ZodType<CreationRequest>;
 
@@ -85,7 +111,9 @@ export const keptRequest = z.discriminatedUnion('kind', [
 export const creationRequest = keptRequest.superRefine((wish, context) => {
   const refuse = (field: string, message: string) => context.addIssue({ code: 'custom', path: [field], message });
   if (wish.kind === 'voice' && wish.voice_id === undefined) refuse('voice_id', 'Choose a voice first.');
-  if (wish.kind === 'music' || wish.kind === 'voice') return;
+  if (wish.kind === 'avatar' && wish.engine !== undefined && !Object.hasOwn(avatarEngines, wish.engine))
+    return refuse('engine', `Zentrik has no avatar engine named ${wish.engine}.`);
+  if (wish.kind === 'music' || wish.kind === 'voice' || wish.kind === 'avatar') return;
   if (wish.model !== undefined && !Object.hasOwn(wish.kind === 'image' ? imagePrices : videoModels, wish.model))
     return refuse('model', retiredImageModels.get(wish.model) ?? `Zentrik has no model named ${wish.model}.`);
   if (wish.kind === 'image' || (wish.finish_2k ?? wish.reperform_job) !== undefined) return;
@@ -139,5 +167,13 @@ export const creationKinds: { [Name in CreationKind]: Kind<Extract<CreationReque
     // People write what somebody says between quotes.
     body: async ({ prompt, voice_id }) => ({ text: prompt.replace(/^["“«](.+)["”»]$/s, '$1'), voice_id }),
     links: ({ audio_url: link }) => [link],
+  },
+  avatar: {
+    route: paidRoutes.avatarVideo.path,
+    timeoutMs: submitMs,
+    ending: '.mp4',
+    endings: ['.mp4', '.webm', '.mov'],
+    body: async (wish, _project, chooseLook) => avatarBody(wish, chooseLook),
+    links: ({ video_url: link }) => [link],
   },
 };

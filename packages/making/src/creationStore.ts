@@ -1,5 +1,4 @@
-import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
-import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
+import type { CreationRow, MakingTarget } from '@vantora/studio-contracts/making/creations.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { sideFolder } from '@vantora/studio-server/files/projectFiles.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
@@ -16,12 +15,18 @@ const fileOf = (project: Folder) => join(project, sideFolder, 'creations.json');
 
 const row = z.int().min(0).max(10_000);
 const second = z.number().min(0);
-export const dropPlace: z.ZodType<DropPlace> = z.object({
-  start: second,
-  track: row,
-  insertRow: row.exactOptional(),
-  seconds: second.exactOptional(),
-});
+const word = z.string().max(1000);
+const place = z
+  .object({ start: second, track: row, insertRow: row.exactOptional(), seconds: second.exactOptional() })
+  .optional();
+const replaces = z
+  .object({
+    ...{ id: word.exactOptional(), vnaId: word.exactOptional(), sourceFile: word.exactOptional() },
+    ...{ selector: word.exactOptional(), selectorIndex: row.exactOptional() },
+    ...{ label: word, shown: word },
+  })
+  .optional();
+export const makingTarget: z.ZodType<MakingTarget> = z.object({ place, replaces });
 const creationRow: z.ZodType<CreationRow> = z.object({
   id: z.string().min(1).max(100),
   via: z.enum(['ui', 'tool']),
@@ -32,7 +37,8 @@ const creationRow: z.ZodType<CreationRow> = z.object({
   message: z.string().nullable(),
   need: z.enum(['key', 'new_key', 'credits', 'vna_usage', 'vna_plan']).nullable(),
   createdAt: z.number(),
-  place: dropPlace.optional().catch(undefined),
+  place: place.catch(undefined),
+  replaces: replaces.catch(undefined),
 });
 
 export async function readCreations(project: Folder): Promise<CreationRow[]> {
@@ -57,9 +63,9 @@ export async function takePlace(project: Folder, id: string): Promise<boolean> {
   const file = fileOf(project);
   return withFileLock(file, async () => {
     const rows = await readCreations(project);
-    const at = rows.findIndex((one) => one.id === id && one.place);
+    const at = rows.findIndex((one) => one.id === id && (one.place ?? one.replaces));
     if (at < 0) return false;
-    const { place: _, ...rest } = rows[at]!;
+    const { place: _, replaces: __, ...rest } = rows[at]!;
     await writeKept(file, rows.with(at, rest));
     return true;
   });

@@ -117,6 +117,23 @@ test.each([
   });
 });
 
+test('where in the film a thing comes outlasts the launch, and is told to one window alone', async () => {
+  const project = await newProject();
+  const targets = [
+    { place: { start: 2, track: 1, seconds: 4 } },
+    { replaces: { vnaId: 'v7', sourceFile: 'scenes/a.html', label: 'Gulls', shown: 'assets/old.png' } },
+  ];
+  const wishes = targets.map((target) => ({ ...ui(), target }));
+  const first = launch();
+  for (const wish of wishes) await first.generate(project, picture, wish);
+  first.kill();
+  const { list, takePlace } = launch();
+  expect(await list(project)).toMatchObject(targets);
+  for (const { id } of wishes)
+    expect(await Promise.all([takePlace(project, id), takePlace(project, id)])).toEqual([true, false]);
+  for (const row of await list(project)) expect([row.place, row.replaces]).toEqual([undefined, undefined]);
+});
+
 test('what another account has paid for waits for that account', async () => {
   const project = await newProject();
   await order({ path: '/v3/models/videos/', method: 'GET', how: 'delay', seconds: 0.5 });

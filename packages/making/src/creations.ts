@@ -5,19 +5,23 @@ import type {
   CreationRequest,
   CreationRow,
   MadeFile,
+  MakingTarget,
   VideoRequest,
 } from '@vantora/studio-contracts/making/creations.ts';
+import { avatarRefusal } from '@vantora/studio-contracts/making/avatarWish.ts';
 import { wishPrice } from '@vantora/studio-contracts/making/prices.ts';
 import { isRefusal, Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { flagOn } from '@vantora/system/flags/flags.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import type { ChooseLook } from './avatars/avatarBody.ts';
 import { keepClipRecipe, noteOrder } from './clipRecipe.ts';
 import { largerCredits } from './clips/finishLarger.ts';
 import { isSeveral, makeOfSeveral } from './clips/makeOfSeveral.ts';
 import { checkGuides } from './references/checkGuides.ts';
 import { creationKinds, creationRequest } from './creationKinds.ts';
-import { dropPlace, forgetFailed, keepCreation, readCreations, takePlace } from './creationStore.ts';
+import { forgetFailed, keepCreation, makingTarget, readCreations, takePlace } from './creationStore.ts';
 import { type Brought, bringOrder } from './orders.ts';
 import type { Data } from './postJson.ts';
 import { relocateFiles } from './relocateFiles.ts';
@@ -39,6 +43,8 @@ export interface CreationParts {
   performers?: Performers;
   /** What is spoken in a file, as its transcript. */
   keepWords?: SpeechParts['keepWords'];
+  /** Presenters. `used`: one of them speaks in another video now. */
+  avatars?: { chooseLook: ChooseLook; used: (avatar: string, video: string) => Promise<void> };
   /** Whether somebody's face is seen in a video. */
   showsPeople?: (file: string) => Promise<boolean>;
   /** Some project's list is another one now. */
@@ -65,7 +71,7 @@ const trouble = 'Something went wrong while this was being made. Try again; you 
 export function createCreations(parts: CreationParts) {
   const { changed, importFile, keepAwake, keepWords, payer, performers, resumed, serviceAddress, showsPeople, signal } =
     parts;
-  const { pausesMs, pollMs = 5000 } = parts;
+  const { avatars, pausesMs, pollMs = 5000 } = parts;
   /** By project and id. */
   const followed = new Map<string, Promise<void>>();
 
@@ -102,6 +108,10 @@ export function createCreations(parts: CreationParts) {
           ...(input.kind === 'voice' && {
             made: async ([file]: MadeFile[], job: Data) => keepWords?.(project, file!.path, wordsOfSpeech(job)),
           }),
+          ...(input.kind === 'avatar' && {
+            made: async (_files: MadeFile[], { id: video }: { id: string }) =>
+              avatars?.used(input.avatar_group_id ?? input.avatar_id!, video),
+          }),
           ...(!isWanted() && { body: undefined }),
           late: 'Still rendering after a day. Automatic checks paused; reopen this project to check again.',
         },
@@ -111,7 +121,7 @@ export function createCreations(parts: CreationParts) {
     if (input.kind !== 'video' || !isSeveral(input))
       return order(id, async () => {
         if (input.kind === 'video' && showsPeople) await checkGuides(project, input, showsPeople);
-        return (creationKinds[input.kind] as Kind).body(input, project);
+        return (creationKinds[input.kind] as Kind).body(input, project, avatars?.chooseLook);
       });
     return makeOfSeveral(project, id, input, {
       ...{ ...parts, order, isWanted, performers },
@@ -167,20 +177,22 @@ export function createCreations(parts: CreationParts) {
         id,
         isWanted = () => true,
         job,
-        place,
+        target,
         via,
-      }: Pick<CreationRow, 'id' | 'job' | 'place' | 'via'> & { isWanted?: () => boolean },
+      }: Pick<CreationRow, 'id' | 'job' | 'via'> & { isWanted?: () => boolean; target?: MakingTarget | undefined },
     ): Promise<void> {
       if (!uuid.test(id)) throw new Error('A creation request id must be a UUID.');
       const { data: input, error } = creationRequest.safeParse(asked);
       if (!input) throw new Refusal(error.issues[0]?.message ?? 'That cannot be made.');
+      const refused = input.kind === 'avatar' ? avatarRefusal(input, await flagOn('desktop-orrery-6')) : null;
+      if (refused !== null) throw new Refusal(refused);
       const paying = payer();
       if (!paying) throw new Refusal('Making media needs a Zentrik account. Sign in, then try again.');
       const known = (await readCreations(project)).find((row) => row.id === id);
       const row: CreationRow = {
         ...{ createdAt: Date.now(), ...known, id, via, input, state: 'running', ...nothingYet },
         ...(job !== undefined && { job }),
-        ...(place && { place: dropPlace.parse(place) }),
+        ...(target && makingTarget.parse(target)),
       };
       await keep(project, row, {});
       const rest = keepAwake?.();
@@ -221,7 +233,7 @@ const nothingYet = { files: [], message: null, need: null };
 
 /** Of a row whose kind is only known while it runs. */
 interface Kind {
-  body: (request: CreationRequest, project: Folder) => Promise<object>;
+  body: (request: CreationRequest, project: Folder, chooseLook?: ChooseLook) => Promise<object>;
 }
 
 function nameOf(request: CreationRequest, job: string, index: number): string {

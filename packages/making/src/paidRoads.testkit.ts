@@ -9,12 +9,12 @@ import { randomUUID } from 'node:crypto';
 import { access, copyFile, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { speak } from '../../../dev/speech/speak.ts';
+import type { ChooseLook } from './avatars/avatarBody.ts';
 import { createAvatarLibrary } from './avatars/avatarLibrary.ts';
-import { makeAvatarVideo } from './avatars/avatarVideo.ts';
 import { createAvatarMaker } from './avatars/createAvatar.ts';
 import { makeBackground } from './backgrounds/newBackground.ts';
 import { removeByService } from './backgrounds/removeByService.ts';
-import { createCreations } from './creations.ts';
+import { type CreationParts, createCreations } from './creations.ts';
 import { lipsync } from './lips/lipsync.ts';
 import { createReferenceReader } from './references/readReference.ts';
 import { createFaceStore } from './reperform/faceStore.ts';
@@ -80,7 +80,7 @@ export function beginLife({ address, hasCredits, hasKey, owner, sent, step, toke
   };
 }
 
-type App = ReturnType<typeof beginLife> & { performers?: Performers };
+type App = ReturnType<typeof beginLife> & Pick<CreationParts, 'avatars' | 'performers'>;
 
 interface Wish {
   project: Folder;
@@ -260,11 +260,13 @@ export const paidRoads = {
     charges: 1,
     route: paidRoutes.avatarVideo.path,
     tries: 3,
-    async ask(app, { id, project }) {
-      const library = createAvatarLibrary({ payer: app.payer, who });
-      const wish = { script: 'one two', avatar_group_id: 'avatar2', aspect_ratio: '16:9' };
-      const how = { callKey: id, signal: app.stop.signal, waitMs: 20_000 };
-      return isThere(await makeAvatarVideo(project, wish, how, { ...app, library }), project);
+    async ask(app, wish) {
+      const { chooseLook } = createAvatarLibrary({ payer: app.payer, who });
+      const avatars = {
+        chooseLook: async (...[group, how]: Parameters<ChooseLook>) => chooseLook(group, how, app.stop.signal),
+        used: async () => undefined,
+      };
+      return create({ kind: 'avatar', prompt: 'one two', avatar_group_id: 'avatar2' })({ ...app, avatars }, wish);
     },
   },
   'an avatar': {

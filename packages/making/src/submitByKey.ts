@@ -25,7 +25,7 @@ const damaged: Refused = {
     'The record of this order is damaged, so it may be paid already. Look at your usage before you make it again.',
   cause: 'damaged_record',
 };
-export const elsewhere: Refused = {
+const elsewhere: Refused = {
   answer: 'This was ordered from a different account or API key. Restore it, then try again.',
   cause: 'elsewhere',
 };

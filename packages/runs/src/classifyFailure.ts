@@ -135,6 +135,8 @@ function outputFailure(run: FailedRun): Told {
       return { kind: 'failed', message: `${label} cannot use the chosen model. Choose another one, ${again}` };
     case 'network':
       return { kind: cause, message: `${label} could not reach its service. Check the connection, ${again}` };
+    case 'unsent':
+      return { kind: 'failed', message: `${label} stopped because Vantora couldn't send its model call. Try again.` };
     case 'server-error':
       return { kind: 'failed', message: `${label}’s service has trouble at the moment. Try again in a few minutes.` };
     case 'too-old':

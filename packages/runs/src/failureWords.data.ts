@@ -3,6 +3,9 @@
  * only from an agent that has not answered anything.
  */
 export const failureWords: { cause: OutputCause; words: RegExp; engine?: string; atStart?: true }[] = [
+  // What the app itself answers to its own agent.
+  { cause: 'network', words: /Zentrik can[’']t be reached/ },
+  { cause: 'unsent', words: /Vantora couldn[’']t send this model call/i },
   {
     cause: 'lost-session',
     words: /no (?:conversation|session|rollout|thread) found|(?:session|conversation|thread) .{0,80}not found/i,
@@ -108,4 +111,5 @@ export type OutputCause =
   | 'usage-limit'
   | 'model-unavailable'
   | 'server-error'
-  | 'network';
+  | 'network'
+  | 'unsent';

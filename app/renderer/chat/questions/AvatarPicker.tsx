@@ -1,8 +1,8 @@
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
-import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
-import { chatHost } from '../../frame/hosts/hosts.ts';
+import { useAvatarModels } from '../../making/presenters/avatarModels.ts';
+import { PresenterGrid } from '../../making/presenters/PresenterGrid.tsx';
 
 interface AvatarPickerProps {
   /** How long the video will be. */
@@ -12,51 +12,22 @@ interface AvatarPickerProps {
   onSet: (value: string) => void;
 }
 
-/** Whether there is an avatar to choose. Without one, the question is answered in words. */
-export const canPickAvatar = (): boolean =>
-  'avatars' in chatHost &&
-  chatHost.avatars.models().length > 0 &&
-  chatHost.avatars.sources().some(({ avatars }) => avatars.length > 0);
-
 /** Who presents, made with which model, at what price. */
 export function AvatarPicker({ onSet, seconds, value = '' }: AvatarPickerProps) {
-  const [sources, models] = [chatHost.avatars.sources(), chatHost.avatars.models()];
+  const models = useAvatarModels();
   const [, chosen, chosenModel] = value.split(':');
-  const [source, setSource] = useState(
-    sources.find(({ avatars }) => avatars.some(({ id }) => id === chosen)) ?? sources[0],
-  );
-  const [model, setModel] = useState(models.find(({ id }) => id === chosenModel) ?? models[0]);
-  if (!source || !model) return null;
+  const [id, setModel] = useState(chosenModel);
+  const model = models.find((one) => one.id === id) ?? models[0]!;
   return (
     <div className="flex flex-col gap-2 text-tool">
-      <Segmented
-        label="Whose avatars"
-        value={source.label}
-        options={sources.map(({ label }) => ({ value: label, label }))}
-        onChange={(label) => setSource(sources.find((one) => one.label === label))}
-      />
-      <div className="-m-1 grid max-h-44 grid-cols-4 gap-2 overflow-y-auto p-1">
-        {source.avatars.map(({ face, id, name }) => (
-          <button
-            key={id}
-            type="button"
-            data-option
-            aria-pressed={id === chosen}
-            onClick={() => onSet(`avatar:${id}:${model.id}:${seconds}`)}
-            className="min-w-0 rounded-[8px] text-left"
-          >
-            <PictureTile src={face} chosen={id === chosen} className="aspect-square" />
-            <span className="block truncate pt-0.5">{name}</span>
-          </button>
-        ))}
-      </div>
+      <PresenterGrid chosen={chosen} onPick={(person) => onSet(`avatar:${person.id}:${model.id}:${seconds}`)} />
       <Segmented
         label="Model"
         value={model.id}
-        options={models.map(({ id, name }) => ({ value: id, label: name.replace(/^Avatar /, ''), title: name }))}
-        onChange={(id) => {
-          setModel(models.find((one) => one.id === id));
-          if (chosen) onSet(`avatar:${chosen}:${id}:${seconds}`);
+        options={models.map((one) => ({ value: one.id, label: one.name.replace(/^Orrery /, ''), title: one.name }))}
+        onChange={(picked) => {
+          setModel(picked);
+          if (chosen) onSet(`avatar:${chosen}:${picked}:${seconds}`);
         }}
       />
       <p className="figures text-ink-2">

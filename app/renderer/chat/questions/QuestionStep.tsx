@@ -6,7 +6,8 @@ import { UPLOAD_PREFIX } from '@vantora/studio-contracts/runs/question.ts';
 import { use, useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { flushSync } from 'react-dom';
 import { ChatPlaceContext } from '../../composer/prompt/ReplyContext.ts';
-import { AvatarPicker, canPickAvatar } from './AvatarPicker.tsx';
+import { usePresenters } from '../../making/presenters/usePresenters.ts';
+import { AvatarPicker } from './AvatarPicker.tsx';
 import { ItemDetails, QuestionLine } from './ItemPieces.tsx';
 import { ApprovalButtons, optionLook, QuestionOptions } from './QuestionOptions.tsx';
 import { UploadAnswers } from './UploadAnswers.tsx';
@@ -24,7 +25,9 @@ export function QuestionStep({ form }: { form: QuestionForm }) {
   const upload = use(ChatPlaceContext) !== null && item.upload === true;
   const isLabel = (value: string) => options.some(({ label }) => label === value);
   const isUpload = (value: string) => upload && value.startsWith(UPLOAD_PREFIX);
-  const hasAvatars = avatar !== undefined && canPickAvatar();
+  // Without one to choose, the question is answered in words.
+  const { sources } = usePresenters(avatar !== undefined);
+  const hasAvatars = avatar !== undefined && sources.length > 0;
   const [values, setValues] = useState(answer.filter((value) => isLabel(value) || isUpload(value) || hasAvatars));
   const earlierVoice = isLabel(OWN_VOICE) ? voiceIdIn(answer[0]) : undefined;
   const [words, setWords] = useState(

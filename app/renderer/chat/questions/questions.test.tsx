@@ -68,21 +68,17 @@ test('an approval takes no press that began elsewhere, nor the second of a doubl
 
 test('an avatar is answered with the model that was chosen last', async () => {
   const answer = vi.fn(async (..._asked: unknown[]) => true);
-  fakeDesktop({ agent: { answer } });
-  const models = ['III', 'IV'].map((id) => ({
-    id,
-    name: `Avatar ${id}`,
-    price: (seconds: number) => `${seconds} credits`,
-  }));
-  bindChatHost({
-    avatars: { sources: () => [{ label: 'Yours', avatars: [{ id: 'm', name: 'Mara' }] }], models: () => models },
-  });
+  const presenters = {
+    list: async () => ({ at: 'ready', value: [{ id: 'm', name: 'Mara' }], next: null }),
+    picture: async () => null,
+  };
+  fakeDesktop({ agent: { answer }, presenters });
   ask({ question: { id: 'q', items: [item('who', [], { avatar: { seconds: 20 } })] } });
   await press('Mara');
-  fireEvent.click(screen.getByRole('radio', { name: 'IV' }));
-  screen.getByText('Avatar IV · 20 credits');
+  fireEvent.click(screen.getByRole('radio', { name: '5' }));
+  screen.getByText('Orrery 5 · 600 credits');
   await press('Send answer');
-  expect(answer.mock.calls[0]![2]).toEqual({ who: ['avatar:m:IV:20'] });
+  expect(answer.mock.calls[0]![2]).toEqual({ who: ['avatar:m:orrery_5:20'] });
 });
 
 const made = { voice_id: 'v', name: 'Mara' };

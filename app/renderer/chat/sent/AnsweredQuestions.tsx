@@ -1,6 +1,6 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import { useEffect, useState } from 'react';
-import { neighbour } from '../../composer/neighbours.ts';
+import { avatarEngines } from '@vantora/studio-contracts/making/avatarWish.ts';
+import { useFace, usePresenters } from '../../making/presenters/usePresenters.ts';
 import { MediaTiles } from '../files/MediaTiles.tsx';
 import { bubbleLook } from './bubbleLook.ts';
 import { readAnswer, type ReadAnswer } from './sentParts.ts';
@@ -40,22 +40,10 @@ export function AnsweredQuestions({ asked }: { asked: NonNullable<AgentJob['aske
 }
 
 function AvatarAnswer({ id, look, model, seconds }: NonNullable<ReadAnswer['avatar']>) {
-  const avatars = neighbour('avatars');
-  const known = avatars
-    ?.sources()
-    .flatMap((source) => source.avatars)
-    .find((one) => one.id === id);
-  const [face, setFace] = useState<string | null>();
-  useEffect(() => {
-    let isGone = false;
-    (look ? desktop.avatarLooks.picture(look) : desktop.presenters.picture(id)).then(
-      (picture) => isGone || setFace(picture),
-      () => {},
-    );
-    return () => void (isGone = true);
-  }, [id, look]);
-  const src = face ?? known?.face;
-  const made = avatars?.models().find((one) => one.id === model)?.name;
+  const { sources } = usePresenters(true);
+  const known = sources.flatMap(({ avatars }) => avatars).find((one) => one.id === id);
+  const src = useFace(id, look);
+  const made = (avatarEngines as Readonly<Record<string, string>>)[model];
   return (
     <p data-avatar-answer className={`${bubbleLook} flex items-center gap-2`}>
       <span aria-hidden data-answer-face className="h-9 w-7 flex-none overflow-hidden rounded-clip bg-sunk">

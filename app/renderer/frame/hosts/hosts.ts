@@ -11,7 +11,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { StillMark } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Folder, Point, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder, Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { ComponentType } from 'react';
 import { createHostSlot } from './hostSlot.ts';
 
@@ -133,10 +133,6 @@ export interface ChatHost {
     list: () => ReferenceOf<'avatar'>[];
     /** Null: the person has given up. */
     create: () => Promise<ReferenceOf<'avatar'> | null>;
-  };
-  avatars: {
-    sources: () => { label: string; avatars: { id: string; name: string; face?: string }[] }[];
-    models: () => { id: string; name: string; price: (seconds: Seconds) => string }[];
   };
 
   // Brand kits

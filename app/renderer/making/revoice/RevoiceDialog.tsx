@@ -1,9 +1,11 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import { useEffect } from 'react';
-import { nameOf, revoiceKey, revoiceVideo, useRevoice } from './revoiceVideo.ts';
+import { nameOf, revoiceKey, revoiceVideo, type RevoiceAsk, useRevoice } from './revoiceVideo.ts';
 import { SpeakerList } from './SpeakerList.tsx';
+import { useSpeakers } from './useSpeakers.ts';
 import { VoiceChoice } from './VoiceChoice.tsx';
 
 const close = () => useRevoice.setState({ ask: null });
@@ -34,20 +36,51 @@ export function RevoiceDialog() {
       >
         <Icon name="close" />
       </IconButton>
-      {asksWho ? (
-        <SpeakerList
-          key={revoiceKey(project, recording)}
-          ask={ask}
-          onPick={(picked) => useRevoice.setState({ ask: { ...ask, speakers: picked } })}
-        />
-      ) : (
-        <VoiceChoice
-          onPick={(voice) => {
-            close();
-            void revoiceVideo(ask, voice);
-          }}
-        />
-      )}
+      <Steps key={revoiceKey(project, recording)} ask={ask} />
     </Dialog>
+  );
+}
+
+function Steps({ ask }: { ask: RevoiceAsk }) {
+  const { address, project, recording, speakers } = ask;
+  const { again, heard } = useSpeakers(project, recording);
+  if (heard && 'refused' in heard)
+    return (
+      <p role="alert" className="mt-3 text-ink-2">
+        {heard.refused}
+      </p>
+    );
+  if (speakers !== null)
+    return (
+      <VoiceChoice
+        onPick={(voice) => {
+          close();
+          void revoiceVideo(ask, voice);
+        }}
+      />
+    );
+  if (!heard)
+    return (
+      <p role="status" className="mt-3 text-ink-2">
+        Listening for who speaks…
+      </p>
+    );
+  if ('failure' in heard)
+    return (
+      <div className="mt-3 flex items-center gap-3">
+        <p role="alert" className="flex-1 text-failed">
+          {heard.failure}
+        </p>
+        <Button kind="line" onClick={again}>
+          Try again
+        </Button>
+      </div>
+    );
+  return (
+    <SpeakerList
+      address={address}
+      speakers={heard.speakers}
+      onPick={(picked) => useRevoice.setState({ ask: { ...ask, speakers: picked } })}
+    />
   );
 }

@@ -25,7 +25,7 @@ export function RevoiceItems({ path: recording }: { path: ProjectPath }) {
       ) : (
         <>
           <MenuItem
-            title="Speak it again in one of your instant voice clones, keeping its music and sound"
+            title="Speak it again in one of your instant voice clones. Other sounds stay; words over music cannot be changed"
             onClick={() => open()}
           >
             Re-voice…

@@ -2,55 +2,19 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import type { HeardSpeaker } from '@vantora/studio-contracts/words/heardSpeaker.ts';
-import { useEffect, useRef, useState } from 'react';
-import { failureSentence } from '../../frame/reports.ts';
+import { useRef, useState } from 'react';
 import { usePlayableVideo } from '../../media/playableVideo.ts';
 import type { RevoiceAsk } from './revoiceVideo.ts';
 
 interface SpeakerListProps {
-  ask: RevoiceAsk;
+  address: RevoiceAsk['address'];
+  speakers: readonly HeardSpeaker[];
   onPick: (speakers: NonNullable<RevoiceAsk['speakers']>) => void;
 }
 
-export function SpeakerList({ ask: { address, project, recording }, onPick }: SpeakerListProps) {
-  const [known, setKnown] = useState<{ speakers: readonly HeardSpeaker[]; failure?: string }>();
+export function SpeakerList({ address, onPick, speakers }: SpeakerListProps) {
   const [ticked, setTicked] = useState<readonly string[]>([]);
-  const [turn, setTurn] = useState(0);
-  useEffect(() => {
-    let late = false;
-    desktop.voices.speakers(project, recording).then(
-      (speakers) => late || setKnown({ speakers }),
-      (failure: unknown) => late || setKnown({ speakers: [], failure: failureSentence(failure) }),
-    );
-    return () => {
-      late = true;
-    };
-  }, [project, recording, turn]);
-
-  if (!known)
-    return (
-      <p role="status" className="mt-3 text-ink-2">
-        Listening for who speaks…
-      </p>
-    );
-  if (known.failure !== undefined)
-    return (
-      <div className="mt-3 flex items-center gap-3">
-        <p role="alert" className="flex-1 text-failed">
-          {known.failure}
-        </p>
-        <Button
-          kind="line"
-          onClick={() => {
-            setKnown(undefined);
-            setTurn(turn + 1);
-          }}
-        >
-          Try again
-        </Button>
-      </div>
-    );
-  const named = known.speakers.map((speaker, at) => ({ ...speaker, name: `Speaker ${at + 1}` }));
+  const named = speakers.map((speaker, at) => ({ ...speaker, name: `Speaker ${at + 1}` }));
   const picked = named.filter(({ speaker }) => ticked.includes(speaker));
   return (
     <>

@@ -16,7 +16,7 @@ import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { useProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useFileAddress } from '../../studio/frameToken.ts';
-import { useAvatarAsk } from './ownAvatars.ts';
+import { useAvatarAsk } from '../../making/presenters/ownAvatars.ts';
 import { PhoneTake } from './PhoneTake.tsx';
 
 type Footage = { file: File } | { project: Folder; footage: ProjectPath };

@@ -3,7 +3,7 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Avatar, AvatarPhase } from '@vantora/studio-contracts/bridge/areas/avatars.ts';
 import { useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
-import { askForAvatar, avatarsIn, useOwnAvatars } from './ownAvatars.ts';
+import { askForAvatar, avatarsIn, useOwnAvatars } from '../../making/presenters/ownAvatars.ts';
 
 const phases: Record<Exclude<AvatarPhase, 'consent'>, string> = {
   ready: 'Can speak',

@@ -53,7 +53,7 @@ export function RemakeButton({ selection, side, disabled }: RemakeButtonProps) {
         label: `Make another ${noun} for ${selection.label}`,
         onMake: async (ask, id) =>
           ask.kind === kind
-            ? makeInPlace({ id, project: film.path, selection, shown: path }, ask)
+            ? makeInPlace(film.path, ask, id, { selection, shown: path })
             : { words: `Only a ${noun} can take the place of this one.` },
         onClose: () => setOpen(false),
       }}

@@ -1,8 +1,8 @@
-import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import type { Layer } from '../../studio/edits/layerSteps.ts';
 import type { ReplaceChoice } from '../../studio/edits/mediaReplace.ts';
 import { clipClock, type ClipSpeed } from '../../studio/media/clipClock.ts';
 import type { Film } from '../../studio/film.ts';
@@ -11,7 +11,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 /** Shows another picture or video in the place of one, tells so and offers the way back. */
 export async function replaceMedia(
   { replace }: Pick<Film, 'replace'>,
-  selection: DomEditSelection,
+  selection: Layer & { tagName: string },
   choice: ReplaceChoice,
   info?: Pick<ListedMedia, 'durationSeconds'>,
   expected?: Parameters<Film['replace']['apply']>[2],

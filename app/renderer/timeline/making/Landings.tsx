@@ -14,8 +14,12 @@ import { useBeginnings } from '../../making/landings.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { slotBox } from './slotBox.ts';
+import { type Several, Takes } from './Takes.tsx';
 
-const clipKinds: Record<CreationKind, ClipKind> = { image: 'picture', video: 'video', music: 'sound', voice: 'sound' };
+const clipKinds: Record<CreationKind, ClipKind> = {
+  ...{ image: 'picture', video: 'video', avatar: 'video' },
+  ...{ music: 'sound', voice: 'sound' },
+};
 
 interface LandingsProps {
   layout: TrackLayout;
@@ -32,6 +36,7 @@ export function Landings({ layout, onReword }: LandingsProps) {
   const own = jobs.flatMap((job) => (job.place ? [{ ...job, place: job.place, job }] : []));
   const begun = beginnings.filter(({ id, project }) => project === film.path && !jobs.some((job) => job.id === id));
   const taken = useRef(new Set<string>());
+  const [several, setSeveral] = useState<Several>();
 
   useEffect(() => {
     for (const { files, id, input, place, state } of own) {
@@ -40,14 +45,17 @@ export function Landings({ layout, onReword }: LandingsProps) {
       taken.current.add(id);
       const put = async () => {
         const [file] = files;
-        if ((await desktop.assetCreation.takePlace(film.path, id)) && file && !file.missing)
-          await film.edits.placeMade(file.path, input.kind === 'voice' ? untimed(place) : place, input.prompt);
+        if (!(await desktop.assetCreation.takePlace(film.path, id)) || !file || file.missing) return;
+        const placed = await film.edits.placeMade(file.path, isSpoken(input) ? untimed(place) : place, input.prompt);
+        const others = files.filter(({ missing }) => !missing);
+        if (placed.status === 'saved' && others.length > 1)
+          setSeveral({ place, files: others.map(({ path }) => path) });
       };
       put().catch((failure: unknown) => noteError(failure, 'placeMade'));
     }
   });
 
-  return [...own, ...begun.map((one) => ({ ...one, job: undefined }))].map(({ id, input, job, place }) => {
+  const places = [...own, ...begun.map((one) => ({ ...one, job: undefined }))].map(({ id, input, job, place }) => {
     const { insertRow, seconds = 0, start, track } = place;
     const at = { start, row: insertRow === undefined ? track : null };
     return (
@@ -60,8 +68,15 @@ export function Landings({ layout, onReword }: LandingsProps) {
       </div>
     );
   });
+  return (
+    <>
+      {places}
+      {several && <Takes {...several} layout={layout} onClose={() => setSeveral(undefined)} />}
+    </>
+  );
 }
 
+const isSpoken = ({ kind }: CreationRow['input']) => kind === 'voice' || kind === 'avatar';
 /** Nobody knows how long a voice takes; it is heard to its end. */
 const untimed = ({ seconds: _, ...place }: DropPlace): DropPlace => place;
 

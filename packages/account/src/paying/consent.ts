@@ -12,8 +12,11 @@ export interface PaidQuestion {
 
 export interface PaidWish {
   project: Folder;
+  title?: string;
   /** Goes on after "asked to". */
   action?: string;
+  /** Further sentences on what is made. */
+  more?: string;
   /** About what it costs, in credits of the plan. */
   credits?: number | null | undefined;
   /** It never comes to more. */
@@ -66,16 +69,18 @@ function paidQuestion(
     action = 'run a paid Zentrik action',
     credits,
     fromAgent = false,
+    more,
     most = 0,
-  }: Pick<PaidWish, 'action' | 'credits' | 'fromAgent' | 'most'>,
+    title = 'Allow this action to use Zentrik credits?',
+  }: Pick<PaidWish, 'action' | 'credits' | 'fromAgent' | 'more' | 'most' | 'title'>,
 ): PaidQuestion {
   const purse = by.payer === 'plan' ? `from the signed-in Zentrik plan of ${owner}` : 'with your Zentrik API key';
   const bound = credits && most > credits ? `, and at most ${costWords(most, by.payer)}` : '';
   const cost = credits ? ` for about ${costWords(credits, by.payer)}${bound}` : '';
   const ownWish = fromAgent ? '\n\nGo ahead only if you just asked for this yourself.' : '';
   return {
-    message: 'Allow this action to use Zentrik credits?',
-    detail: `Vantora asked to ${action}${cost}. It is paid ${purse}.${ownWish}`,
+    message: title,
+    detail: `Vantora asked to ${action}${cost}. It is paid ${purse}.${more ? ` ${more}` : ''}${ownWish}`,
     yes: 'Allow',
   };
 }

@@ -18,6 +18,7 @@ export const accountRecord = z.looseObject({
   name: text,
   username: text,
   principal_sub: text,
+  staff: z.boolean().optional().catch(undefined),
   bound_space_id: text,
   bound_space_name: text,
   bound_space_kind: text,

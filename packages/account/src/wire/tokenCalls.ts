@@ -98,7 +98,10 @@ export async function revokeToken(
 }
 
 const word = z.string().trim().min(1).optional().catch(undefined);
-const userInfo = z.object({ sub: word, email: word, name: word, username: word, space: z.unknown() });
+const userInfo = z.object({
+  ...{ sub: word, email: word, name: word, username: word, space: z.unknown() },
+  staff: z.boolean().optional().catch(undefined),
+});
 export type UserInfo = z.infer<typeof userInfo>;
 
 /** Whose token it is; nothing while the service does not say. */

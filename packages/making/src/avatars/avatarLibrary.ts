@@ -10,10 +10,13 @@ const avatar = z.object({
   gender: word,
   preview_image_url: z.url().optional().catch(undefined),
   default_voice_id: word,
+  looks_count: z.number().optional().catch(undefined),
   created_at: z.number().optional().catch(undefined),
 });
 const look = z.object({
   id: z.string().min(1).max(200),
+  name: z.string().max(300).catch('Look'),
+  preview_image_url: z.url().optional().catch(undefined),
   status: word,
   preferred_orientation: z.enum(['landscape', 'portrait', 'square']).optional().catch(undefined),
   supported_api_engines: z.array(z.string()).catch([]),
@@ -52,6 +55,12 @@ export function createAvatarLibrary(parts: PageParts) {
     return [...found.values()];
   }
 
+  /** Those that can speak. */
+  async function looksOf(group: string, signal: AbortSignal): Promise<Look[] | Refused> {
+    const answer = await looks.read(`/v3/avatars/looks?${new URLSearchParams({ group_id: group })}`, signal);
+    return 'answer' in answer ? answer : answer.rows.filter(({ status }) => status !== 'failed');
+  }
+
   return {
     /** The person's own first. What no word finds is shown all the same, by picture. */
     async find({ gender, limit, offset, words = '' }: AvatarWish, signal: AbortSignal) {
@@ -77,13 +86,22 @@ export function createAvatarLibrary(parts: PageParts) {
 
     /** The person's own. */
     own: async (signal: AbortSignal) => all('private', signal),
+    /** The maker's, for people who choose by a face. */
+    stock: async (signal: AbortSignal) => {
+      const rows = await all('public', signal);
+      return 'answer' in rows ? rows : rows.filter(({ preview_image_url: picture }) => picture);
+    },
+    looksOf,
     forget() {
       lists.forget();
       looks.forget();
     },
 
     /** Nothing where there is none, or it does not come. */
-    async pictureOf({ preview_image_url: link }: Avatar, signal: AbortSignal): Promise<Buffer | undefined> {
+    async pictureOf(
+      { preview_image_url: link }: Pick<Avatar, 'preview_image_url'>,
+      signal: AbortSignal,
+    ): Promise<Buffer | undefined> {
       if (!link) return undefined;
       try {
         const response = await request(link, { signal, timeoutMs: 20_000, redirect: 'error' });
@@ -100,15 +118,13 @@ export function createAvatarLibrary(parts: PageParts) {
       { aspect, engine }: { aspect: string; engine?: string | undefined },
       signal: AbortSignal,
     ): Promise<Look | Refused> {
-      const answer = await looks.read(`/v3/avatars/looks?${new URLSearchParams({ group_id: group })}`, signal);
-      if ('answer' in answer) return answer;
+      const offered = await looksOf(group, signal);
+      if ('answer' in offered) return offered;
       const wanted = orientationOf(aspect);
       const score = (one: Look) =>
         (!engine || one.supported_api_engines.includes(engine) ? 2 : 0) +
         (one.preferred_orientation === wanted ? 1 : 0);
-      const [best] = answer.rows
-        .filter(({ status }) => status !== 'failed')
-        .toSorted((one, other) => score(other) - score(one));
+      const [best] = offered.toSorted((one, other) => score(other) - score(one));
       return best ?? { answer: 'That avatar has no look ready to speak in. Pick another one.' };
     },
   };

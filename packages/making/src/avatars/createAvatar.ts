@@ -63,7 +63,6 @@ const look = z.object({ status: z.string().catch(''), error: z.object({ message:
 
 const words = {
   consent: 'The person in it has to agree first, on Zentrik’s page.',
-  preparing: 'Zentrik is still preparing this avatar. Check again in a minute.',
   look: "Zentrik is still preparing this avatar's look. Check again in a minute.",
   failed: "Zentrik couldn't make this avatar.",
   again: 'Make it again from another photo or video.',
@@ -148,8 +147,14 @@ export function createAvatarMaker({
       const { state, ...more } = await looksOf(group, signal);
       return tell(state, more);
     }
-    if (status === 'failed') return tell('failed', { answer: `${words.failed} ${words.again}` });
-    if (!status.includes('consent')) return tell('preparing', { answer: words.preparing });
+    if (status === 'failed')
+      return tell('failed', {
+        answer: "Zentrik couldn't make this avatar (status failed). Make it again from another video.",
+      });
+    if (!status.includes('consent'))
+      return tell('preparing', {
+        answer: `Zentrik is still preparing this avatar (status ${status}). Check again in a minute.`,
+      });
     const link = newLink ? await consentLink(group, signal) : undefined;
     return tell('consent', { answer: words.consent, ...(link !== undefined && { consent_url: link }) });
   }

@@ -77,11 +77,14 @@ function decoded(text: string): Uint8Array | undefined {
   return encoded.length >= leastEncoded && /^[\w+/=\s-]+$/.test(encoded) ? Buffer.from(encoded, 'base64') : undefined;
 }
 
-/** A drawing has its pictures within its text. */
-function drawnIn(file: Uint8Array): Uint8Array[] {
+const mostWithin = 4;
+
+/** A drawing has its pictures within its text, and they may be drawings, too. */
+function drawnIn(file: Uint8Array, depth = 0): Uint8Array[] {
   const text = Buffer.from(file).toString('latin1');
-  if (!/<svg[\s>]/i.test(text.slice(0, 4096))) return [];
-  return [...text.matchAll(/data:image\/[\w.+-]+;base64,([\w+/=\s-]+)/gi)].map(([, code]) =>
-    Buffer.from(code!, 'base64'),
-  );
+  if (depth === mostWithin || !/<svg[\s>]/i.test(text)) return [];
+  return [...text.matchAll(/data:image\/[\w.+-]+;base64,((?:[\w+/=\s-]|&#x?[\da-f]+;)+)/gi)].flatMap(([, code]) => {
+    const picture = Buffer.from(code!.replaceAll(/&#x?[\da-f]+;/gi, ''), 'base64');
+    return [picture, ...drawnIn(picture, depth + 1)];
+  });
 }

@@ -116,6 +116,15 @@ test('the video that a film follows comes with its template, and no program hand
       refused: 'somebody else made it',
     },
     'in a drawing': { type: 'image/svg+xml', body: Buffer.from(drawing), refused: 'somebody else made it' },
+    'in a drawing of a drawing': {
+      type: 'image/svg+xml',
+      body: Buffer.from(
+        `<!--${' '.repeat(5000)}--><svg><image href="data:image/svg+xml;base64,${Buffer.from(drawing)
+          .toString('base64')
+          .replaceAll(/.{76}/g, '$&&#10;')}"/></svg>`,
+      ),
+      refused: 'somebody else made it',
+    },
     'in an archive': {
       ...{ type: 'application/gzip', body: await readFile(join(served, 'parts.tgz')), refused: 'not archives' },
     },

@@ -14,6 +14,8 @@ interface Change {
   turns: readonly Span[];
   /** Holds `sound.wav`, the recording's own sound; `film.mp4` will lie there. */
   work: string;
+  /** What is heard under the words, as `roomTone` gives it; nothing where they stand alone. */
+  tone: Float32Array | undefined;
   signal: AbortSignal;
 }
 
@@ -37,7 +39,7 @@ function maskOf(turns: readonly Span[], seconds: Seconds): Float32Array {
 export async function changeVoice(
   recording: string,
   voice: string,
-  { seconds, signal, start, turns, work }: Change,
+  { seconds, signal, start, tone, turns, work }: Change,
 ): Promise<void> {
   const at = (name: string) => join(work, name);
   const length = ['-t', String(seconds)];
@@ -45,11 +47,18 @@ export async function changeVoice(
   const parts = [
     '[2:a]asplit[now][early]',
     `[early]aeval=exprs='1-val(0)|1-val(1)':c=same,${stereo}[else]`,
-    `[now]${stereo},asplit[then][there]`,
+    `[now]${stereo},asplit=3[then][there][meanwhile]`,
     `[0:a]${stereo},asplit[one][other]`,
     `[1:a]${stereo},apad[new]`,
     '[one][then]amultiply[before]',
-    '[other][else]amultiply[rest]',
+    '[other][else]amultiply[others]',
+    ...(tone
+      ? [
+          `[3:a]aloop=-1:${tone.length / 2},${stereo}[room]`,
+          '[room][meanwhile]amultiply[under]',
+          '[others][under]amix=inputs=2:duration=first:normalize=0[rest]',
+        ]
+      : ['[meanwhile]anullsink', '[others]anull[rest]']),
     '[new][there]amultiply,asplit[voice][heard]',
   ];
   const samples = ['-ac', '1', '-ar', String(heardRate), '-f', 'f32le'];
@@ -57,10 +66,15 @@ export async function changeVoice(
     ...['-map', '[rest]', ...length, at('rest.wav'), '-map', '[voice]', ...length, at('voice.wav')],
     ...['-map', '[before]', ...length, ...samples, at('before'), '-map', '[heard]', ...length, ...samples, at('heard')],
   ];
+  if (tone)
+    await runFfmpeg([...pipeInput('-f', 'f32le', '-ar', '48000', '-ac', '2'), '-c:a', 'pcm_f32le', at('room.wav')], {
+      ...{ signal, input: new Uint8Array(tone.buffer, tone.byteOffset, tone.byteLength) },
+    });
   await runFfmpeg(
     [
       ...[...fileInput(at('sound.wav')), ...fileInput(voice)],
       ...pipeInput('-f', 'f32le', '-ar', String(maskRate), '-ac', '2'),
+      ...(tone ? fileInput(at('room.wav')) : []),
       ...['-filter_complex', parts.join(';'), ...outputs],
     ],
     { signal, input: new Uint8Array(maskOf(turns, seconds).buffer) },

@@ -4,8 +4,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { hear } from '../../../../dev/speech/hear.ts';
 import { speak, type ToneWord } from '../../../../dev/speech/speak.ts';
+import { mixEnergies } from '@vantora/words/sound/energies.ts';
 import { openMaking } from '../making.testkit.ts';
-import { revoice } from './revoice.ts';
+import { hearSpeakers, revoice } from './revoice.ts';
 import { speakersOf } from './speakers.ts';
 
 let making: Awaited<ReturnType<typeof openMaking>>;
@@ -38,16 +39,40 @@ test('one of two speakers gets another voice, paid once for both; the other is h
   expect(told(await say(undefined, { start: 2.5, end: 4.2 }))).toBe('5 6 7 8');
 });
 
-test('what lies under the words would be lost, so nothing is made or paid', async () => {
-  const talk = join(making.project, 'assets/talk.wav');
-  const words = wordsOf(await speak(talk, '1-9'));
-  const mix = ['-filter_complex', 'sine=f=90:d=4,volume=0.5[hum];[0:a][hum]amix=inputs=2:normalize=0'];
-  await runFfmpeg(['-i', talk, ...mix, join(making.project, 'assets/street.wav')]);
-  const wish = { recording: 'assets/street.wav', voice_id: 'mine', words };
-  expect(await revoice(making.project, wish, parts(), signal)).toMatchObject({
-    answer: expect.stringContaining('Nothing was charged'),
-  });
+/** A talk with pauses, and `ground` mixed under it, as an expression of `t`. */
+async function talkOver(ground: string) {
+  const recording = 'assets/talk.wav';
+  const talk = join(making.project, 'assets/alone.wav');
+  const words = wordsOf(await speak(talk, '1-4 _1.5 5-9 _1'));
+  const mix = ['-filter_complex', `aevalsrc='${ground}':d=7[under];[0:a][under]amix=inputs=2:normalize=0`];
+  await runFfmpeg(['-i', talk, ...mix, join(making.project, recording)]);
+  return { recording, voice_id: 'mine', words };
+}
+
+test('music under the words would be lost: that is told before anybody chooses a voice, and nothing is paid', async () => {
+  const wish = await talkOver('0.1*sin(2*PI*t*(260+90*mod(floor(t*5),4)))');
+  const refused = expect.stringContaining('There is music under these words');
+  expect(await hearSpeakers(making.project, wish.recording, wish.words, signal)).toEqual({ refused });
+  expect(await revoice(making.project, wish, parts(), signal)).toMatchObject({ answer: refused });
   expect(await making.spent()).toEqual([]);
+});
+
+test.each([
+  { why: 'a hum', ground: '0.05*sin(2*PI*100*t)' },
+  { why: 'a street', ground: '0.2*(random(0)-0.5)' },
+])('$why goes on under the new words as in the pauses', async ({ ground }) => {
+  const wish = await talkOver(ground);
+  expect(await hearSpeakers(making.project, wish.recording, wish.words, signal)).toMatchObject({
+    speakers: [{ speaker: '0' }],
+  });
+  const made = await revoice(making.project, wish, parts(), signal);
+  if ('answer' in made) throw new Error(made.answer);
+  expect(told(await hear(join(making.project, made.path)))).toBe('^1 ^2 ^3 ^4 ^5 ^6 ^7 ^8 ^9');
+  // Between the words of one turn the room is heard alone, as loud as in a pause.
+  const { energies } = await mixEnergies([join(making.project, made.path)], [160]);
+  const between = [...energies[0]!.slice(5, 155)].toSorted((one, other) => one - other)[4]!;
+  const pause = [...energies[0]!.slice(210, 260)].toSorted((one, other) => one - other)[4]!;
+  expect(Math.abs(between - pause) * (10 / Math.LN10)).toBeLessThan(3);
 });
 
 test('speakers are told by what they say longest, and never share a moment', () => {

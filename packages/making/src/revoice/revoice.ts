@@ -1,9 +1,11 @@
 import type { Payer } from '@vantora/account/paying/payer.ts';
+import { abilities } from '@vantora/ffmpeg/abilities.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { HeardSpeaker } from '@vantora/studio-contracts/words/heardSpeaker.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -16,7 +18,8 @@ import type { Refused } from '../reply.ts';
 import { bringOrder, type MakingRoute } from '../orders.ts';
 import type { SpeechParts } from '../voices/speech.ts';
 import { changeVoice } from './changeVoice.ts';
-import { hasGround } from './soundLevels.ts';
+import { type Ground, groundOf } from './ground.ts';
+import { roomTone } from './roomTone.ts';
 import { speakersOf } from './speakers.ts';
 
 /** The service takes no more of a recording. */
@@ -43,6 +46,9 @@ const voiceRoute: MakingRoute = {
   endings: ['.wav', '.mp3', '.m4a', '.ogg'],
   links: ({ audio_url }) => (audio_url ? [audio_url] : []),
 };
+const nobody = 'Nobody speaks in that part of the recording.';
+const musicUnder =
+  'There is music under these words, or noise that changes, and it would go with the old voice. Choose a recording of the voice alone.';
 const notMade = 'Zentrik could not speak this with the other voice. Try again.';
 
 const waitMs = 590_000;
@@ -52,8 +58,9 @@ function* pauses(): Generator<number, undefined> {
 }
 
 /**
- * Makes a video in which people speak with another voice, and all else is heard as before. Nothing here can take voices out of
- * music or noise, so a recording that has some under its words is refused before anything is paid.
+ * Makes a video in which people speak with another voice, and all else is heard as before. Under their words that is what
+ * the room sounds like in their pauses. Nothing here can take voices out of music, so a recording that has some there is
+ * refused before anything is paid.
  */
 export async function revoice(
   project: Folder,
@@ -75,21 +82,18 @@ export async function revoice(
     .filter(({ labels }) => !speakers || labels.some((label) => speakers.includes(label)))
     .flatMap((speaker) => speaker.turns)
     .toSorted((one, other) => one.start - other.start);
-  if (turns.length === 0) return { answer: 'Nobody speaks in that part of the recording.' };
+  if (turns.length === 0) return { answer: nobody };
 
   const work = await mkdtemp(join(tmpdir(), 'vantora-revoice-'));
   const sound = join(work, 'sound.wav');
   try {
-    const from = start > 0 ? ['-ss', String(start)] : [];
-    await runFfmpeg([...soundOf([file], ...from), '-ac', '2', '-ar', '48000', '-t', String(seconds), sound], {
+    await copySound(file, { start, seconds, signal }, sound);
+    const ground = await groundOf(
+      sound,
+      all.flatMap((speaker) => speaker.turns),
       signal,
-    });
-    const isHeard = all.flatMap((speaker) => speaker.turns);
-    if (await hasGround(sound, isHeard, signal))
-      return {
-        answer:
-          'There is music or noise under these words, and it would go with the old voice. Choose a recording of the voice alone. Nothing was charged.',
-      };
+    );
+    if (!ground.isEven) return { answer: `${musicUnder} Nothing was charged.` };
 
     const made = await bringOrder(
       project,
@@ -98,7 +102,7 @@ export async function revoice(
         from: voiceRoute,
         fetchedAnew: true,
         name: () => 'new-voice',
-        body: async () => ({ voice_id, audio: await asSent(sound, signal) }),
+        body: async () => ({ voice_id, audio: await asSent(sound, ground, signal) }),
       },
       payer,
       {
@@ -111,7 +115,8 @@ export async function revoice(
     );
     if (made.state !== 'done') return { answer: made.message ?? notMade, ...(made.need && { need: made.need }) };
 
-    await changeVoice(file, made.files[0]!.path, { start, seconds, turns, work, signal });
+    const tone = ground.pauses.length > 0 ? await roomTone(sound, ground.pauses, signal) : undefined;
+    await changeVoice(file, made.files[0]!.path, { start, seconds, tone, turns, work, signal });
     const name = `${basename(recording, extname(recording))} (new voice).mp4`;
     const path = await importFile(project, join(work, 'film.mp4'), name, signal);
     // The same words at the same times: nobody has to listen for them again.
@@ -123,9 +128,44 @@ export async function revoice(
   }
 }
 
-async function asSent(sound: string, signal: AbortSignal) {
-  const { output } = await runFfmpeg([...fileInput(sound), '-ac', '1', '-b:a', '128k', '-f', 'mp3', 'pipe:1'], {
-    signal,
-  });
+async function copySound(
+  file: string,
+  { seconds, signal, start }: { start: Seconds; seconds: Seconds; signal: AbortSignal },
+  output: string,
+) {
+  const from = start > 0 ? ['-ss', String(start)] : [];
+  await runFfmpeg([...soundOf([file], ...from), '-ac', '2', '-ar', '48000', '-t', String(seconds), output], { signal });
+}
+
+/**
+ * Who speaks in the part of a recording that can have another voice. Where it cannot: why, so that nobody chooses a voice
+ * for nothing.
+ */
+export async function hearSpeakers(
+  project: Folder,
+  recording: ProjectPath,
+  words: readonly TranscriptWord[],
+  signal: AbortSignal,
+): Promise<{ speakers: HeardSpeaker[] } | { refused: string }> {
+  const speakers = speakersOf(words, LONGEST);
+  if (speakers.length === 0) return { refused: nobody };
+  const work = await mkdtemp(join(tmpdir(), 'vantora-revoice-'));
+  try {
+    const sound = join(work, 'sound.wav');
+    await copySound(await insideProject(project, recording), { start: 0, seconds: LONGEST, signal }, sound);
+    const turns = speakers.flatMap((speaker) => speaker.turns);
+    if (!(await groundOf(sound, turns, signal)).isEven) return { refused: musicUnder };
+  } finally {
+    await rm(work, { recursive: true, force: true });
+  }
+  return { speakers: speakers.map(({ turns: _, ...speaker }) => speaker) };
+}
+
+async function asSent(sound: string, { isLoud }: Ground, signal: AbortSignal) {
+  const { filters } = await abilities();
+  // The new voice shall not bring the room along.
+  const clean = isLoud && filters.has('afftdn') ? ['-af', 'afftdn=nr=20:tn=1'] : [];
+  const coding = ['-ac', '1', '-b:a', '128k', '-f', 'mp3', 'pipe:1'];
+  const { output } = await runFfmpeg([...fileInput(sound), ...clean, ...coding], { signal });
   return { type: 'base64', media_type: 'audio/mpeg', data: output.toString('base64') };
 }

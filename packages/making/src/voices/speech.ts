@@ -16,6 +16,9 @@ export interface SpeechWish {
   voice_id: string;
   speed?: number | undefined;
   language?: string | undefined;
+  engine?: string | undefined;
+  /** What a kind of voice is told besides. */
+  [setting: string]: number | string | undefined;
 }
 
 export interface SpokenWord extends Span {
@@ -88,6 +91,20 @@ export async function cloneRefusal(
     return `That clone is ${status}${typeof why === 'string' ? ` (${why})` : ''}; only an ACTIVE clone speaks.`;
   const isOff = mode === 'professional' && speed !== undefined && !(speed >= 0.75 && speed <= 1.25);
   return isOff ? "A professional clone's speed is 0.75 to 1.25." : undefined;
+}
+
+/** Of a clone: how it was made. Nothing for a voice of the catalogue. */
+export async function kindOfVoice(
+  pages: Pick<VoicePages, 'readAll'>,
+  id: string,
+  signal: AbortSignal,
+): Promise<string | undefined> {
+  for (const type of ['private', 'public'] as const) {
+    const all = await pages.readAll(type, signal);
+    const found = 'voices' in all ? all.voices.find((voice) => voice.voice_id === id) : undefined;
+    if (found) return String(found.mode ?? 'instant');
+  }
+  return undefined;
 }
 
 /** A voice speaks a text into a file of the project. Asked again with the same `callKey`, it is paid once. */

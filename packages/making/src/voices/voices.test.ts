@@ -6,6 +6,7 @@ import { hear } from '../../../../dev/speech/hear.ts';
 import { speak } from '../../../../dev/speech/speak.ts';
 import { openMaking } from '../making.testkit.ts';
 import { cleanStretches, fixWords } from './fixWords.ts';
+import { deliverySettings } from './delivery.ts';
 import { findVoices } from './findVoices.ts';
 import { makeSpeech, type SpeechParts, wordsOfSpeech } from './speech.ts';
 import { createVoicePages } from './voicePages.ts';
@@ -51,6 +52,16 @@ test('words are put together from characters where the service gives no others',
   ]);
   expect(wordsOfSpeech({ word_timestamps: 'none', original_characters: [{ text: 4 }] })).toEqual([]);
 });
+
+test.each([
+  { kind: undefined, delivery: { emotion: 'calm', speed: 1.1 }, settings: { emotion: 'calm', speed: 1.1 } },
+  {
+    ...{ kind: 'professional', delivery: { speed: 1.4, emotion: 'calm' }, settings: { speed: 1.25 } },
+    note: "This voice doesn't take emotion, so it spoke without. A professional clone speaks at 0.75 to 1.25, so speed was 1.25.",
+  },
+])('a voice takes what it can of how a text is said: $settings', ({ delivery, kind, ...told }) =>
+  expect(deliverySettings(kind, delivery)).toEqual(told),
+);
 
 test('a voice is found by language and name; a busy service is left alone, and the next account hears nothing of the last', async () => {
   let who = 'ada';

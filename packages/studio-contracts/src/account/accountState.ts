@@ -17,6 +17,8 @@ export type AccountState = { dev?: boolean } & (
       ownerName?: string;
       space?: AccountSpace;
       registeredAt?: Epoch;
+      /** One of the makers. */
+      staff?: true;
       /** Kept for this run alone: it could not be stored. */
       sessionOnly?: boolean;
       /** This desktop has no keyring at all. */

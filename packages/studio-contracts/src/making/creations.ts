@@ -1,6 +1,8 @@
 import type { PayNeed } from '../account/accountState.ts';
 import type { DropPlace } from '../edits/callbacks.ts';
+import type { PatchTarget } from '../edits/patchTarget.ts';
 import type { Epoch, ProjectPath, Seconds } from '../units.ts';
+import type { Delivery } from './avatarWish.ts';
 import type { ClipSegment } from './clipChain.ts';
 import type { VideoModelId } from './videoModels.data.ts';
 
@@ -69,8 +71,29 @@ export interface VoiceRequest extends Asked {
   voice_mode?: string | undefined;
 }
 
+/** `prompt` is what the presenter says. */
+export interface AvatarRequest extends Asked {
+  kind: 'avatar';
+  /** Who speaks; the look that fits best is chosen, unless one is named. */
+  avatar_group_id?: string | undefined;
+  avatar_id?: string | undefined;
+  /** As people know the avatar. */
+  avatar_name?: string | undefined;
+  /** Without it the avatar's own. */
+  voice_id?: string | undefined;
+  aspect_ratio?: string | undefined;
+  resolution?: string | undefined;
+  engine?: string | undefined;
+  speed?: number | undefined;
+  /** They stand free, on a transparent ground. */
+  remove_background?: boolean | undefined;
+  motion_prompt?: string | undefined;
+  motion_expressiveness?: 'less' | 'more' | undefined;
+  enhance?: { style: Delivery; gestures?: { gesture: string; word: string }[] | undefined } | undefined;
+}
+
 /** What a service shall make for the project; fields are named as the service has them. */
-export type CreationRequest = ImageRequest | VideoRequest | MusicRequest | VoiceRequest;
+export type CreationRequest = ImageRequest | VideoRequest | MusicRequest | VoiceRequest | AvatarRequest;
 export type CreationKind = CreationRequest['kind'];
 
 export interface MadeFile {
@@ -85,8 +108,15 @@ export interface MadeFile {
   missing?: boolean | undefined;
 }
 
+/** Where in the film a thing shall be seen, until it has been put there. */
+export interface MakingTarget {
+  place?: DropPlace | undefined;
+  /** A picture or video in whose place it comes, as long as that one shows the same file. */
+  replaces?: (PatchTarget & { label: string; shown: ProjectPath }) | undefined;
+}
+
 /** Media that a service makes for the project, from the wish to its files. */
-export interface CreationRow {
+export interface CreationRow extends MakingTarget {
   /** The request's id: asked for again under the same one, it is paid once. */
   id: string;
   /** Who asked: a page, or an agent's tool. */
@@ -102,6 +132,4 @@ export interface CreationRow {
   /** What is missing before it can be paid. */
   need: PayNeed | null;
   createdAt: Epoch;
-  /** Where in the film it shall stand, until it has been put there. */
-  place?: DropPlace | undefined;
 }

@@ -54,5 +54,13 @@ export const voicePerCharacter = 15 / 1_000_000;
 /** For each second of a clip whose background is taken off. */
 export const backgroundPerSecond = 0.02;
 
+/** For each second that a presenter speaks, by engine. */
+export const presenterPerSecond = {
+  orrery_4: 0.02,
+  orrery_5: 0.03,
+  'zentrik-orrery-6-swift': 0.04,
+  'zentrik-orrery-6': 0.06,
+};
+
 /** To make an avatar of a photo or a recording. */
 export const avatarCost = 1;

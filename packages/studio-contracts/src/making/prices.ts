@@ -6,12 +6,14 @@ import {
   h3Prices,
   imagePrices,
   musicPerTrack,
+  presenterPerSecond,
   seedancePrices,
   tesselPrices,
   voicePerCharacter,
 } from './prices.data.ts';
+import { scriptSeconds } from './avatarWish.ts';
 import { isChained, planClip } from './clipChain.ts';
-import type { CreationRequest, VideoRequest, VoiceRequest } from './creations.ts';
+import type { AvatarRequest, CreationRequest, VideoRequest, VoiceRequest } from './creations.ts';
 import { defaultAspect, defaultVideoModel, type VideoModelId, videoModels } from './videoModels.data.ts';
 import type { VideoWish } from './videoOptions.ts';
 
@@ -161,6 +163,19 @@ export function voicePrice({ prompt, voice_mode: mode }: Pick<VoiceRequest, 'pro
   );
 }
 
+/** By how long the script is spoken. Null where nothing is said. */
+function scriptPrice({ engine, prompt, speed }: AvatarRequest): PriceLine | null {
+  const seconds = scriptSeconds(prompt, speed);
+  return seconds === undefined ? null : presenterPrice(seconds, engine);
+}
+
+/** Of a presenter who speaks for so long. */
+export function presenterPrice(seconds: Seconds, engine = ''): PriceLine {
+  const rates: Readonly<Record<string, number>> = presenterPerSecond;
+  const rate = Object.hasOwn(rates, engine) ? rates[engine]! : presenterPerSecond.orrery_4;
+  return line(seconds * rate, 'video', `${credits(rate)} credits / second, for about ${seconds} s of speech.`);
+}
+
 /** Of a clip in pieces. Each but the first begins with a picture, and so does one that goes on with another clip. */
 function longPrice({ continue_from: continued, references = [], resolution, ...wish }: VideoRequest): PriceLine | null {
   const plan = planClip({ ...wish, continue_from: continued, references });
@@ -196,6 +211,8 @@ export function wishPrice(wish: CreationRequest): PriceLine | null {
       return isChained(wish) ? longPrice(wish) : wish.finish_2k === undefined ? videoPrice(wish) : null;
     case 'voice':
       return voicePrice(wish);
+    case 'avatar':
+      return scriptPrice(wish);
     case 'music':
       return line(musicPerTrack, 'track', 'The same for every length.');
   }

@@ -11,6 +11,7 @@ import { withEvidence } from '../evidence/withEvidence.ts';
 import type { LateCreations } from '../making/lateCreations.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 import { clipTools } from './clipTools.ts';
+import { presenterTool } from './presenterTool.ts';
 import type { Reperformances } from './reperformInput.ts';
 
 /** Runs what costs something. The person is asked where somebody else's work may have led to it. */
@@ -36,7 +37,7 @@ interface MakingParts {
   reperformances: Reperformances;
 }
 
-const nouns = { image: 'picture', video: 'clip', music: 'music', voice: 'voice' };
+const nouns = { image: 'picture', video: 'clip', music: 'music', voice: 'voice', avatar: 'video' };
 
 const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
 const again = 'Called again with the same input it goes on with the same order and is not paid twice.';
@@ -76,7 +77,7 @@ export function buildMakingTools({
       return {
         files: row.files.map(({ path }) => path),
         ...(first?.seconds && { seconds: first.seconds }),
-        ...(request.kind === 'video' && { video_ids: jobs }),
+        ...((request.kind === 'video' || request.kind === 'avatar') && { video_ids: jobs }),
         ...(row.message !== null && { answer: row.message }),
         ...(await withEvidence(project, { path: first?.path }, call)),
       };
@@ -109,6 +110,7 @@ export function buildMakingTools({
         use: (wish, call) => make(call, 'make a picture', { kind: 'image', ...wish }),
       }),
       ...clipTools(make, `${costs} ${again}`, reperformances),
+      presenterTool(make, `${costs} ${again}`),
       tool({
         name: 'music.generate',
         teaches: `Have a piece of music made. Say tempo, instruments, mood and how it begins and ends; ask for the film's length and a few seconds more. ${costs} ${again}`,

@@ -32,7 +32,7 @@ export function buildRevoiceTools({ allowed, canMake, keyCards, recordings, voic
       tool({
         name: 'voice.revoiceClip',
         teaches:
-          'Let whoever speaks in a video clip have another voice: words, timing, picture and all other sounds stay. It costs the person credits. Takes one of their instant clones from media.find, and a recording of voices alone: where music or noise lies under the words it refuses, and nothing is paid. Of a longer file it takes the first 180 s. Its words must be known (voice.transcribeAudio). `speaker` is the seat or label that the words have; without it everybody gets the voice. Called again with the same input it is not paid twice.',
+          'Let whoever speaks in a video clip have another voice: words, timing, picture and all other sounds stay. It costs the person credits. Takes one of their instant clones from media.find, and a recording of voices alone, or over an even sound such as a room or a street: where music lies under the words it refuses, and nothing is paid. Of a longer file it takes the first 180 s. Its words must be known (voice.transcribeAudio). `speaker` is the seat or label that the words have; without it everybody gets the voice. Called again with the same input it is not paid twice.',
         looksOnly: false,
         costs: true,
         input: {

@@ -1,10 +1,9 @@
-import type { AvatarLibrary } from '@vantora/making/avatars/avatarLibrary.ts';
-import { makeAvatarVideo } from '@vantora/making/avatars/avatarVideo.ts';
 import { lipsync } from '@vantora/making/lips/lipsync.ts';
 import { refuseReference } from '@vantora/making/references/referenceGuard.ts';
 import type { Refused } from '@vantora/making/reply.ts';
 import { cloneVoice } from '@vantora/making/voices/cloneVoice.ts';
-import { cloneRefusal, makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
+import { deliverySettings, expressiveEngine, isEngineRefused } from '@vantora/making/voices/delivery.ts';
+import { cloneRefusal, kindOfVoice, makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
 import type { VoicePages } from '@vantora/making/voices/voicePages.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -16,7 +15,6 @@ import type { AllowPaid } from './makingTools.ts';
 
 interface VoiceoverParts {
   voices: { pages: VoicePages; forAgents: SpeechParts };
-  avatars: { library: AvatarLibrary };
   /** The person is asked where somebody else's work may have led to it. */
   allowed: AllowPaid;
   /** Somebody is signed in who can pay, and the request may make media. */
@@ -28,8 +26,8 @@ interface VoiceoverParts {
 /** Shorter than an agent’s patience with a tool. */
 const waitMs = 590_000;
 
-/** Voices and presenters that speak what the film needs said. */
-export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voices }: VoiceoverParts): ToolFamily {
+/** Voices that speak what the film needs said. */
+export function buildVoiceoverTools({ allowed, canMake, keyCards, voices }: VoiceoverParts): ToolFamily {
   const refuse = ({ answer, need }: Refused, { job }: ToolCall, makes: string, prompt?: string): never => {
     if (need) keyCards.show(job, need, { makes, ...(prompt && { prompt }) });
     throw new Refusal(answer);
@@ -49,39 +47,35 @@ export function buildVoiceoverTools({ allowed, avatars, canMake, keyCards, voice
           voice_id: z.string().min(1).max(200).describe('From media.find'),
           language: z.string().min(2).max(32).optional(),
           speed: z.number().min(0.5).max(2).optional(),
+          delivery: z
+            .object({
+              speed: z.number().min(0.5).max(2).optional(),
+              emotion: z.string().trim().min(1).max(60).optional().describe('As "calm" or "excited"'),
+              expressiveness: z.number().min(0).max(1).optional(),
+            })
+            .optional()
+            .describe('How it is said. A voice takes what it can, and the answer names the rest'),
         },
-        async use(wish, call) {
+        async use({ delivery, ...wish }, call) {
           const { order = 'app', project, signal } = call;
           const refused = await cloneRefusal(voices.pages, wish, signal);
           if (refused) throw new Refusal(refused);
-          const callKey = JSON.stringify(['voiceover', order, wish]);
-          const made = await allowed(project, 'have a text spoken', async () =>
-            makeSpeech(project, wish, { callKey, signal }, voices.forAgents),
-          );
-          return 'answer' in made ? refuse(made, call, 'voiceover', wish.text) : made;
-        },
-      }),
-      tool({
-        name: 'avatar.generateVideo',
-        teaches:
-          'Have an avatar speak a script to the camera; this costs the person credits and takes minutes. For a person who explains or greets: a few sentences, then pictures of what they speak of, with their voice going on. Write as people talk. `remove_background` leaves them free, to stand before the film’s own ground. The same input again goes on with the same order and is not paid twice.',
-        looksOnly: false,
-        costs: true,
-        input: {
-          script: z.string().trim().min(1).max(5000),
-          avatar_group_id: z.string().min(1).max(200).describe('From media.find'),
-          voice_id: z.string().min(1).max(200).optional().describe('From media.find; the avatar’s own without it'),
-          aspect_ratio: z.enum(['16:9', '9:16', '1:1']).default('16:9'),
-          remove_background: z.boolean().optional(),
-        },
-        async use(wish, call) {
-          const { order = 'app', project, signal } = call;
-          const callKey = JSON.stringify(['avatar', order, wish]);
-          const made = await allowed(project, 'make a video with a presenter', async () =>
-            makeAvatarVideo(project, wish, { callKey, signal, waitMs }, { ...voices.forAgents, ...avatars }),
-          );
-          if ('answer' in made && !('video_id' in made)) return refuse(made, call, 'video', wish.script);
-          return 'path' in made ? withEvidence(project, made, { signal }) : made;
+          const kind = delivery && (await kindOfVoice(voices.pages, wish.voice_id, signal));
+          const { note, settings = {} } = delivery ? deliverySettings(kind, delivery) : {};
+          const callKey = JSON.stringify(['voiceover', order, { ...wish, delivery }]);
+          const speak = async (engine?: string) =>
+            makeSpeech(
+              project,
+              { ...wish, ...settings, ...(engine && { engine }) },
+              { callKey, signal },
+              voices.forAgents,
+            );
+          const made = await allowed(project, 'have a text spoken', async () => {
+            const first = await speak(delivery && kind === undefined ? expressiveEngine : undefined);
+            return 'answer' in first && !first.need && isEngineRefused(first.answer) ? speak() : first;
+          });
+          if ('answer' in made) return refuse(made, call, 'voiceover', wish.text);
+          return { ...made, ...(note !== undefined && { note }) };
         },
       }),
       tool({

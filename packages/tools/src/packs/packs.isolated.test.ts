@@ -7,6 +7,7 @@ import { expect, test, vi } from 'vitest';
 import { agentPackPrefetch } from './agentPackPrefetch.ts';
 import { BROWSER_LINES, createCliBrowser } from './cliBrowser.ts';
 import { fetchFailureDetail } from './fetchFailure.ts';
+import { hasLipPass, installLipPass, runLipPass } from './lipPass.ts';
 import { installMediaTools, omniRefProviderConfig } from './mediaTools.ts';
 
 vi.mock('node:fs/promises', async (real) => ({
@@ -41,6 +42,54 @@ test.runIf(thisComputer === 'linux-x64')('the media tools are installed once for
   const { OMNI_REF_PROVIDER_CONFIG: file } = await omniRefProviderConfig(store.folder, gateway, issued);
   expect([await readFile(file!, 'utf8'), issued]).toEqual([expect.not.stringContaining('secret'), ['secret']]);
 });
+
+test.runIf(thisComputer === 'linux-x64')(
+  'the lip pass is there with a release that names it, and is got ready once',
+  async () => {
+    const store = await openPackStore();
+    const [source, made] = [join(store.folder, 'shipped'), join(store.folder, 'made')];
+    const python = [
+      'shift',
+      'while [ $# -gt 0 ]; do case $1 in --source) from=$2;; --out) to=$2;; --metrics) told=$2;; --gain) gain=$2;; esac; shift 2; done',
+      '[ "$gain" = 9 ] && echo "too much" && exit 3',
+      'cp "$from" "$to" && echo "{\\"gain\\": $gain}" > "$told"',
+    ];
+    const uv = `#!/bin/sh\n[ "$1" = venv ] || exit 0\nfor folder; do :; done\nmkdir -p "$folder/bin"\ncat > "$folder/bin/python" <<'END'\n#!/bin/sh\n${python.join('\n')}\nEND\nchmod +x "$folder/bin/python"\n`;
+    const { key: _, ...yunet } = store.offer('yunet.onnx', Buffer.from('a model'));
+    const list = {
+      ...{ baseUrl: store.baseUrl, runtimes: {} },
+      packs: { 'lip-pass': await store.offerArchive('lip-pass/lip-pass-1/code.tar.gz', { 'lip_pass.py': '' }) },
+      models: { yunet: { file: 'yunet.onnx', ...yunet } },
+      uv: {
+        baseUrl: store.baseUrl,
+        builds: {
+          [thisComputer]: {
+            file: 'uv.tar.gz',
+            ...(await store.offerArchive('uv.tar.gz', { 'uv-x86_64-unknown-linux-gnu/uv': uv })),
+          },
+        },
+      },
+    };
+    expect(hasLipPass({ source, list })).toBe(false);
+    await writeWhole(join(source, 'locks/linux-x64.txt'), 'torch');
+    expect([hasLipPass({ source, list }), hasLipPass({ source, list: undefined })]).toEqual([true, false]);
+
+    const { signal } = new AbortController();
+    const stages: string[] = [];
+    const install = () => installLipPass(store.folder, { list, source, signal, say: (stage) => stages.push(stage) });
+    const setup = await install();
+    const downloads = store.ranges.length;
+    expect([await install(), store.ranges.length]).toEqual([setup, downloads]);
+    expect(stages.slice(0, 2)).toEqual(['checking space', 'getting its installer']);
+    await writeWhole(made, 'a shot');
+    const shot = {
+      ...{ source: made, driving: made, out: `${made}-out`, metrics: `${made}-told`, signal, timeoutMs: 20_000 },
+    };
+    expect(await runLipPass(setup, { ...shot, gain: 1.5 })).toEqual({ gain: 1.5 });
+    expect(await readFile(shot.out, 'utf8')).toBe('a shot');
+    await expect(runLipPass(setup, { ...shot, gain: 9 })).rejects.toThrow('The lip pass exited 3: too much');
+  },
+);
 
 test('a pack that did not come ahead is fetched by the run', async () => {
   const warn = vi.fn();

@@ -1,5 +1,6 @@
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { promisify } from 'node:util';
@@ -192,7 +193,9 @@ export function createModelGateway({
       if (failure instanceof SignedOut) return fail(401, 'authentication_error', message);
       if ((cause as { reason?: unknown } | undefined)?.reason === 'timeout')
         return fail(504, 'timeout_error', 'The model did not answer in time.');
-      return fail(502, 'api_error', message);
+      if (isRefusal(failure)) return fail(502, 'api_error', message);
+      if (!asked.signal.aborted) noteError(failure, 'modelGateway');
+      return fail(502, 'api_error', 'Vantora couldn’t send this model call.');
     }
   }
 

@@ -54,6 +54,7 @@ export const avatarsBridge = {
       code: string;
     }) => { relPath: ProjectPath; path: string; seconds: Seconds } | Refusal
   >({ tab: true }),
+  /** A script in words that are easier to say. `strength`: from 0, hardly changed, to 1. `id`: to stop it by. */
   'avatars:fitDelivery': call<
     (options: {
       projectPath: Folder;
@@ -63,13 +64,4 @@ export const avatarsBridge = {
     }) => { text: string } | { refused: string }
   >({ tab: true }),
   'avatars:stopFit': call<(options: { id: string }) => { stopped: boolean }>({ tab: true }),
-  'avatars:render': call<
-    (options: {
-      projectPath: Folder;
-      /** The same id is paid once. */
-      requestId: string;
-      ask: Record<string, unknown>;
-      like?: { src: ProjectPath; at: Seconds; to: Seconds; punch?: boolean };
-    }) => PaidAnswer<{ path: ProjectPath; joins?: boolean }>
-  >({ tab: true }),
 };

@@ -40,6 +40,8 @@ export const voicesBridge = {
       speakers?: string[];
     }) => PaidAnswer<{ path: ProjectPath; isCut: boolean }>
   >({ tab: true }),
-  /** Fails with a sentence where nobody is heard. */
-  'voices:speakers': call<(project: Folder, recording: ProjectPath) => HeardSpeaker[]>({ tab: true }),
+  /** `refused`: why nobody in the recording can have another voice. */
+  'voices:speakers': call<
+    (project: Folder, recording: ProjectPath) => { speakers: HeardSpeaker[] } | { refused: string }
+  >({ tab: true }),
 };
