@@ -63,7 +63,7 @@ test('a chat app is connected with a yes: its settings keep all else, and the pa
   expect(await readFile(file, 'utf8')).toMatch(/^# mine\nmodel = "best"\n\n\[mcp_servers\.vantora\]/);
   expect(await readFile(`${file}.before-vantora`, 'utf8')).toBe(codexSettings);
 
-  await page.getByRole('button', { name: 'Connect Another app' }).click();
+  await page.getByRole('button', { name: 'Show address: Another app' }).click();
   const address = page.getByText('/mcp?token=');
   await address.waitFor();
   expect(await address.innerText()).toMatch(/token=•+$/);

@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { focusableIn } from '@vantora/kit/surfaces/focusableIn.ts';
 import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { useEffect, useRef, useState } from 'react';
@@ -42,8 +43,10 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
     return () => removeEventListener('keydown', close);
   }, []);
 
+  /** Returns where the keys go on. */
   function open(hit: SettingsHit) {
-    const rowOf = () => hit.kind === 'setting' && body.current!.querySelector(`[data-setting="${hit.key}"]`);
+    const rowOf = () =>
+      hit.kind === 'setting' ? body.current!.querySelector<HTMLElement>(`[data-setting="${hit.key}"]`) : null;
     flushSync(() => {
       // A pane may have led further, to a page without this row.
       if (!rowOf()) setVisit(visit + 1);
@@ -52,10 +55,11 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
     const row = rowOf();
     if (!row) {
       body.current!.scrollTo({ top: 0 });
-      return;
+      return body.current!;
     }
     row.scrollIntoView({ block: 'center' });
     if (!still) row.animate([{ background: 'var(--hover)' }, {}], { duration: 1_600, easing: 'ease-out' });
+    return focusableIn(row)[0] ?? body.current!;
   }
 
   const groups = [
@@ -83,7 +87,7 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
         >
           <span className="truncate">{project?.name ?? 'Home'}</span>
         </Button>
-        <SettingsSearch onOpen={open} />
+        <SettingsSearch onOpen={(hit) => open(hit).focus({ preventScroll: true })} />
         {groups.map(({ title, rows }) => (
           <section key={title ?? ''} aria-label={title} className="grid gap-px">
             {title && rows.length > 0 && (

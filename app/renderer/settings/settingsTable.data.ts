@@ -24,7 +24,7 @@ export const settingsTable = {
   agentList: {
     section: 'agent',
     label: 'Your agents',
-    hint: 'Install, sign in, update; accounts, who pays, agents of your own.',
+    hint: 'Install, sign in, update; who pays, and programs of your own.',
   },
   agentAccess: {
     section: 'agent',
@@ -45,7 +45,7 @@ export const settingsTable = {
   setup: {
     section: 'general',
     label: 'Set up',
-    hint: 'Notifications, agents, project folders, chat apps: what can still be turned on.',
+    hint: 'Notifications, project folders: what can still be turned on.',
   },
   forgetGit: {
     section: 'general',

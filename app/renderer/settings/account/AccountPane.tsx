@@ -30,7 +30,7 @@ function SignedIn({ account }: { account: Extract<AccountState, { state: 'signed
   }
   const row = offline
     ? { label: 'You’re offline', hint: 'You’re still signed in.' }
-    : { label: name ?? 'Zentrik account', hint: email ?? undefined };
+    : { label: name ?? 'Zentrik account', hint: email ?? '' };
   return (
     <>
       <SettingRow setting="account" masked {...row}>

@@ -23,6 +23,7 @@ export function ChatAppCard({ app, failure, onConnect, pending, result, status }
   const isConnected = id !== 'any' && status?.states[id] === 'connected';
   const usedAt = isConnected || id === 'any' ? status?.seen[id] : undefined;
   const file = status?.files[id];
+  const words = isConnected ? 'Connect again' : id === 'any' ? 'Show address' : 'Connect';
   const press = isEdited ? () => setAsking(true) : onConnect;
   return (
     <li data-chat-app={id} data-connected={isConnected} className="grid gap-2.5 border-t border-line py-[13px]">
@@ -41,11 +42,11 @@ export function ChatAppCard({ app, failure, onConnect, pending, result, status }
         </div>
         <Button
           kind={isConnected ? 'plain' : 'line'}
-          aria-label={`Connect ${label}`}
+          aria-label={words === 'Connect' ? `Connect ${label}` : `${words}: ${label}`}
           disabled={!status || pending !== undefined || isAsking}
           onClick={press}
         >
-          {pending === id ? 'Connecting…' : isConnected ? 'Connect again' : id === 'any' ? 'Show address' : 'Connect'}
+          {pending === id ? 'Connecting…' : words}
         </Button>
       </div>
       {isAsking && (

@@ -34,7 +34,7 @@ test('a file is edited only after a yes, one app at a time, and no key is shown'
   await act(async () => end({ server: 'vantora', app: 'Vantora', wrote: true, backupPath: '/old' }));
   expect(document.body.textContent).toContain('The file as it was lies at /old.');
 
-  await press('Connect Another app');
+  await press('Show address: Another app');
   await act(async () =>
     end({ server: 'vantora', app: 'Vantora', wrote: false, line: 'http://127.0.0.1:1/mcp?token=s3cret' }),
   );

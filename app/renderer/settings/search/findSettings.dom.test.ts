@@ -9,7 +9,7 @@ test.each([
   { query: 'nothing like it', found: [] },
   { query: 'shortcuts', found: ['Shortcuts'] },
   { query: 'ACCENT agent', found: ['accent'] },
-  { query: 'agents', found: ['setup', 'Agents', '  agentList', '  agentAccess'] },
+  { query: 'agents', found: ['Agents', '  agentList', '  agentAccess'] },
   // Its row is missing in a browser tab.
   { query: 'at your cost', found: [] },
 ])('$query finds $found', ({ query, found }) => {

@@ -1,4 +1,5 @@
 import { classNames } from '@vantora/kit/classNames.ts';
+import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { keyboardRows, type Cap, type Keyboard, type Modifier } from './keyboard.ts';
 import { keyName } from './keyName.ts';
@@ -17,6 +18,7 @@ interface KeyboardPictureProps {
 }
 
 export function KeyboardPicture({ keyboard, layer, onMod, ...keys }: KeyboardPictureProps) {
+  const roving = useRoving<HTMLDivElement>('grid');
   const rows = keyboardRows(keyboard, systemWords.systemKey);
   const draw = (cap: Cap, column: number, row: number) => {
     const place = {
@@ -37,6 +39,7 @@ export function KeyboardPicture({ keyboard, layer, onMod, ...keys }: KeyboardPic
   };
   return (
     <div
+      {...roving}
       role="group"
       aria-label="Keyboard"
       data-shape={keyboard.iso ? 'iso' : 'ansi'}
@@ -82,6 +85,7 @@ function KeyCap({ code, keyboard, short, onKey, isShown, picked, onPick }: KeyCa
   return (
     <button
       type="button"
+      data-rove=""
       aria-label={labels.length > 0 ? `${name.full}: ${labels.join(', ')}` : name.full}
       aria-pressed={picked === code}
       title={labels.join('\n') || undefined}
@@ -117,6 +121,7 @@ function ModifierCap({ modifier, layer, onMod }: ModifierCapProps) {
   return (
     <button
       type="button"
+      data-rove=""
       aria-label={`Show ${word ?? glyph} shortcuts`}
       aria-pressed={layer.includes(modifier)}
       onClick={() => onMod(modifier)}
