@@ -30,9 +30,7 @@ export const performersOf = oncePerApp((host: Host): Performers & { forAgents: R
     ...{ faces, lookAlong, lookAt },
     async matte(file, span, output, signal) {
       const { here } = backgroundsOf(host);
-      const missing = await picturesOf(host).models.missing();
-      const isHere = missing && missing.runtimeBytes + missing.models.subject! === 0;
-      const seconds = isHere ? await here.secondsFor(file, span) : null;
+      const seconds = (await picturesOf(host).models.isHere()) ? await here.secondsFor(file, span) : null;
       if (seconds === null || seconds.high > longestMatteSeconds)
         throw new Error('The person cannot be cut out fast enough.');
       const folder = await mkdtemp(join(tmpdir(), 'vna-matte-'));

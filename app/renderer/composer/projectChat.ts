@@ -59,6 +59,11 @@ export function projectChat(project: Folder): ProjectChat {
 export function askInChat(project: Folder, words: string, hint?: string): void {
   const { draft } = projectChat(project);
   if (!draft.ask(words, hint)) draft.add(words);
+  turnToChat();
+}
+
+/** The person goes on writing there. */
+export function turnToChat(): void {
   showChat();
   requestAnimationFrame(focusComposer); // the chat may have been folded until now
 }

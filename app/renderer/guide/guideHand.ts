@@ -84,9 +84,15 @@ export function claimGuide(start: Point) {
       drawing.body.dataset.face = face;
       if (lasts !== undefined) facing = setTimeout(lookAsAlways, lasts);
     },
-    say(words: string | null) {
+    /** `more` stands below, whole. */
+    say(words: string | null, more?: string) {
       if (holder !== own || !drawing) return;
       drawing.words.textContent = words;
+      if (more === undefined) return;
+      const line = document.createElement('span');
+      line.className = 'block whitespace-normal text-ink-2';
+      line.textContent = more;
+      drawing.words.append(line);
     },
     release() {
       if (holder !== own) return;

@@ -288,6 +288,7 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
     playhead,
     play,
     playBackwards,
+    playsBackwards: backwards.isRunning,
     pause,
     /** The person's wish: within the film, and never while it is locked. */
     seek(time: Seconds, { keepPlaying = false } = {}) {

@@ -3,8 +3,9 @@ import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
 import { keyboardTaken } from '@vantora/kit/surfaces/openSurfaces.ts';
 import { useEffect } from 'react';
 import { commentOnChosen, dropEmptyDraft } from '../comments/pointAt.ts';
-import { focusComposer } from '../composer/draft/inlineComposer.ts';
+import { turnToChat } from '../composer/projectChat.ts';
 import { pasteIntoFilm } from '../media/pasteIntoFilm.ts';
+import { shuttle } from '../player/controls/shuttle.ts';
 import { skipSeconds } from '../player/controls/skipSeconds.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { promptToEdit, closePrompt } from '../stage/prompt/stagePrompt.ts';
@@ -108,6 +109,10 @@ const WRITING = new Set<KeyActionId>([
   'trimEnd',
   'passBefore',
   'passAfter',
+  'slipBack',
+  'slipOn',
+  'rollBack',
+  'rollOn',
   'addKeyframe',
   'audioGain',
   'detachAudio',
@@ -133,6 +138,9 @@ function runLinkOffer({ edits }: Film, key: KeyActionId) {
 /** One that answers false has left the key to the browser. */
 const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) => unknown>> = {
   playPause: ({ player }) => togglePlay(player),
+  playBack: ({ player }, { repeat }) => repeat || shuttle(player, true),
+  stop: ({ player }) => player.pause(),
+  playOn: ({ player }, { repeat }) => repeat || shuttle(player, false),
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
   cancel(film) {
@@ -169,7 +177,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     window.addEventListener('keyup', release, { once: true });
   },
   /** Beside what is chosen, else in the chat. A key that is held says it once. */
-  promptToEdit: (_film, { repeat }) => repeat || promptToEdit() || focusComposer(),
+  promptToEdit: (_film, { repeat }) => repeat || promptToEdit() || turnToChat(),
   bringForward: (film) => restackChosen(film, 'bring-forward'),
   sendBackward: (film) => restackChosen(film, 'send-backward'),
   bringToFront: (film) => restackChosen(film, 'bring-to-front'),

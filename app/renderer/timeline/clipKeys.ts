@@ -7,7 +7,16 @@ import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { planDrag } from '../studio/tracks/planDrag.ts';
 import { rowsOf } from '../studio/tracks/trackRows.ts';
-import { endOf, hasChanged, trimClip, trimMembers, type TrimEdge } from '../studio/tracks/trims.ts';
+import {
+  endOf,
+  hasChanged,
+  rollCuts,
+  slipClips,
+  trimClip,
+  trimMembers,
+  type Trim,
+  type TrimEdge,
+} from '../studio/tracks/trims.ts';
 import { nextStep, saveMove, saveTrims } from './saveClips.ts';
 
 /** Presses that follow each other this fast are undone together. Milliseconds. */
@@ -84,6 +93,33 @@ function trimTo(film: Film, edge: TrimEdge): void {
   saveTrims(film, trims.filter(hasChanged));
 }
 
+/** A frame at a time: presses that follow each other are undone together. */
+function byFrame(plan: (clip: TimelineElement, frame: Seconds) => Trim[], what: string, why: string) {
+  return (film: Film, { timeStamp }: KeyboardEvent) => {
+    const clip = clipInHand(film, what);
+    if (!clip) return;
+    const trims = plan(clip, 1 / film.player.store.getState().framesPerSecond);
+    if (trims.length === 0) return film.edits.onNotice(why);
+    const keys = `${what} ${trims.map(({ element }) => keyOf(element)).join('\n')}`;
+    const isOneStep = latest.keys === keys && timeStamp - latest.at < ONE_STEP;
+    latest = { step: isOneStep ? latest.step : nextStep(), keys, at: timeStamp };
+    saveTrims(film, trims.filter(hasChanged), { isFilled: true, step: latest.step });
+  };
+}
+const together = (clip: TimelineElement) => (useStudio.getState().linkedSelection ? withLinked([clip]) : [clip]);
+const slip = (frames: number) =>
+  byFrame(
+    (clip, frame) => slipClips(together(clip), frames * frame),
+    'slip',
+    'Only a video or a sound has another part to show.',
+  );
+const roll = (frames: number) =>
+  byFrame(
+    (clip, frame) => rollCuts(together(clip), 'end', frames * frame, useStudio.getState().elements),
+    'trim',
+    'No clip follows at once, so there is no cut to move.',
+  );
+
 /** As if it was dragged just over the middle of its neighbour. */
 function pass(film: Film, side: 'before' | 'after'): void {
   const clip = clipInHand(film, 'move');
@@ -101,4 +137,8 @@ export const clipKeys = {
   trimEnd: (film) => trimTo(film, 'end'),
   passBefore: (film) => pass(film, 'before'),
   passAfter: (film) => pass(film, 'after'),
-} satisfies Partial<Record<KeyActionId, (film: Film) => unknown>>;
+  slipBack: slip(-1),
+  slipOn: slip(1),
+  rollBack: roll(-1),
+  rollOn: roll(1),
+} satisfies Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) => unknown>>;

@@ -40,11 +40,11 @@ export function saveMove(
   follow();
 }
 
-/** Clips behind them close up, where the person wants that. */
-export function saveTrims(film: Film, trims: readonly Trim[]): void {
+/** Clips behind them close up, where the person wants that. `isFilled`: what they give up is taken by others. */
+export function saveTrims(film: Film, trims: readonly Trim[], { isFilled = false, step = '' } = {}): void {
   if (trims.length === 0) return;
   const { elements, rippleEditEnabled } = useStudio.getState();
-  const closing = rippleEditEnabled ? planRippleAfterTrim(elements, trims) : [];
+  const closing = rippleEditEnabled && !isFilled ? planRippleAfterTrim(elements, trims) : [];
   if (closing === null) film.edits.onNotice('Clip trimmed, but the gap could not be closed.');
   const starts = new Map(closing?.map(({ element, start }) => [keyOf(element), start]));
   const trimmed = new Set(trims.map(({ element }) => keyOf(element)));
@@ -58,7 +58,7 @@ export function saveTrims(film: Film, trims: readonly Trim[]): void {
   const placed = changes.map(
     ({ element, start, duration }) => [keyOf(element), { start, duration, row: element.track }] as const,
   );
-  const { together, follow } = restack(film, new Map(placed));
+  const { together, follow } = restack(film, new Map(placed), step || undefined);
   void film.edits.onResizeElements(changes, together ? { coalesceKey: together } : {});
   follow();
 }

@@ -1,20 +1,27 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
+import { MenuGroup } from '@vantora/kit/popups/MenuGroup.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuRadioGroup } from '@vantora/kit/popups/MenuRadioGroup.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptOptions, TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { useState } from 'react';
-import { failureSentence } from '../frame/reports.ts';
+import { failureSentence, noteError } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
+import { pathOfFile } from '../studio/frameToken.ts';
+import { useStudio } from '../studio/store/studioStore.ts';
 import { languageName } from './scriptText.ts';
 
-/** In which language a recording was heard. Another one has its words made anew. */
+/**
+ * In which language a recording was heard: of several the one that plays now. Another language has its words made anew.
+ */
 export function LanguageMenu({ project, rows }: { project: Folder; rows: readonly TranscriptRow[] }) {
-  const { edits } = useFilm();
+  const { edits, player } = useFilm();
+  const [meant, setMeant] = useState<ProjectPath>();
   const [options, setOptions] = useState<TranscriptOptions>();
-  const row = rows.find(({ state }) => state === 'ready') ?? rows[0]!;
+  const row = rows.find(({ src }) => src === meant) ?? rows.find(({ state }) => state === 'ready') ?? rows[0]!;
+  const name = row.src.split('/').at(-1)!;
   async function run(work: () => Promise<{ kind: string; reason?: string }>) {
     try {
       const { kind, reason } = await work();
@@ -23,44 +30,61 @@ export function LanguageMenu({ project, rows }: { project: Folder; rows: readonl
       edits.onNotice(failureSentence(failure), 'error');
     }
   }
+  function open() {
+    const played = playedAt(player.playhead.time());
+    const now = rows.find(({ src }) => played.includes(src)) ?? row;
+    setMeant(now.src);
+    setOptions(undefined);
+    desktop.transcripts.options(project, now.src).then(setOptions, (failure: unknown) => {
+      noteError(failure, 'script');
+      edits.onNotice('Could not load the spoken language. Close and reopen Script to try again.', 'error');
+    });
+  }
+  const redo = (language: string) => void run(() => desktop.transcripts.redo(project, row.src, { language }));
+  const languages = options && (
+    <MenuRadioGroup
+      value={options.choice.language}
+      options={[
+        { value: 'auto', label: 'Auto-detect' },
+        ...options.languages.filter(({ id }) => id !== 'auto').map(({ id, name }) => ({ value: id, label: name })),
+      ]}
+      onChange={(language) => language !== row.rewrittenWith?.language && redo(language)}
+    />
+  );
+  const shown = languageName(row.detectedLanguage ?? row.language) ?? 'Auto-detect';
   return (
     <DropdownMenu
-      aria-label="Language of the recording"
+      aria-label="Language spoken"
       align="end"
       className="max-h-80 overflow-y-auto"
-      onOpenChange={(open) => {
-        if (open) void desktop.transcripts.options(project, row.src).then(setOptions, () => setOptions(undefined));
-      }}
+      onOpenChange={(isOpen) => isOpen && open()}
       trigger={
         <button
           type="button"
+          aria-label={`Language spoken: ${shown}`}
           className="flex h-tool items-center gap-1 rounded-control px-2 text-tool text-ink-2 hover:bg-hover hover:text-ink"
         >
-          {languageName(row.detectedLanguage ?? row.language) ?? 'Language'}
+          {shown}
           <Icon name="chevronDown" size={12} />
         </button>
       }
     >
       {row.rewrittenWith && (
-        <>
-          <MenuItem onClick={() => void run(() => desktop.transcripts.undoRewrite(project, row.src))}>
-            Bring the words from before back
-          </MenuItem>
-          <MenuSeparator />
-        </>
+        <MenuItem onClick={() => void run(() => desktop.transcripts.undoRewrite(project, row.src))}>
+          Bring the words from before back
+        </MenuItem>
       )}
-      {options ? (
-        <MenuRadioGroup
-          value={options.choice.language}
-          options={[
-            { value: 'auto', label: 'Find out by itself' },
-            ...options.languages.filter(({ id }) => id !== 'auto').map(({ id, name }) => ({ value: id, label: name })),
-          ]}
-          onChange={(language) => void run(() => desktop.transcripts.redo(project, row.src, { language }))}
-        />
-      ) : (
-        <MenuItem disabled>No other language can be had now</MenuItem>
-      )}
+      <MenuItem disabled={!options} onClick={() => redo(options!.choice.language)}>
+        Transcribe again
+      </MenuItem>
+      <MenuSeparator />
+      {rows.length > 1 ? <MenuGroup label={name}>{languages}</MenuGroup> : languages}
     </DropdownMenu>
   );
 }
+
+const playedAt = (time: Seconds): (ProjectPath | undefined)[] =>
+  useStudio
+    .getState()
+    .elements.filter(({ duration, src, start }) => src && time >= start && time < start + duration)
+    .map(({ src = '' }) => pathOfFile(src));

@@ -24,6 +24,7 @@ import { useScriptSpans } from '../studio/words/scriptSpans.ts';
 import { takeClicks } from '../studio/words/takeClicks.ts';
 import { ClipMark, NextClip } from './ClipMark.tsx';
 import { followWords, showWord } from './followWords.ts';
+import { playWords } from './playWords.ts';
 import { useStore } from 'zustand';
 import { dismissHint, dismissedHintsOf, withHints } from './speakerHints.ts';
 import type { Suggestion } from './suggestions/useSuggestions.ts';
@@ -190,6 +191,12 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     onCopy(chosen.map(({ text }) => text).join(' '));
   }
 
+  function playOrPause() {
+    const said = chosen.filter(({ cut }) => !cut);
+    if (said.length === 0 || film.player.store.getState().playing) togglePlay(film.player);
+    else playWords(film.player, { start: said[0]!.start, end: Math.max(...said.map(({ end }) => end)) });
+  }
+
   function press(event: KeyboardEvent<HTMLElement>) {
     if ((event.target as Element).closest('input')) return;
     const { nativeEvent } = event;
@@ -198,7 +205,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     else if ((event.key === 'Backspace' || event.key === 'Delete') && selection) void change(false);
     else if (pressMatches(nativeEvent, 'mod+c') && selection) copy('key');
     else if (pressMatches(nativeEvent, 'f') && selection) setFixing(true);
-    else if (event.key === ' ') togglePlay(film.player);
+    else if (event.key === ' ') playOrPause();
     else if (pressMatches(nativeEvent, 'alt+ArrowUp')) goTo(top - 1);
     else if (pressMatches(nativeEvent, 'alt+ArrowDown')) goTo(top + 1);
     else if (!choice.moveBy(event)) return;

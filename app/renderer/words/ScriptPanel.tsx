@@ -30,7 +30,7 @@ import { SpeakerFileList } from './SpeakerFileList.tsx';
 import { SuggestionsBar } from './suggestions/SuggestionsBar.tsx';
 import { useSuggestions } from './suggestions/useSuggestions.ts';
 import { TabEdits } from './tabEdits/TabEdits.tsx';
-import { TranscriptLine } from './TranscriptLine.tsx';
+import { TranscriptLines } from './TranscriptLine.tsx';
 import { useScriptSpans } from '../studio/words/scriptSpans.ts';
 import { useScript } from './filmScript.ts';
 
@@ -183,11 +183,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       )}
       {talk && <SpeakerFileList files={talk.files} speakers={speakers} />}
       {cleaned && <p className="m-0 flex-none px-3.5 pb-2 text-tool text-ink-3">The edit took out {cleaned}.</p>}
-      {rows
-        .filter(({ state }) => state !== 'ready')
-        .map((row) => (
-          <TranscriptLine key={row.src} project={project.path} row={row} />
-        ))}
+      <TranscriptLines project={project.path} rows={rows} />
       {!blocks ? (
         <p role="status" className="flex animate-late items-center gap-2 px-3.5 text-tool text-ink-2">
           <LiveDiamond /> Reading the words…

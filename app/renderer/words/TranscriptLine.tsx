@@ -1,37 +1,143 @@
+import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
-import type { TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
-import { useState } from 'react';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Queued, TranscriptCause, TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
+import { useEffect, useEffectEvent, useState, type ReactNode } from 'react';
+import { openKeyAsk } from '../frame/keyAsk.ts';
 import { failureSentence } from '../frame/reports.ts';
+import { useFilm } from '../studio/FilmContext.ts';
 
-const nameOf = (path: string) => path.split('/').at(-1)!;
+const nameOf = (path: ProjectPath) => path.split('/').at(-1)!;
+const isWorking = ({ state }: TranscriptRow) => state === 'queued' || state === 'running';
+const isWordless = ({ code }: Pick<TranscriptRow, 'code'>) => code === 'no-sound' || code === 'no-words';
+/** The file itself is at fault: another one may be better. */
+const ofTheFile: readonly (TranscriptCause | undefined)[] = [
+  'length',
+  'invalid_data',
+  'encode',
+  'too_long',
+  'bad_audio',
+];
 
-/** How far a recording is from being written down, and what is in the way. */
+/** How far the film's recordings are from being written down, and what is in the way. */
+export function TranscriptLines({ project, rows }: { project: Folder; rows: readonly TranscriptRow[] }) {
+  const [rewriting, setRewriting] = useState<readonly ProjectPath[]>([]);
+  const fresh = rows.filter((row) => isWorking(row) && row.readable && !rewriting.includes(row.src));
+  if (fresh.length > 0) setRewriting([...rewriting, ...fresh.map(({ src }) => src)]);
+  const silent = rows.filter(isWordless);
+  return (
+    <>
+      {rows.map((row) => {
+        if (row.state !== 'ready')
+          return !isWordless(row) && <TranscriptLine key={row.src} project={project} row={row} />;
+        const isNew = rewriting.includes(row.src) && row.rewrittenWith !== undefined;
+        return isNew && <Rewritten key={row.src} project={project} src={row.src} />;
+      })}
+      {silent.length > 0 && (
+        <Line>{silent.length === 1 ? 'No speech in this clip.' : `No speech in ${silent.length} clips.`}</Line>
+      )}
+      {[...new Set(rows.flatMap(({ speakerNote }) => speakerNote ?? []))].map((note) => (
+        <Line key={note}>{note}</Line>
+      ))}
+    </>
+  );
+}
+
+const Line = ({ children }: { children: ReactNode }) => (
+  <p role="status" className="m-0 flex flex-none items-baseline gap-2 px-3.5 pb-2 text-tool text-ink-2">
+    {children}
+  </p>
+);
+
 export function TranscriptLine({ project, row }: { project: Folder; row: TranscriptRow }) {
+  const { edits } = useFilm();
   const [refusal, setRefusal] = useState<string>();
-  const { src, state, reason, progress } = row;
-  const share = progress?.totalBytes ? ` ${Math.floor((progress.receivedBytes / progress.totalBytes) * 100)}%` : '';
-  const isWorking = state === 'queued' || state === 'running';
-  async function ask() {
+  const { cause, reason, src, state, unreadable } = row;
+  async function ask(work: () => Promise<Queued> = async () => desktop.transcripts.readOne(project, src)) {
     setRefusal(undefined);
     try {
-      const answer = await desktop.transcripts.readOne(project, src);
+      const answer = await work();
       if (answer.kind === 'unavailable') setRefusal(answer.reason);
     } catch (failure) {
       setRefusal(failureSentence(failure));
     }
   }
+  const online = useEffectEvent(() => void ask());
+  const waitsForNet = state === 'unavailable' && cause === 'offline';
+  useEffect(() => {
+    if (!waitsForNet) return;
+    window.addEventListener('online', online);
+    return () => window.removeEventListener('online', online);
+  }, [waitsForNet]);
+
+  function act(): [label: string, press: () => unknown] | undefined {
+    if (unreadable === 'newer' || cause === 'writing' || isWordless(row)) return undefined;
+    if (cause === 'key' || cause === 'limit')
+      return ['Add API key', () => openKeyAsk({ from: 'script', then: () => void ask() })];
+    if (unreadable || ofTheFile.includes(cause))
+      return [
+        'Choose another file',
+        async () => {
+          const files = await chooseFiles({ multiple: true, accept: unreadable ? '' : 'video/*,audio/*' });
+          if (files.length > 0) await edits.onFileDrop(files);
+        },
+      ];
+    return [state === 'none' ? 'Transcribe' : 'Try now', () => ask()];
+  }
+  const action = isWorking(row) ? undefined : act();
   return (
-    <p role="status" className="m-0 flex flex-none items-baseline gap-2 px-3.5 pb-2 text-tool text-ink-2">
-      {isWorking && <LiveDiamond />}
+    <Line>
+      {isWorking(row) && <LiveDiamond />}
       <span className="min-w-0">
-        <b className="font-medium text-ink">{nameOf(src)}</b>{' '}
-        {isWorking
-          ? `${state === 'queued' ? 'waits to be written down' : progress?.phase === 'download' ? `is fetched for that${share}` : 'is being written down'}…`
-          : (refusal ?? reason ?? 'has not been written down.')}{' '}
-        {!isWorking && <TextButton onClick={() => void ask()}>{reason ? 'Try again' : 'Write it down'}</TextButton>}
+        <b className="font-medium text-ink">{nameOf(src)}</b> {refusal ?? wordsFor(row) ?? reason}{' '}
+        {action && <TextButton onClick={() => void action[1]()}>{action[0]}</TextButton>}
       </span>
-    </p>
+    </Line>
+  );
+}
+
+function wordsFor({
+  cause,
+  code,
+  progress,
+  readable,
+  reason = '',
+  state,
+  unreadable,
+}: TranscriptRow): string | undefined {
+  if (state === 'queued') return 'Waiting to write the script';
+  if (state === 'running' && progress?.phase === 'download') {
+    const { receivedBytes, totalBytes } = progress;
+    return `Preparing to write the script${totalBytes ? ` ${Math.floor((receivedBytes / totalBytes) * 100)}%` : ''}`;
+  }
+  if (state === 'running')
+    return readable ? 'Rewriting the script · your words stay until it’s done' : 'Writing the script';
+  if (state === 'none') return 'Not transcribed yet.';
+  if (unreadable === 'newer') return 'saved by a newer version of Vantora. Update to open it.';
+  if (unreadable || isWordless({ code })) return reason;
+  if (cause === 'writing') return 'Still being saved.';
+  if (cause === 'offline') return 'Couldn’t transcribe: you’re offline. It starts again when you’re back online.';
+  return `Couldn’t transcribe. ${reason}`.trim();
+}
+
+/** The words from before can be had back, here for as long as the panel is open, and later in the menu of languages. */
+function Rewritten({ project, src }: { project: Folder; src: ProjectPath }) {
+  const [undo, setUndo] = useState<{ at: 'offered' | 'done'; why?: string }>({ at: 'offered' });
+  async function bringBack() {
+    setUndo({ at: 'done' });
+    const failed = { reason: 'Could not bring the old words back.' };
+    const answer = await desktop.transcripts
+      .undoRewrite(project, src)
+      .catch(() => ({ kind: 'unavailable', ...failed }));
+    if ('reason' in answer) setUndo({ at: 'offered', why: answer.reason });
+  }
+  return (
+    <Line>
+      <span className="min-w-0">
+        <b className="font-medium text-ink">{nameOf(src)}</b> {undo.why ?? 'Script rewritten'}{' '}
+        {undo.at === 'offered' && <TextButton onClick={() => void bringBack()}>Undo</TextButton>}
+      </span>
+    </Line>
   );
 }

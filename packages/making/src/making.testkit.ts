@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
-import { useOwnProbe } from './ownProbe.testkit.ts';
+import { useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 
 /** The maker's services, a project, and somebody whose plan pays for all that is made for it. */
 export async function openMaking() {

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openHouse } from '../../../dev/service/house.ts';
-import { useOwnProbe } from './ownProbe.testkit.ts';
+import { useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import {
   beginLife,
   type Life,

@@ -47,6 +47,12 @@ export function createPictureModels({ env, folder, isPlayed }: ModelParts) {
   return {
     missing,
 
+    /** Whether it works at once, without a download. */
+    async isHere(): Promise<boolean> {
+      const left = await missing();
+      return left !== undefined && left.runtimeBytes + left.models[subjectModel]! === 0;
+    },
+
     /** False: called off. */
     async ensure(ids: readonly string[], { onProgress, signal }: Ensuring = {}): Promise<boolean> {
       if (isPlayed) return true;

@@ -39,13 +39,14 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
     if (typeof record === 'string')
       return { src, sha, state: 'unavailable', unreadable: record, reason: unreadableWords[record] };
     if (record && !all.has(record.src)) void transcripts.followName(project, src, record);
-    const { language, detectedLanguage } = record ?? {};
+    const { language, detectedLanguage, speakerNote } = record ?? {};
     const rewrittenWith = record ? await rewrites.with(project, record) : undefined;
     const row = {
       src,
       sha,
       ...(language && { language }),
       ...(detectedLanguage && { detectedLanguage }),
+      ...(speakerNote && { speakerNote }),
       readable: record !== null,
       provenance: provenanceOf(record),
       ...(rewrittenWith && { rewrittenWith }),
@@ -73,12 +74,11 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
     async words(project: Folder, src: ProjectPath): Promise<PageWords | null> {
       const record = await store.readable(project, await hashOf(project, src));
       if (!record) return null;
-      const { detectedLanguage, speakerNote, words } = record;
+      const { detectedLanguage, words } = record;
       const speakerHints = (await readSpeakerHints(project))[src];
       return {
         words,
         ...(detectedLanguage && { detectedLanguage }),
-        ...(speakerNote && { speakerNote }),
         ...(speakerHints && { speakerHints }),
       };
     },

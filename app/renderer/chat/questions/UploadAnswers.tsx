@@ -10,6 +10,7 @@ import { useEffect, useRef, useState, type ComponentProps, type DragEvent } from
 import { pillFace } from '../../composer/prompt/pillFace.ts';
 import { TileThumb, type StripItem } from '../../composer/strip/TileThumb.tsx';
 import { failureSentence } from '../../frame/reports.ts';
+import { carryUpload } from '../../guide/carryUpload.ts';
 import { importFiles } from '../../studio/saves/importFiles.ts';
 import { useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { CameraTake, takeKinds, type TakeKind } from './CameraTake.tsx';
@@ -30,6 +31,7 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
   const [failure, setFailure] = useState<{ why: string; files?: readonly File[] }>();
   const [over, setOver] = useState(false);
   const [take, setTake] = useState<TakeKind>();
+  const whole = useRef<HTMLDivElement>(null);
   // The person may choose more while a file is copied.
   const addNow = useRef(onAdd);
   useEffect(() => {
@@ -44,6 +46,7 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
       const added = await importFiles(place.project.id, many ? files : files.slice(0, 1));
       setFailure(added.note ? { why: added.note } : undefined);
       if (added.files.length > 0) addNow.current(added.files.map((path) => UPLOAD_PREFIX + path));
+      if (added.files[0] !== undefined && whole.current) void carryUpload(added.files[0], whole.current);
     } catch (problem) {
       setFailure({ why: failureSentence(problem), files });
     } finally {
@@ -61,6 +64,7 @@ export function UploadAnswers({ chosen, many, onAdd, onRemove }: UploadAnswersPr
 
   return (
     <div
+      ref={whole}
       data-upload-answers
       data-over={over || undefined}
       className="flex flex-col gap-1.5 rounded-control text-tool outline-offset-4 outline-accent-ink data-over:outline-[1.5px] data-over:outline-dashed"

@@ -179,7 +179,7 @@ function openWords(meanwhile: (road: ReturnType<typeof openRoad>) => unknown = (
     ...road.parts,
     readSaved: async (path) => road.disk.get(path)!,
     catchUp: async () => {},
-    expect: () => {},
+    expect: road.queue.expect,
     service: () => ({
       async edit(_project, html, edits) {
         const was = { 'scene.html': road.disk.get('scene.html')! };
@@ -221,6 +221,13 @@ test('cuts that are made faster than they are written all go into the film', asy
   const saved = await Promise.all(['a', 'b', 'c', 'd', 'e', 'f'].map((word) => words.cut(at(word))));
   expect([saved.every(({ status }) => status === 'saved'), disk.get('index.html')]).toEqual([true, `${FILM}abcdef`]);
   expect(said.steps).toHaveLength(6);
+});
+
+test('who undoes while a word is being cut means that cut', async () => {
+  const { disk, queue, words } = openWords(() => new Promise((settle) => setTimeout(settle)));
+  void words.cut(at('a'));
+  await queue.settle({ onlyCurrent: true });
+  expect(disk.get('index.html')).toBe(`${FILM}a`);
 });
 
 test.each(['index.html', 'scene.html'])('words are not put back over a change to %s', async (path) => {

@@ -119,8 +119,11 @@ export function linkOffers(
   const partner = findLinkedPartner(clip, elements);
   if (clip.tag === 'video' && clip.hasAudio !== false && !partner)
     offers.push({ label: 'Detach audio', key: 'detachAudio', wish: { kind: 'detach', element: clip } });
-  if (group.length > 1) offers.push({ label: 'Unlink', key: 'linkToggle', wish: { kind: 'unlink', elements: group } });
-  else if (chosen.length > 1)
+  if (group.length > 1) {
+    const others = group.filter((one) => one !== clip);
+    const label = `Unlink from ${others.length > 1 ? `${others.length} clips` : `“${others[0]?.label}”`}`;
+    offers.push({ label, key: 'linkToggle', wish: { kind: 'unlink', elements: group } });
+  } else if (chosen.length > 1)
     offers.push({ label: 'Link', key: 'linkToggle', wish: { kind: 'link', elements: [...chosen] } });
   if (!partner) return offers;
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { clips } from './clips.testkit.ts';
-import { planRippleAfterTrim, trimClip, trimMembers } from './trims.ts';
+import { planRippleAfterTrim, rollCuts, slipClips, trimClip, trimMembers } from './trims.ts';
 
 const recording = { tag: 'video', playbackStart: 1, sourceDuration: 10 };
 const film = clips(['a', 0, 2, 6, recording], ['b', 0, 8, 10], ['c', 1, 9, 11], ['music', 2, 0, 12]);
@@ -33,6 +33,35 @@ test('a gap closes for every picture behind it, on any row; sounds stay', () => 
   // "d" began before the gap, so it stays, and "c" has no room to come.
   const beside = clips(['a', 0, 2, 6], ['b', 0, 8, 10], ['d', 1, 1, 9], ['c', 1, 9, 11]);
   expect(planRippleAfterTrim(beside, [trimClip(beside[0]!, 'end', -2, beside)])).toBeNull();
+});
+
+test('a cut moves as far as both sides of it, and their sounds, can go; nothing else does', () => {
+  const seen = { tag: 'video', playbackStart: 1, sourceDuration: 6 };
+  const cut = clips(
+    ['a', 0, 0, 4, seen],
+    ['b', 0, 4, 8, seen],
+    ['c', 0, 8, 9],
+    ['a~', 1, 0, 4, { ...seen, tag: 'audio' }],
+  );
+  const timesOf = (delta: number, members = [cut[0]!]) =>
+    rollCuts(members, 'end', delta, cut).map(({ element, start, duration }) => [element.id, start, start + duration]);
+  expect(timesOf(0.5)).toEqual([
+    ['a', 0, 4.5],
+    ['b', 4.5, 8],
+  ]);
+  // The first recording has one second more, the second one begins a second before.
+  expect(timesOf(3)[0]).toEqual(['a', 0, 5]);
+  expect(timesOf(-3)[1]).toEqual(['b', 3, 8]);
+  expect(rollCuts([cut[2]!], 'end', 1, cut)).toEqual([]);
+});
+
+test.each([
+  { by: 0.5, playbackStart: 1.5 },
+  { by: 9, playbackStart: 2 },
+  { by: -9, playbackStart: 0 },
+])('a clip shows what was recorded $by seconds later, as far as there is any', ({ by, playbackStart }) => {
+  const [clip] = clips(['a', 0, 3, 7, { tag: 'video', playbackStart: 1, sourceDuration: 6 }]);
+  expect(slipClips([clip!], by)).toEqual([{ element: clip, start: 3, duration: 4, playbackStart }]);
 });
 
 test('one locked clip among the chosen keeps the others from being trimmed with the grabbed one', () => {

@@ -61,8 +61,61 @@ export function trimClip(
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
 
-export function hasChanged({ element, start, duration }: Trim): boolean {
-  return start !== element.start || duration !== element.duration;
+export function hasChanged({ element, start, duration, playbackStart = element.playbackStart }: Trim): boolean {
+  return start !== element.start || duration !== element.duration || playbackStart !== element.playbackStart;
+}
+
+/**
+ * The cut at this edge of each clip moves: what the clip gives up its neighbour takes, so that nothing else moves. All go as
+ * far as each of them can. Nothing for clips that no other adjoins.
+ */
+export function rollCuts(
+  members: readonly TimelineElement[],
+  edge: TrimEdge,
+  delta: Seconds,
+  elements: readonly TimelineElement[],
+): Trim[] {
+  const other = edge === 'start' ? 'end' : 'start';
+  const cutOf = (clip: TimelineElement, at: TrimEdge) => (at === 'start' ? clip.start : endOf(clip));
+  const pairs = members.flatMap((clip): [TimelineElement, TrimEdge][] => {
+    const neighbour = elements.find(
+      (one) => one !== clip && one.track === clip.track && Math.abs(cutOf(one, other) - cutOf(clip, edge)) < EPSILON,
+    );
+    return neighbour && canTrimEdge(neighbour)
+      ? [
+          [clip, edge],
+          [neighbour, other],
+        ]
+      : [];
+  });
+  const trimAll = (by: Seconds) => pairs.map(([clip, at]) => trimClip(clip, at, by, []));
+  const ways = trimAll(delta).map((trim, place) => {
+    const at = pairs[place]![1];
+    return (at === 'start' ? trim.start : endOf(trim)) - cutOf(trim.element, at);
+  });
+  return trimAll(ways.reduce((least, way) => (Math.abs(way) < Math.abs(least) ? way : least), delta));
+}
+
+/** Another part of the recording plays in the same place. Nothing for what is no recording. */
+export function slipClips(members: readonly TimelineElement[], by: Seconds): Trim[] {
+  const recordings = members.filter(isMedia);
+  const roomOf = ({
+    duration,
+    playbackRate: rate = 1,
+    playbackStart: played = 0,
+    sourceDuration,
+  }: TimelineElement) => ({
+    back: played / rate,
+    on: sourceDuration ? Math.max(0, (sourceDuration - played) / rate - duration) : Infinity,
+  });
+  const rooms = recordings.map(roomOf);
+  const way = clamp(by, -Math.min(...rooms.map(({ back }) => back)), Math.min(...rooms.map(({ on }) => on)));
+  return recordings.map((element) => ({
+    element,
+    start: element.start,
+    duration: element.duration,
+    playbackStart: toMillisecond((element.playbackStart ?? 0) + way * (element.playbackRate ?? 1)),
+  }));
 }
 
 const timesOf = (trim: Trim | undefined) => trim && { start: trim.start, duration: trim.duration };

@@ -1,5 +1,5 @@
 import { shortcutRows } from '@vantora/kit/keys/shortcutRows.ts';
-import { showCombo } from '@vantora/kit/keys/showCombo.ts';
+import { comboCaps, showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { RefObject } from 'react';
 import { create } from 'zustand';
@@ -14,6 +14,15 @@ const places = [
   ['stage', 'Picture'],
   ['project', 'Everywhere'],
 ] as const;
+
+/** What the hand does with a key held down. */
+const drags: [label: string, held: string[], what: string][] = [
+  ['Move a cut: both clips change', ['alt'], 'drag an end'],
+  ['Show another part of a recording', ['mod', 'alt'], 'drag a clip'],
+  ['Move a clip without its linked sound', ['alt'], 'drag a clip'],
+  ['Choose a stretch of the film', ['shift'], 'drag the ruler'],
+];
+const capOf = (modifier: string) => comboCaps(`${modifier}+Enter`)[0];
 
 /** All keys of an open film, by where they work. */
 export function ShortcutSheet({ anchor }: { anchor: RefObject<Element | null> }) {
@@ -52,6 +61,17 @@ function Keys() {
           </dl>
         </section>
       ))}
+      <section className="mb-3 break-inside-avoid">
+        <h3 className="mb-1 font-title">With the pointer</h3>
+        <dl>
+          {drags.map(([label, held, what]) => (
+            <div key={label} className="flex items-baseline gap-3 py-0.5 text-ink-2">
+              <dt className="min-w-0 flex-1">{label}</dt>
+              <dd className="flex-none text-ink">{[...held.map(capOf), what].join(' + ')}</dd>
+            </div>
+          ))}
+        </dl>
+      </section>
     </div>
   );
 }

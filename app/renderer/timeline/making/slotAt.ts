@@ -30,7 +30,11 @@ export function slotAt(rows: readonly TrackRow[], at: number, time: Seconds, dur
 }
 
 /** Where a thing of this kind goes that was made for the slot. */
-export function placeOf({ row, start }: Slot, kind: CreationKind, rows: readonly TrackRow[]): DropPlace {
+export function placeOf(
+  { row, start }: Pick<Slot, 'row' | 'start'>,
+  kind: CreationKind,
+  rows: readonly TrackRow[],
+): DropPlace {
   if (row !== null) return { start, track: row };
   // A new row of pictures opens in front of the others, below the titles.
   const first = rows.findIndex((one) => !isWords(one));

@@ -3,7 +3,11 @@ import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ComponentPropsWithRef } from 'react';
-import { keyOf } from '../../studio/clipKey.ts';
+import { turnToChat } from '../../composer/projectChat.ts';
+import { offerRemoval } from '../../pictures/background/removeBackground.ts';
+import { useCanRemoveBackground } from '../../pictures/models/pictureTools.ts';
+import { openPictureEditor } from '../../pictures/pictureEdit.ts';
+import { fileOf, keyOf } from '../../studio/clipKey.ts';
 import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -48,9 +52,10 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
           label={`Ask about ${label}`}
           onClick={() => {
             useStudio.getState().select([keyOf(clip)]);
-            document.querySelector<HTMLElement>('.chat-input')?.focus();
+            turnToChat();
           }}
         />
+        {mayEdit && <RemoveBackground clip={clip} />}
         {plays && mayEdit && (
           <Popover
             aria-label={`Speed, level and fades of ${label}`}
@@ -74,14 +79,6 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
             }}
           />
         )}
-        {!timelineLocked && (
-          <Action
-            icon="scissors"
-            label={`Split ${label} at the playhead`}
-            disabled={refused !== null}
-            onClick={() => edits.onSplitElement(clip, player.playhead.time())}
-          />
-        )}
         <Action
           icon="trash"
           label={`Delete ${label}`}
@@ -96,8 +93,37 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
             currentTarget.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, clientX, clientY }));
           }}
         />
+        {!timelineLocked && (
+          <Action
+            icon="scissors"
+            label={`Split ${label} at the playhead`}
+            disabled={refused !== null}
+            onClick={() => edits.onSplitElement(clip, player.playhead.time())}
+          />
+        )}
       </span>
     </span>
+  );
+}
+
+function RemoveBackground({ clip }: { clip: TimelineElement }) {
+  const film = useFilm();
+  const { label, selector, src, tag, vnaId } = clip;
+  const kind = tag === 'video' ? 'video' : tag === 'img' ? 'image' : undefined;
+  const canRemove = useCanRemoveBackground(kind);
+  const path = src && pathOfFile(src);
+  if (!canRemove || !path || !vnaId) return null;
+  const target = { vnaId, ...(selector && { selector }), file: fileOf(clip) };
+  return (
+    <Action
+      icon="removeBackground"
+      label={`Remove background from ${label}`}
+      onClick={() => {
+        useStudio.getState().select([keyOf(clip)]);
+        if (kind === 'video') void offerRemoval({ project: film.path, file: path, target });
+        else openPictureEditor({ verb: 'removeBackground', project: film, assetPath: path, target });
+      }}
+    />
   );
 }
 

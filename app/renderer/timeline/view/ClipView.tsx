@@ -78,7 +78,12 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
           hidden={clip.hidden}
           locked={clip.timelineLocked}
         >
-          <ClipPicture clip={clip} />
+          <span
+            className="absolute inset-0"
+            style={dragged?.slipped ? { translate: `${dragged.slipped}px` } : undefined}
+          >
+            <ClipPicture clip={clip} />
+          </span>
         </ClipBody>
         <KeyframeStrip clip={clip} chosen={chosen} />
         <SyncBadge clip={clip} />

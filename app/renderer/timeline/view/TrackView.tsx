@@ -13,6 +13,7 @@ import { useLaneReader, useOpenLanes } from '../lanes/openLanes.ts';
 import { useAutoExpand } from '../lanes/useAutoExpand.ts';
 import { RowLanes } from '../lanes/RowLanes.tsx';
 import { ImportFilesButton } from '../dock/ImportFilesButton.tsx';
+import { GenerateMedia } from '../making/GenerateMedia.tsx';
 import { MakingSlots } from '../making/MakingSlots.tsx';
 import { PieceSlot } from '../making/PieceSlot.tsx';
 import { TimelinePointing } from '../pointing/TimelinePointing.tsx';
@@ -183,7 +184,15 @@ export function TrackView() {
       {ready && elements.length === 0 && (
         <EmptyPlace
           {...emptyWords(inScene, atWork)}
-          actions={!inScene && !atWork && <ImportFilesButton />}
+          actions={
+            !inScene &&
+            !atWork && (
+              <>
+                <ImportFilesButton />
+                <GenerateMedia />
+              </>
+            )
+          }
           className="absolute inset-x-0 top-10 bottom-2"
         />
       )}

@@ -8,7 +8,15 @@ import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { startsAfter, planDrag, type DragPlan } from '../../studio/tracks/planDrag.ts';
 import { collectSnapTargets, nearestTarget, typeOfTarget } from '../../studio/tracks/snapping.ts';
-import { hasChanged, trimClip, trimMembers, type Trim, type TrimEdge } from '../../studio/tracks/trims.ts';
+import {
+  hasChanged,
+  rollCuts,
+  slipClips,
+  trimClip,
+  trimMembers,
+  type Trim,
+  type TrimEdge,
+} from '../../studio/tracks/trims.ts';
 import { saveMove, saveTrims } from '../saveClips.ts';
 import { endDrag, showDrag } from './dragPreview.ts';
 import { eachFrame } from './eachFrame.ts';
@@ -40,10 +48,15 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film, grabb
     void (press.shiftKey ? film.edits.onSplitAll(time) : film.edits.onSplitElement(clip, time));
     return;
   }
-  const adds = press.shiftKey || press.metaKey || press.ctrlKey;
+  const box = press.currentTarget.getBoundingClientRect();
+  const edge = grabbed ?? edgeAt(press.clientX, box);
+  // With Alt an edge takes the neighbour's along, and with the command key as well the recording moves within the clip.
+  const slips = press.altKey && (press.metaKey || press.ctrlKey);
+  const rolls = press.altKey && !slips && edge !== null;
+  const adds = !slips && (press.shiftKey || press.metaKey || press.ctrlKey);
   const wasChosen = selectedElementIds.has(key);
-  // With Alt a clip goes without those that are linked to it.
-  const together = linkedSelection && !press.altKey ? withLinked([clip]).map(keyOf) : [key];
+  // Otherwise with Alt a clip goes without those that are linked to it.
+  const together = linkedSelection && (!press.altKey || slips || rolls) ? withLinked([clip]).map(keyOf) : [key];
   if (adds)
     select(
       [...selectedElementIds].filter((one) => !together.includes(one)).concat(wasChosen ? [] : together),
@@ -52,8 +65,6 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film, grabb
   else if (!wasChosen || press.altKey) select(together, key);
   else select(selectedElementIds, key);
 
-  const box = press.currentTarget.getBoundingClientRect();
-  const edge = grabbed ?? edgeAt(press.clientX, box);
   const isRefused = film.edits.timelineBlockReason() !== null || clip.timelineLocked;
   let drag: Drag | undefined;
   let told = false;
@@ -67,7 +78,8 @@ export function pressClip(press: Press, clip: TimelineElement, film: Film, grabb
       }
       // The film may have told its clips anew since the press.
       const held = useStudio.getState().elements.find((one) => keyOf(one) === key);
-      if (!drag && held) drag = edge ? beginTrim(held, edge, film) : beginMove(held, film, press);
+      if (!drag && held && slips) drag = beginSlip(held, film, press);
+      else if (!drag && held) drag = edge ? beginTrim(held, edge, film, rolls) : beginMove(held, film, press);
       drag?.follow(event);
     },
     onEnd(kept) {
@@ -138,9 +150,35 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
   };
 }
 
-function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
+/** Another part of the recording comes into the clip, which stays where it is. */
+function beginSlip(clip: TimelineElement, film: Film, press: Press): Drag {
+  const { elements, selectedElementIds } = useStudio.getState();
+  const members = trimMembers(elements, selectedElementIds, clip);
+  const from = timeAt(press);
+  let trims: Trim[] = [];
+  const frames = eachFrame((pointer) => {
+    trims = slipClips(members, from - timeAt(pointer));
+    const clips = trims.map(({ element, duration, playbackStart = 0, start }) => {
+      const later = (playbackStart - (element.playbackStart ?? 0)) / (element.playbackRate ?? 1);
+      return [keyOf(element), { start, duration, slipped: -later * scaleNow() }] as const;
+    });
+    showDrag({ clips: new Map(clips) });
+  });
+  return {
+    follow: frames.to,
+    end(kept) {
+      frames.stop();
+      if (kept) saveTrims(film, trims.filter(hasChanged), { isFilled: true });
+      endDrag();
+    },
+  };
+}
+
+/** `rolls`: the clip that it adjoins there takes what it gives up. */
+function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film, rolls: boolean): Drag {
   const { elements, selectedElementIds, snapping } = useStudio.getState();
   const members = trimMembers(elements, selectedElementIds, clip);
+  const isFilled = rolls && rollCuts([clip], edge, 0, elements).length > 0;
   const keys = new Set(members.map(keyOf));
   const targets = snapping ? collectSnapTargets(elements, keys, film.player.playhead.time(), beats(film)) : [];
   const edgeTime = edge === 'start' ? clip.start : clip.start + clip.duration;
@@ -150,8 +188,11 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
   const frames = eachFrame((pointer) => {
     const wanted = timeAt(pointer);
     const near = nearestTarget(wanted, targets, scaleNow());
-    trims = members.map((member) => trimClip(member, edge, (near ?? wanted) - edgeTime, elements));
-    const own = trims[members.indexOf(clip)]!;
+    const by = (near ?? wanted) - edgeTime;
+    trims = isFilled
+      ? rollCuts(members, edge, by, elements)
+      : members.map((member) => trimClip(member, edge, by, elements));
+    const own = trims.find(({ element }) => element === clip)!;
     const reached = edge === 'start' ? own.start : own.start + own.duration;
     const snapTime = near !== undefined && Math.abs(reached - near) < 0.001 ? near : null;
     showDrag({
@@ -168,7 +209,7 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film): Drag {
     end(kept) {
       frames.stop();
       showEdge.end();
-      if (kept) saveTrims(film, trims.filter(hasChanged));
+      if (kept) saveTrims(film, trims.filter(hasChanged), { isFilled });
       endDrag();
     },
   };

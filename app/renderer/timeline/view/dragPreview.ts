@@ -9,6 +9,8 @@ interface DraggedClip {
   duration: Seconds;
   /** Pixels by which it follows the hand up or down. */
   lift?: number;
+  /** Pixels by which its recording has moved within it. */
+  slipped?: number;
 }
 
 interface DragPreview {

@@ -55,7 +55,7 @@ export async function joinClips(
       ? [
           `[${at}:a]atrim=${from.toFixed(4)}:${(from + length).toFixed(4)}`,
           'asetpts=PTS-STARTPTS',
-          `apad=whole_dur=${length.toFixed(4)}`,
+          `apad,atrim=end=${length.toFixed(4)}`,
           ...(at ? [`afade=d=${fadeSeconds}`] : []),
           ...(at < known.length - 1 ? [`afade=t=out:d=${fadeSeconds}:st=${(length - fadeSeconds).toFixed(4)}`] : []),
         ]

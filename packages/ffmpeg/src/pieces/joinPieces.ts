@@ -2,6 +2,7 @@ import { replaceWhole } from '@vantora/system/files/writeWhole.ts';
 
 import { fileInput } from '../inputs.ts';
 import { runFfmpeg } from '../runFfmpeg.ts';
+import { dissolve } from './dissolve.ts';
 import { videoInfo } from './videoInfo.ts';
 
 /** The first frames of a file. */
@@ -33,7 +34,7 @@ export function joinPieces(pieces: readonly Piece[], film: Film & { fadeSeconds:
   let offset = 0;
   for (let at = 1; at < pieces.length; at += 1) {
     offset += pieces[at - 1]!.frames / fps - fadeSeconds;
-    chains.push(`[${joined}][p${at}]xfade=transition=fade:duration=${fadeSeconds}:offset=${offset.toFixed(3)}[j${at}]`);
+    chains.push(dissolve([joined, `p${at}`], `j${at}`, { offset, seconds: fadeSeconds }));
     joined = `j${at}`;
   }
   return encode(pieces, chains, { last: joined, frames: Math.round(offset * fps) + pieces.at(-1)!.frames }, film);
@@ -68,14 +69,14 @@ export async function makeLoop(file: string, loop: Output & { fadeSeconds: numbe
     part('body', seam, frames - seam),
     part('tail', frames - seam, frames),
     part('head', 0, seam),
-    `[tail][head]xfade=transition=fade:duration=${seam / fps}:offset=0[seam]`,
+    dissolve(['tail', 'head'], 'seam', { offset: 0, seconds: seam / fps }),
     `[body][seam]concat=n=2:v=1:a=0,format=yuv420p,${counted(fps)}[v]`,
   ];
   return encode([{ file }], chains, { last: 'v', frames: frames - seam }, loop);
 }
 
-/** Times by number; the last picture stays. */
-const counted = (fps: number) => `setpts=N/(${fps}*TB),fps=${fps}:eof_action=pass`;
+/** Times by number; the last picture stays. Older FFmpegs lose one more at the end, so there is one more. */
+const counted = (fps: number) => `setpts=N/(${fps}*TB),fps=${fps}:eof_action=pass,tpad=stop_mode=clone:stop=1`;
 
 /** Some versions of FFmpeg repeat the last picture up to where the input ended, so `frames` says where to stop. */
 async function encode(

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 
 import { concatList } from '../concatList.ts';
 import { ffmpegStatus, forgetFfmpegStatus } from '../ffmpegStatus.ts';
@@ -10,6 +10,7 @@ import { runFfmpeg } from '../runFfmpeg.ts';
 import { cameraPathOf } from './cameraPath.ts';
 import { grayFrames, spacedGrayFrames } from './grayFrames.ts';
 import { concatPieces, joinPieces, makeLoop } from './joinPieces.ts';
+import { useOwnFfmpeg } from '../ownCopy.testkit.ts';
 import { videoInfo } from './videoInfo.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'ffmpeg-pieces-'));
@@ -32,6 +33,8 @@ test.each([
 ])(
   'pieces joined $how lose no frame',
   async ({ make, frames }) => {
+    useOwnFfmpeg(); // whatever that can, newer ones can too
+    onTestFinished(() => void vi.unstubAllEnvs());
     expect(await videoInfo(await make())).toMatchObject({ frames, fps: 30, width: 160, vfr: false });
   },
   60_000,

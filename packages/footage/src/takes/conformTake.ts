@@ -98,11 +98,20 @@ export async function conformTake(
 }
 
 /** The take through these filters, its sound as it is. */
-export async function encodeTake(take: string, output: string, picture: string, signal: AbortSignal): Promise<void> {
+export const encodeTake = (take: string, output: string, picture: string, signal: AbortSignal): Promise<void> =>
+  encodePicture([take], output, ['-map', '0:V:0', '-vf', picture], signal);
+
+/** The first file is the take. */
+export async function encodePicture(
+  files: readonly string[],
+  output: string,
+  picture: readonly string[],
+  signal: AbortSignal,
+): Promise<void> {
   const coding = ['-c:v', 'libx264', '-preset', 'medium', '-crf', '14', ...colourTags, '-color_range', 'tv'];
   await runFfmpeg(
     [
-      ...[...fileInput(take), '-map', '0:V:0', '-map', '0:a?', '-vf', picture],
+      ...[...files.flatMap((file) => fileInput(file)), ...picture, '-map', '0:a?'],
       ...[...coding, '-c:a', 'copy', '-movflags', '+faststart', '-f', 'mp4', output],
     ],
     { signal },

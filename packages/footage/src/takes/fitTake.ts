@@ -13,6 +13,7 @@ import { makeJoins } from '../seams/makeJoins.ts';
 import type { Seam } from '../seams/planSeams.ts';
 import { conformTake, evenSize } from './conformTake.ts';
 import { matchLook } from './matchLook.ts';
+import type { SubjectOf } from './personMatte.ts';
 
 /** Also says of a take that it has the footage's framing. */
 const FIT = '-fit.mp4';
@@ -30,6 +31,8 @@ export interface TakeRequest {
 
 interface TakeOptions {
   lookAt: LookAt;
+  /** Tells a person from the room behind them, where something here can. */
+  subjectOf?: SubjectOf | undefined;
   /** Brings a finished file into the project's assets, under that name or one like it. */
   place: (file: string, name: string) => Promise<ProjectPath>;
   signal: AbortSignal;

@@ -1,4 +1,5 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { dissolve } from '@vantora/ffmpeg/pieces/dissolve.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
@@ -132,11 +133,10 @@ function dissolvedChains(segments: readonly Segment[], size: Size): Chains {
   const chains = segments.map((segment, at) => segmentChain(segment, at, size));
   const shots: string[] = [];
   let length = 0;
-  const seconds = (frames: number) => secondsOf(frames).toFixed(4);
   for (const [at, { from, to }] of segments.entries()) {
     if (follows(segments, at)) {
-      const fade = `xfade=transition=fade:duration=${seconds(seamFrames)}:offset=${seconds(length - seamFrames)}`;
-      chains.push(`[${shots.pop()}][s${at}]${fade}[x${at}]`);
+      const fade = { offset: secondsOf(length - seamFrames), seconds: secondsOf(seamFrames) };
+      chains.push(dissolve([shots.pop()!, `s${at}`], `x${at}`, fade));
       shots.push(`x${at}`);
       length += to - from - seamFrames;
     } else {

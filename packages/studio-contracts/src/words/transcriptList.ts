@@ -49,6 +49,8 @@ export interface TranscriptRow extends Partial<Pick<TranscriptFailure, 'reason' 
   provenance?: 'generated' | 'edited' | 'unknown' | 'missing';
   /** The words were made or corrected anew with this, and the old ones can be brought back. */
   rewrittenWith?: TranscriptChoice;
+  /** What a reader should know of who speaks. */
+  speakerNote?: string;
 }
 
 export interface TranscriptProgress {
@@ -71,7 +73,6 @@ export interface TranscriptOptions {
 export interface PageWords {
   words: TranscriptWord[];
   detectedLanguage?: string;
-  speakerNote?: string;
   /** By the transcript's label of the speaker. */
   speakerHints?: Record<string, SpeakerHint>;
 }

@@ -1,8 +1,11 @@
 import type { LookAt } from '@vantora/footage/faces/face.ts';
 import type { People } from '@vantora/footage/faces/people.ts';
+import type { SubjectOf } from '@vantora/footage/takes/personMatte.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import type { ImportAnswer } from '@vantora/studio-contracts/media/importRecords.ts';
+import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
+import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { toRational } from '@vantora/studio-contracts/exports/frameRate.ts';
@@ -18,6 +21,8 @@ interface FootageToolParts {
   runs: { table: Pick<JobTable, 'find' | 'publish'> };
   wordEdits: { wordsOf: (project: Folder, recording: ProjectPath) => Promise<readonly TranscriptWord[]> };
   footage: { lookAt: LookAt; copies: Folder; people: People };
+  /** Tell a person from the room behind them. */
+  pictures: { engine: Pick<PictureEngine, 'request'>; models: Pick<PictureModels, 'isHere'> };
   bringIn: (request: ImportRequest) => Promise<ImportAnswer>;
 }
 
@@ -26,7 +31,10 @@ const file = z.string().min(1).describe('Video of the project');
 const seconds = z.number().min(0);
 
 /** Work on what a camera has filmed. */
-export function buildFootageTools({ bringIn, footage, runs: { table }, wordEdits }: FootageToolParts): ToolFamily {
+export function buildFootageTools(parts: FootageToolParts): ToolFamily {
+  const { bringIn, footage, pictures, runs, wordEdits } = parts;
+  const { table } = runs;
+  const subjectOf: SubjectOf = (frame, signal) => pictures.engine.request('followThing', { frame }, signal);
   return {
     tools: [
       tool({
@@ -84,7 +92,9 @@ export function buildFootageTools({ bringIn, footage, runs: { table }, wordEdits
           const place = async (made: string, name: string) =>
             (await bringIn({ project, signal, files: [{ file: made, name }] })).files[0]!.relPath;
           const { fitTake } = await import('@vantora/footage/takes/fitTake.ts');
-          return fitTake(project, take, request, { lookAt, place, signal });
+          // Nobody waits for a download that they have not asked for.
+          const matte = (await pictures.models.isHere()) ? { subjectOf } : {};
+          return fitTake(project, take, request, { lookAt, place, signal, ...matte });
         },
       }),
       tool({
