@@ -75,7 +75,7 @@ test.each(kinds)('%s', async (composition) => {
   const said: string[] = [];
   const warn = (sentence: string) => {
     // Which of two ways it is recorded, with the same pictures, depends on how soon its worker answers.
-    const isWay = composition === 'worker-answers.html' && sentence.startsWith('This film is recorded the slow way');
+    const isWay = composition.startsWith('worker-') && sentence.startsWith('This film is recorded the slow way');
     if (!isWay) said.push(sentence);
   };
   const { signal } = new AbortController();

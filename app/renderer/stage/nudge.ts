@@ -69,9 +69,7 @@ function beginNudge(film: Film, all: readonly DomEditSelection[]): (by: Point) =
       clearTimeout(timer);
       forget();
       leave();
-      const writing = write();
-      film.saves.expect(writing);
-      return writing;
+      return film.saves.expect(write());
     };
     const forget = film.saves.beforeSettling(end);
     follow = () => {

@@ -169,7 +169,7 @@ export function beginGesture({
     onEnd(kept) {
       hasEnded = true;
       if (isSweeping) sweep?.end(kept);
-      film.saves.expect(finish(kept).finally(() => letGo?.()));
+      void film.saves.expect(finish(kept).finally(() => letGo?.()));
     },
   });
 

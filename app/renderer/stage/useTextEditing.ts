@@ -56,8 +56,7 @@ export function useTextEditing() {
       letGo.current?.();
       return { saving };
     });
-    film.saves.expect(ending);
-    const { saving } = await ending;
+    const { saving } = await film.saves.expect(ending);
     await saving;
   }, [film, editing]);
   useEffect(() => () => letGo.current?.(), []);

@@ -35,6 +35,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
   const hold = createHandEdits(parts);
   const stage = createStageEdits(parts);
   const drafts = createStyleDrafts({ link: parts.link, commit: stage.handleDomStyleCommitForSelection });
+  const { expect } = parts.queue;
   const { hasCopy, ...clipboard } = createClipboardEdits(parts);
 
   const edits = {
@@ -48,8 +49,8 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     ...createTransitionEdits(parts),
     ...createAttributeEdits(parts),
     ...createFreezeEdit(parts),
-    ...createDropEdits(parts),
-    ...createSceneEdits(parts),
+    ...createDropEdits({ ...parts, expect }),
+    ...createSceneEdits({ ...parts, expect }),
     ...clipboard,
     get canPasteClip() {
       return hasCopy();
@@ -63,7 +64,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
       ...parts,
       service: () => desktop.words,
       readSaved: (path) => parts.queue.between(() => readProjectFile(parts.projectId, path)),
-      expect: parts.queue.expect,
+      expect,
       catchUp: (paths) => parts.queue.between(() => parts.picture.follow(paths)),
     }),
   };

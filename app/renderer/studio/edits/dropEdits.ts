@@ -12,7 +12,7 @@ import { rowsOf } from '../tracks/trackRows.ts';
 import { importFiles } from '../saves/importFiles.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
-import { fail, refuse, type EditParts } from './editParts.ts';
+import { fail, refuse, type EditParts, type ExpectEdit } from './editParts.ts';
 import { comingClip, showComing } from './clipSteps.ts';
 import { clipOfMedium, idOfMedium, insertMedia, type PlacedMedium } from './insertMedia.ts';
 import { createIdFinder } from './newIds.ts';
@@ -27,7 +27,8 @@ type DropEdits = Pick<EditCallbacks, 'onFileDrop'> & {
   placeMade(path: ProjectPath, at: DropPlace, words: string): Saved;
 };
 
-type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'pageKnown' | 'tell'>;
+type DropParts = Pick<EditParts, 'projectId' | 'edit' | 'blockReason' | 'playhead' | 'page' | 'pageKnown' | 'tell'> &
+  ExpectEdit;
 
 const STILL_SECONDS: Seconds = 5;
 /** Of a file that does not answer. Milliseconds. */
@@ -41,9 +42,10 @@ const mayGiveClips = ({ name, type }: File) => isClip(kindOf(name)) || (type ===
 
 /** What is dropped becomes clips: one after another, each on a row of its kind that is free. */
 export function createDropEdits(parts: DropParts): DropEdits {
-  const { projectId, edit, blockReason, playhead, page, pageKnown, tell } = parts;
+  const { projectId, edit, expect, blockReason, playhead, page, pageKnown, tell } = parts;
+  const place = (...given: Parameters<typeof placeNow>) => expect(placeNow(...given));
 
-  async function place(
+  async function placeNow(
     paths: readonly ProjectPath[],
     at: DropPlace | undefined,
     { coalesceKey, made }: { coalesceKey?: string | undefined; made?: string } = {},
@@ -97,25 +99,23 @@ export function createDropEdits(parts: DropParts): DropEdits {
     });
   }
 
+  async function dropMedia(media: readonly MediaDrag[], at?: DropPlace): Saved {
+    // Nothing is brought into a project that may not be changed now.
+    const reason = blockReason();
+    if (reason !== null) return refuse(tell, reason);
+    const undo = { key: `drop:one-undo:${crypto.randomUUID()}`, label: DROPPED };
+    const paths: ProjectPath[] = [];
+    for (const one of media) {
+      if (one.source === 'project') paths.push(one.path);
+      else paths.push(...(await takeFromLibrary(projectId, one.sha, undo)));
+    }
+    return place(paths, at, {
+      coalesceKey: media.some(({ source }) => source === 'library') ? undo.key : undefined,
+    });
+  }
+
   return {
-    async onMediaDrop(media, at) {
-      // Nothing is brought into a project that may not be changed now.
-      const reason = blockReason();
-      if (reason !== null) return refuse(tell, reason);
-      const undo = { key: `drop:one-undo:${crypto.randomUUID()}`, label: DROPPED };
-      try {
-        const paths: ProjectPath[] = [];
-        for (const one of media) {
-          if (one.source === 'project') paths.push(one.path);
-          else paths.push(...(await takeFromLibrary(projectId, one.sha, undo)));
-        }
-        return await place(paths, at, {
-          coalesceKey: media.some(({ source }) => source === 'library') ? undo.key : undefined,
-        });
-      } catch (failure) {
-        return fail(tell, failure);
-      }
-    },
+    onMediaDrop: (media, at) => expect(dropMedia(media, at).catch((failure: unknown) => fail(tell, failure))),
 
     placeFiles: (paths, coalesceKey) => place(paths, undefined, { coalesceKey }),
 

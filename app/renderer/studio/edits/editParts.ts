@@ -22,6 +22,11 @@ export interface EditParts {
   tell: EditCallbacks['onNotice'];
 }
 
+/** For an edit that takes a moment to work out: an undo that is pressed meanwhile means it. */
+export interface ExpectEdit {
+  expect: <Result>(work: Promise<Result>) => Promise<Result>;
+}
+
 /** For an edit that does not get as far as the road. */
 export function refuse(tell: EditParts['tell'], reason: string): Awaited<Saved> {
   tell(reason);

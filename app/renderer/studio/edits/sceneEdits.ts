@@ -11,15 +11,15 @@ import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { planNewTrackRow } from '../tracks/clipMoves.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
-import { fail, refuse, type EditParts } from './editParts.ts';
+import { fail, refuse, type EditParts, type ExpectEdit } from './editParts.ts';
 import { insertInRow } from './insertInRow.ts';
 import { placeClips } from './placeClips.ts';
 
-type SceneParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'page' | 'blockReason' | 'tell'>;
+type SceneParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'page' | 'blockReason' | 'tell'> & ExpectEdit;
 
 /** A new scene stands in front of all the page; it belongs behind the rows above its own. */
 function inRow(html: string, id: string): string {
@@ -58,7 +58,7 @@ function fitBlock(source: OpenSource, host: HtmlElement, html: string, { tags }:
 
 /** Whole compositions, of this project or of another, as clips. */
 export function createSceneEdits(parts: SceneParts): SceneEdits {
-  const { projectPath, edit, read, page, blockReason, tell } = parts;
+  const { projectPath, edit, expect, read, page, blockReason, tell } = parts;
 
   async function insert(path: ProjectPath, at: BlockDrop, step: StepInfo, block?: Block): Saved {
     const target = page();
@@ -98,43 +98,33 @@ export function createSceneEdits(parts: SceneParts): SceneEdits {
     return saved;
   }
 
+  async function addBlock(name: string, at: BlockDrop): Saved {
+    const blocked = blockReason();
+    if (blocked !== null) return refuse(tell, blocked);
+    // Its files and its clip are one step: undone together.
+    const undo = { key: `block:one-undo:${crypto.randomUUID()}`, label: `Added ${name}` };
+    const { tags, target, title } = await desktop.catalog.add(projectPath, name, undo);
+    const step = { label: `Added ${title}`, coalesceKey: undo.key, coalesceMs: null };
+    return insert(target, at, step, { tags, title });
+  }
+
+  async function addProject(project: Folder, at: DropPlace): Saved {
+    const blocked = blockReason();
+    if (blocked !== null) return refuse(tell, blocked);
+    // The copy and its clip are one step: undone together.
+    const undo = { key: `scene:one-undo:${crypto.randomUUID()}`, label: 'Added a project as a scene' };
+    const { sourcePath } = await desktop.assets.placeProjectScene(projectPath, project, undo);
+    const step = { label: undo.label, coalesceKey: undo.key, coalesceMs: null };
+    const saved = await insert(sourcePath, at, step).catch(() => undefined);
+    if (saved?.status === 'saved') return saved;
+    await desktop.assets.removeProjectScene(projectPath, sourcePath);
+    throw new Refusal('That project could not be added as a scene, so its copy was taken back out.');
+  }
+
+  const begin = (adding: Saved) => expect(adding.catch((failure: unknown) => fail(tell, failure)));
   return {
-    onCompositionDrop: (path, at) =>
-      insert(path, at, { label: 'Add composition to timeline' }).catch((failure: unknown) => fail(tell, failure)),
-
-    async onBlockDrop(name, at) {
-      const blocked = blockReason();
-      if (blocked !== null) return refuse(tell, blocked);
-      // Its files and its clip are one step: undone together.
-      const undo = { key: `block:one-undo:${crypto.randomUUID()}`, label: `Added ${name}` };
-      try {
-        const { tags, target, title } = await desktop.catalog.add(projectPath, name, undo);
-        return await insert(
-          target,
-          at,
-          { label: `Added ${title}`, coalesceKey: undo.key, coalesceMs: null },
-          { tags, title },
-        );
-      } catch (failure) {
-        return fail(tell, failure);
-      }
-    },
-
-    async onProjectSceneDrop(project, at) {
-      const blocked = blockReason();
-      if (blocked !== null) return refuse(tell, blocked);
-      // The copy and its clip are one step: undone together.
-      const undo = { key: `scene:one-undo:${crypto.randomUUID()}`, label: 'Added a project as a scene' };
-      try {
-        const { sourcePath } = await desktop.assets.placeProjectScene(projectPath, project, undo);
-        const step = { label: undo.label, coalesceKey: undo.key, coalesceMs: null };
-        const saved = await insert(sourcePath, at, step).catch(() => undefined);
-        if (saved?.status === 'saved') return saved;
-        await desktop.assets.removeProjectScene(projectPath, sourcePath);
-        throw new Refusal('That project could not be added as a scene, so its copy was taken back out.');
-      } catch (failure) {
-        return fail(tell, failure);
-      }
-    },
+    onCompositionDrop: (path, at) => begin(insert(path, at, { label: 'Add composition to timeline' })),
+    onBlockDrop: (name, at) => begin(addBlock(name, at)),
+    onProjectSceneDrop: (project, at) => begin(addProject(project, at)),
   };
 }

@@ -6,7 +6,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { WordEdit, WordEditAnswer, WordStretch } from '@vantora/studio-contracts/words/wordStretch.ts';
-import { fail, refuse, type EditParts } from './editParts.ts';
+import { fail, refuse, type EditParts, type ExpectEdit } from './editParts.ts';
 
 type WordParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason' | 'tell'> & {
   /** Works out the new texts; it writes nothing. */
@@ -15,9 +15,7 @@ type WordParts = Pick<EditParts, 'projectPath' | 'edit' | 'read' | 'blockReason'
   readSaved: (path: ProjectPath) => Promise<string>;
   /** The film shows these files as they are on disk: word of a change may be late. */
   catchUp: (paths: readonly ProjectPath[]) => Promise<void>;
-  /** An edit is being worked out: an undo that is pressed now means it. */
-  expect: (work: Promise<unknown>) => void;
-};
+} & ExpectEdit;
 /** Another program may write while the new texts are worked out. */
 const MOST_TRIES = 3;
 /** What is paid for is not asked for again. */
@@ -83,8 +81,7 @@ export function createWordEdits({
     const next = () => applyNow(...edits);
     const mine = last.then(next, next);
     last = mine;
-    expect(mine);
-    return mine;
+    return expect(mine);
   }
 
   /** `label` gets, and `made` answers, the places of the edits that changed something. */

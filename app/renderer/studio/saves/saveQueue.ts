@@ -72,11 +72,12 @@ export function createSaveQueue({ failureThreshold = 3, onOpen }: SaveQueueOptio
     },
 
     /** Work that will hand over an edit in the end: who settles waits for it. */
-    expect(work: Promise<unknown>): void {
+    expect<Result>(work: Promise<Result>): Promise<Result> {
       const wait = () => work;
       holders.add(wait);
       const forget = () => void holders.delete(wait);
       work.then(forget, forget);
+      return work;
     },
 
     /** Whether somebody shows a change that only `settle` brings on its way. */

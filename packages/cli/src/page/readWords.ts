@@ -41,7 +41,9 @@ const shortestStep = 0.1;
 /** Words that stay are looked at early and late, since the picture behind them changes. */
 const longStretch = 4;
 const shortStretch = 0.8;
-const mostStretches = 3;
+const mostStretches = 4;
+/** People begin to read as soon as words stand. */
+const arrival = 1.6;
 const hiding = 'data-vna-unseen';
 
 interface Look {
@@ -207,15 +209,13 @@ function stillTimes(found: Look[], step: number): WordBlock['still'] {
     .map((run) => ({ from: run[0]!.at, to: run.at(-1)!.at }));
   const { from, to } = longest!;
   const middle = (from + to) / 2;
-  const halves =
-    to - from < longStretch
-      ? [longest!]
-      : [
-          { from: middle, to },
-          { from, to: middle },
-        ];
-  const more = others.filter((other) => other.to - other.from > shortStretch);
-  return [halves[0]!, ...[...halves.slice(1), ...more].slice(0, mostStretches - 1)];
+  const isLong = to - from > longStretch;
+  const more = [
+    ...(to - from > arrival ? [{ from, to: from + arrival }] : []),
+    ...(isLong ? [{ from, to: middle }] : []),
+    ...others.filter((other) => other.to - other.from > shortStretch),
+  ];
+  return [isLong ? { from: middle, to } : longest!, ...more.slice(0, mostStretches - 1)];
 }
 
 function wordsOf(block: Element): Word[] {

@@ -4,8 +4,10 @@ interface Shown {
   /** The property that holds the present frame. */
   name: string;
   file: MovingFile;
-  /** Each frame as an address that a browser shows at once. */
+  canvas: HTMLCanvasElement;
+  /** Frames that were shown, as addresses that a browser shows at once. */
   frames: string[];
+  drawing: Promise<unknown>;
   /** Elements that show it, with the frame that they have. */
   users: Map<HTMLElement, number>;
 }
@@ -21,8 +23,8 @@ interface Place {
 
 const PROPERTIES = ['background-image', 'border-image-source', 'list-style-image', 'mask-image', 'content'];
 const NAMED = /url\("((?:[^"\\]|\\.)*)"\)/g;
-/** More would fill the memory for a small thing. */
-const MOST_FRAMES = 300;
+/** Those of a larger one are drawn anew each time: they would fill the memory. */
+const MOST_PIXELS_KEPT = 60e6;
 
 /**
  * Shows the animated pictures of styles at the film's time. Where a style names one, it is given a variable in its place, which
@@ -41,19 +43,13 @@ export function createMovingStyles(
 
   const load = async (address: string): Promise<Shown | undefined> => {
     const file = await openMovingFile(address);
-    if (!file || file.ends.length > MOST_FRAMES) return undefined;
-    const canvas = page.createElement('canvas');
-    Object.assign(canvas, file.size);
-    const frames: string[] = [];
-    for (const frame of file.ends.keys()) {
-      await drawFrame(file, frame, canvas);
-      frames.push(`url("${canvas.toDataURL()}")`);
-    }
-    file.decoder.close();
+    if (!file) return undefined;
     const one: Shown = {
       name: `--vna-moving-${shown.size}`,
       file,
-      frames,
+      canvas: Object.assign(page.createElement('canvas'), file.size),
+      frames: [],
+      drawing: Promise.resolve(),
       users: new Map([[page.documentElement, -1]]),
     };
     shown.add(one);
@@ -67,17 +63,31 @@ export function createMovingStyles(
     if (!moving) return;
     for (const user of users()) if (!moving.users.has(user)) moving.users.set(user, -1);
     show(moving);
+    await moving.drawing;
     const value = style.getPropertyValue(property).replace(written, `var(${moving.name})`);
     style.setProperty(property, value, style.getPropertyPriority(property));
   };
 
-  const show = ({ file, frames, name, users }: Shown) => {
-    for (const [user, had] of users) {
-      const frame = frameAfter(file, now - clipStartOf(user));
+  const show = (one: Shown) => {
+    for (const [user, had] of one.users) {
+      const frame = frameAfter(one.file, now - clipStartOf(user));
       if (frame === had) continue;
-      users.set(user, frame);
-      user.style.setProperty(name, frames[frame]!);
+      one.users.set(user, frame);
+      const known = one.frames[frame];
+      if (known) user.style.setProperty(one.name, known);
+      else one.drawing = one.drawing.then(() => draw(one, user, frame));
     }
+  };
+  const draw = async (one: Shown, user: HTMLElement, frame: number) => {
+    if (one.users.get(user) !== frame) return; // the film has gone on
+    const { canvas, file, frames, name } = one;
+    let picture = frames[frame];
+    if (!picture) {
+      await drawFrame(file, frame, canvas);
+      picture = `url("${canvas.toDataURL()}")`;
+      if (file.ends.length * canvas.width * canvas.height < MOST_PIXELS_KEPT) frames[frame] = picture;
+    }
+    if (one.users.get(user) === frame) user.style.setProperty(name, picture);
   };
 
   let taking: Promise<unknown> = Promise.resolve();
@@ -91,7 +101,10 @@ export function createMovingStyles(
       now = time;
       for (const one of shown) show(one);
     },
-    settled: () => taking,
+    async settled() {
+      await taking;
+      await Promise.all([...shown].map(({ drawing }) => drawing));
+    },
   };
 }
 

@@ -1,9 +1,16 @@
 import type { FilmClock, Follower } from './filmClock.ts';
 import { painted } from './painted.ts';
 import { realTime } from './realTime.ts';
-import { FILM_TIME, WORKER_SCRIPT, type WorkerAnswer, type WorkerOrder, type WorkerStart } from './workerMessages.ts';
+import {
+  FILM_TIME,
+  WORKER_ENDS,
+  WORKER_SCRIPT,
+  type WorkerAnswer,
+  type WorkerOrder,
+  type WorkerStart,
+} from './workerMessages.ts';
 
-/** A worker that counts for so long is left behind. Milliseconds. */
+/** A worker that says nothing for so long is left behind until it does. Milliseconds. */
 const LONGEST = 10_000;
 
 /**
@@ -33,12 +40,11 @@ export function leadWorkers(page: Window & typeof globalThis, clock: FilmClock) 
       const { href } = new Address(asked, page.document.baseURI);
       if (href.startsWith('blob:')) kept.add(href);
       super(Address.createObjectURL(textFor(href, options?.type === 'module')), options);
-      const { follower, leave } = follow(this);
+      const follower = follow(this, () => clock.leave(follower));
       clock.lead(follower);
       const { terminate } = this;
       this.terminate = () => {
-        clock.leave(follower);
-        leave();
+        follower.end();
         terminate.call(this);
       };
     }
@@ -46,31 +52,44 @@ export function leadWorkers(page: Window & typeof globalThis, clock: FilmClock) 
 }
 
 /** Orders go the way of the film's own messages, so each finds what was sent before it done. */
-function follow(worker: Worker) {
+function follow(worker: Worker, ended: () => void): Follower & { end: () => void } {
   const waiting = new Map<number, (answer: WorkerAnswer | undefined) => void>();
   let last = 0;
   let isIdle = false;
+  /** Blocked, as threads are that wait for work, or never begun. */
+  let isSilent = false;
 
-  worker.addEventListener('message', (event: MessageEvent<{ [FILM_TIME]?: WorkerAnswer } | null>) => {
-    const answer = event.data?.[FILM_TIME];
-    if (!answer) return;
-    event.stopImmediatePropagation();
-    waiting.get(answer.id)?.(answer);
-  });
+  const end = () => {
+    ended();
+    for (const settle of waiting.values()) settle(undefined);
+  };
+  worker.addEventListener(
+    'message',
+    (event: MessageEvent<{ [FILM_TIME]?: WorkerAnswer | typeof WORKER_ENDS } | null>) => {
+      const answer = event.data?.[FILM_TIME];
+      if (!answer) return;
+      event.stopImmediatePropagation();
+      if (answer === WORKER_ENDS) return end();
+      isSilent = false;
+      waiting.get(answer.id)?.(answer);
+    },
+  );
 
   const ask = async (order: Omit<WorkerOrder, 'id'>) => {
     const id = (last += 1);
     const answer = await new Promise<WorkerAnswer | undefined>((settle) => {
       waiting.set(id, settle);
-      realTime.setTimeout(settle, LONGEST);
+      realTime.setTimeout(settle, isSilent ? 0 : LONGEST);
       worker.postMessage({ [FILM_TIME]: { ...order, id } });
     });
     waiting.delete(id);
+    isSilent = !answer;
     isIdle = answer?.isIdle ?? true;
     return answer;
   };
 
-  const follower: Follower = {
+  return {
+    end,
     isIdle: () => isIdle,
     async beat(now, steps) {
       await ask({ now, steps });
@@ -78,12 +97,6 @@ function follow(worker: Worker) {
     async settled(now) {
       const answer = await ask({ now });
       if (answer?.draws) await painted();
-    },
-  };
-  return {
-    follower,
-    leave() {
-      for (const settle of waiting.values()) settle(undefined);
     },
   };
 }

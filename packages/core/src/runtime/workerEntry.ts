@@ -1,7 +1,7 @@
 /** What each worker of a film begins with, before the film's own script (`workerClocks.ts`). */
 import { createFilmClock } from './filmClock.ts';
 import { realTime } from './realTime.ts';
-import { FILM_TIME, type WorkerAnswer, type WorkerOrder, type WorkerStart } from './workerMessages.ts';
+import { FILM_TIME, WORKER_ENDS, type WorkerAnswer, type WorkerOrder, type WorkerStart } from './workerMessages.ts';
 
 /** A canvas of the page shows what was drawn into it with the second frame at the latest. Milliseconds. */
 const LONGEST_FRAME = 60;
@@ -84,8 +84,14 @@ function release() {
   }
 }
 
+const { close } = scope;
+scope.close = () => {
+  scope.postMessage({ [FILM_TIME]: WORKER_ENDS });
+  close.call(scope);
+};
 standAt(address);
-if (isModule) void import(address).finally(release);
+// The page hears of a failure, as of any other in a worker.
+if (isModule) void import(address).catch(scope.reportError).finally(release);
 else {
   try {
     scope.importScripts(address);

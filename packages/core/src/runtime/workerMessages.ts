@@ -25,3 +25,6 @@ export interface WorkerAnswer {
   /** It has a canvas of the page. */
   draws: boolean;
 }
+
+/** What a worker says last, when it ends by itself. */
+export const WORKER_ENDS = 'ends';

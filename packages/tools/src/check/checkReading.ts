@@ -43,9 +43,16 @@ export function readCheckReport(report: CheckReport): CheckReading {
   return { findings, browser: isSkipped ? 'skipped' : 'ran' };
 }
 
-export function baselineOf({ browser, findings }: CheckReading, roots?: readonly string[]): Baseline {
+/** No error, yet the film's viewers miss it. */
+export const isUnread = ({ code = '' }: Finding) => code.startsWith('words_');
+
+export function baselineOf(
+  { browser, findings }: CheckReading,
+  roots?: readonly string[],
+  counts: (finding: Finding) => boolean = isError,
+): Baseline {
   return {
-    errors: new Set(findings.filter(isError).map((finding) => errorKey(finding, roots))),
+    errors: new Set(findings.filter(counts).map((finding) => errorKey(finding, roots))),
     played: browser === 'ran',
   };
 }
@@ -59,9 +66,14 @@ export function isComparable(before: Baseline, after: CheckReading): before is E
 }
 
 /** Each error that is there now and was not before, once; nothing where the two cannot be compared. */
-export function newProblems(before: Baseline, after: CheckReading, roots?: readonly string[]): Problem[] | undefined {
+export function newProblems(
+  before: Baseline,
+  after: CheckReading,
+  roots?: readonly string[],
+  counts: (finding: Finding) => boolean = isError,
+): Problem[] | undefined {
   if (!isComparable(before, after)) return undefined;
-  const added = new Map(after.findings.filter(isError).map((finding) => [errorKey(finding, roots), finding]));
+  const added = new Map(after.findings.filter(counts).map((finding) => [errorKey(finding, roots), finding]));
   return [...added].filter(([key]) => !before.errors.has(key)).map(([, finding]) => problemOf(finding));
 }
 

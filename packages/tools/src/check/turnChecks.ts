@@ -15,6 +15,7 @@ import {
   baselineOf,
   type CheckReading,
   hasPlayErrors,
+  isUnread,
   newProblems,
   readCheckReport,
 } from './checkReading.ts';
@@ -47,6 +48,8 @@ interface OpenCheck {
   pages: Map<ProjectPath, Promise<Baseline>>;
   /** The last look at what the turn has made, for as long as the files are as they were then. */
   after?: { state: string; check: JobCheck };
+  /** What playing the film without an error has told besides. */
+  seen?: CheckReading;
   /** The agent was sent back to work once for each; a fault that it cannot mend must not keep it for ever. */
   wentOn: Set<'scenes' | 'errors'>;
   isFinishing?: true;
@@ -129,12 +132,24 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
     const after = read.findings.some(isError) ? read : readCheckReport(await play(project, signal));
     if (after.browser === 'failed')
       return { state: 'unchecked', cause: 'browser', ...(after.deadline && { why: 'timed-out' }) };
-    if (!after.findings.some(isError)) return { state: 'checked', problems: [] };
+    if (!after.findings.some(isError)) {
+      entry.seen = after;
+      return { state: 'checked', problems: [] };
+    }
     const before = await baselineFor(entry, after);
     const problems = newProblems(before, after, await rootsOf(project));
     return problems
       ? { state: 'checked', problems }
       : { state: 'unchecked', cause: 'unknown' in before ? 'no-before' : 'compare' };
+  }
+
+  /** Words of the film that can no longer be read since this turn. */
+  async function lostWords({ ended: { signal }, job, project, seen }: OpenCheck) {
+    if (!seen?.findings.some(isUnread)) return [];
+    const before = await asBefore(job, async (folder) =>
+      baselineOf(readCheckReport(await play(folder, signal)), await rootsOf(folder), isUnread),
+    );
+    return (before && newProblems(before, seen, await rootsOf(project), isUnread)) ?? [];
   }
 
   /** Nothing where it was called off. */
@@ -184,7 +199,8 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
       .all()
       .some((other) => other !== job && (isAtWork(other) || other.check?.state === 'checking'));
     if (!factsOf(job.engine)?.checkedByApp || wentOn.has('errors') || !isAlone) return undefined;
-    const { problems = [] } = (await check(entry)) ?? {};
+    const { problems: errors = [] } = (await check(entry)) ?? {};
+    const problems = errors.length ? errors : await lostWords(entry);
     if (problems.length) job.notice = "The app's check found a problem this change brought in; the agent is fixing it.";
     table.publish(job);
     if (!problems.length) return undefined;
