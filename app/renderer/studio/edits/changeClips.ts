@@ -1,6 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
-import { lengthenFilm } from '@vantora/core/source/filmSize.ts';
+import { endWithClips, lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
@@ -65,7 +65,9 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     const [selector] = ownSelectors(element);
     if (selector) plans.push(planTweens(selector, was, now));
   }
-  return editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script);
+  return endWithClips(
+    editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script),
+  );
 }
 
 /** The times that {@link changeClips} is going to write, as far as they can be told without reading the file. */

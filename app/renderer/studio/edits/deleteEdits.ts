@@ -1,5 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
+import { endWithClips } from '@vantora/core/source/filmSize.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
@@ -165,5 +166,5 @@ function removeFrom(html: string, targets: readonly Named[]): string {
     session.dispatch({ type: 'removeElement', target: targets });
   });
   // What has stayed behind for a script gets its edit ids within this step.
-  return assignEditIds(removed);
+  return assignEditIds(endWithClips(removed));
 }

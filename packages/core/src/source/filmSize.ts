@@ -1,10 +1,11 @@
 /** How large and how long a film is, in its text. */
-import { elementsIn } from '@vantora/parsers/html/document.ts';
+import { elementsIn, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import postcss from 'postcss';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
+import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 
 const rootOf = ({ page }: OpenSource) => page.querySelector(`[${names.compositionId}]`);
@@ -60,6 +61,35 @@ export function rewriteCompositionSize(html: string, was: Size, now: Size): stri
 export function lengthenFilm(source: OpenSource, end: Seconds): void {
   const root = rootOf(source);
   const declared = parseNumeric(root?.getAttribute(names.duration));
-  if (root && declared !== null && roundForSource(end) > declared)
-    source.setAttribute(root, names.duration, String(roundForSource(end)));
+  if (!root || declared === null || roundForSource(end) <= declared) return;
+  const own = root.querySelector('*') ? (lengthBefore(root) ?? declared) : 0; // one that is empty has no end of its own
+  setLength(source, root, roundForSource(end), own);
+}
+
+/** What the film has grown with is shorter now, or gone: it ends with its last clip again, and never before its own end. */
+export function endWithClips(html: string): string {
+  if (!html.includes(names.grown)) return html;
+  const source = openSource(html);
+  const root = rootOf(source);
+  const own = root ? lengthBefore(root) : undefined;
+  if (!root || own === undefined) return html;
+  const resolver = createRuntimeStartTimeResolver({ documentRef: source.page });
+  const ends = [...root.querySelectorAll(`[${names.start}]`)].map(
+    (clip) => resolver.resolveStartForElement(clip) + (resolver.resolveDurationForElement(clip) ?? Infinity),
+  );
+  const length = roundForSource(Math.max(own, ...ends));
+  if (length === 0 || length >= Number(root.getAttribute(names.duration))) return html;
+  setLength(source, root, length, own);
+  return source.text();
+}
+
+/** Nothing where somebody has given the film another length since. */
+function lengthBefore(root: HtmlElement): Seconds | undefined {
+  const [own, now] = (root.getAttribute(names.grown) ?? '').split(' ').map(Number);
+  return now === parseNumeric(root.getAttribute(names.duration)) ? own : undefined;
+}
+
+function setLength(source: OpenSource, root: HtmlElement, length: Seconds, own: Seconds): void {
+  source.setAttribute(root, names.duration, String(length));
+  source.setAttribute(root, names.grown, length > own ? `${own} ${length}` : null);
 }
