@@ -199,8 +199,12 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     if (clip) void edits.onDeleteElementOnly(clip);
   },
   split({ edits, player }) {
-    const clip = clipMeant();
-    if (clip) void edits.onSplitElement(clip, player.playhead.time());
+    const [clip, time] = [clipMeant(), player.playhead.time()];
+    // Who has cut, goes on and cuts again, means what follows.
+    const here = useStudio
+      .getState()
+      .elements.find((one) => one.track === clip?.track && time > one.start && time < one.start + one.duration);
+    if (clip) void edits.onSplitElement(here ?? clip, time);
     else edits.onNotice('Choose a clip to split.');
   },
 };
