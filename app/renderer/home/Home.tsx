@@ -7,10 +7,10 @@ import { TopBar } from './topBar/TopBar.tsx';
 export function Home() {
   return (
     <HomeFrame>
-      <main {...homeDrag} className="flex min-w-0 flex-1 flex-col px-7 narrow:px-[22px]">
+      <div {...homeDrag} className="flex min-w-0 flex-1 flex-col px-7 narrow:px-[22px]">
         <TopBar />
         <Landing />
-      </main>
+      </div>
     </HomeFrame>
   );
 }

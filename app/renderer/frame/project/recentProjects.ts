@@ -29,9 +29,27 @@ export function refreshProjects(): Promise<void> {
   }));
 }
 
+/** Many projects may change one after another, as while their pictures are made. Milliseconds. */
+const restMs = 250;
+
 export function startRecentProjects(): () => void {
-  void refreshProjects();
-  return desktop.projects.onChanged(() => void refreshProjects());
+  let rest: ReturnType<typeof setTimeout> | undefined;
+  let isStale = false;
+  function hear() {
+    isStale = rest !== undefined;
+    if (isStale) return;
+    void refreshProjects();
+    rest = setTimeout(() => {
+      rest = undefined;
+      if (isStale) hear();
+    }, restMs);
+  }
+  hear();
+  const stop = desktop.projects.onChanged(hear);
+  return () => {
+    stop();
+    clearTimeout(rest);
+  };
 }
 
 /** Settles when the list, or that it cannot be read, has been shown. */
@@ -47,8 +65,22 @@ export function recentsShown(): Promise<void> {
 
 async function read() {
   try {
-    useRecents.setState({ at: 'ready', projects: await desktop.projects.list() }, true);
+    const projects = await desktop.projects.list();
+    useRecents.setState((before) => {
+      const next = withKnown(projects, before.projects);
+      return before.at === 'ready' && next === before.projects ? before : { at: 'ready', projects: next };
+    }, true);
   } catch (failure) {
     useRecents.setState({ at: 'failed', message: failureSentence(failure) });
   }
+}
+
+/** Records that are as they were stay the same ones, and so does a list of them: what shows them is not drawn anew. */
+function withKnown(projects: RecentProject[], before: RecentProject[]): RecentProject[] {
+  const known = new Map(before.map((project) => [project.path, project]));
+  const kept = projects.map((project) => {
+    const last = known.get(project.path);
+    return last && JSON.stringify(last) === JSON.stringify(project) ? last : project;
+  });
+  return kept.length === before.length && kept.every((project, at) => project === before[at]) ? before : kept;
 }

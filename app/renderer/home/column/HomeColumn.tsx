@@ -93,8 +93,10 @@ function FilmsAndIdeas({ live }: { live: boolean }) {
             </span>
           )}
         </div>
+        {/* What is in the panels takes the Tab key. */}
         <Tabs.Panel
           keepMounted
+          tabIndex={-1}
           value="projects"
           data-home-projects
           aria-label="Projects"
@@ -103,7 +105,7 @@ function FilmsAndIdeas({ live }: { live: boolean }) {
           <ProjectsWall live={live && tab === 'projects'} />
         </Tabs.Panel>
         {isThere && (
-          <Tabs.Panel keepMounted value="inspiration" className="flex min-h-0 flex-1 flex-col">
+          <Tabs.Panel keepMounted tabIndex={-1} value="inspiration" className="flex min-h-0 flex-1 flex-col">
             <PanelBoundary name="inspiration">
               <Feed live={live && tab === 'inspiration'} alone={false} prompt={startBarActions} />
             </PanelBoundary>

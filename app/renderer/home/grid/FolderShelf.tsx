@@ -57,10 +57,12 @@ function FolderTile({ folder: { id, name }, isRow, projects }: FolderTileProps) 
         isOver && 'bg-press!',
       )}
     >
-      <PosterFan projects={projects} />
-      <span className="min-w-0 flex-1 truncate">{name}</span>
+      <span className={classNames('grid flex-none place-items-center', isRow ? 'w-16' : 'w-10')}>
+        <PosterFan projects={projects} />
+      </span>
+      <span className={classNames('min-w-0 truncate', isRow ? 'w-48' : 'flex-1')}>{name}</span>
       {isRow && (
-        <span className="min-w-0 flex-2 truncate text-ink-3">{first.join(', ') || 'Empty: drag projects here'}</span>
+        <span className="min-w-0 flex-1 truncate text-ink-3">{first.join(', ') || 'Empty: drag projects here'}</span>
       )}
       <Count>{projects.length}</Count>
     </button>

@@ -8,7 +8,7 @@ import { foldTopOnWheel } from './topFold.ts';
 
 /** The ways to begin on the left, one at a time; the films there are on the right. */
 export function Landing() {
-  const landing = useRef<HTMLDivElement>(null);
+  const landing = useRef<HTMLElement>(null);
   const chosen = useStart((start) => start.way);
   const way = startWays.find(({ id }) => id === chosen) ?? startWays[0]!;
   // The other ways are built only for someone who has asked for one of them.
@@ -21,7 +21,7 @@ export function Landing() {
     return () => page.removeAttribute('data-landing-open');
   }, []);
   return (
-    <div ref={landing} className="flex min-h-0 flex-1 flex-col [overflow-clip-margin:4px] [overflow-y:clip]">
+    <main ref={landing} className="flex min-h-0 flex-1 flex-col [overflow-clip-margin:4px] [overflow-y:clip]">
       <StartFrom way={way.id} />
       <div className="isolate grid min-h-0 flex-1 grid-cols-[minmax(400px,5fr)_7fr] grid-rows-1 gap-9 narrow:grid-cols-[minmax(360px,6fr)_5fr] narrow:gap-[26px]">
         {startWays.map(
@@ -36,6 +36,6 @@ export function Landing() {
           {(live) => <HomeColumn live={live} />}
         </LandingPart>
       </div>
-    </div>
+    </main>
   );
 }

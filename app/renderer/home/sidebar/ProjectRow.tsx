@@ -60,7 +60,7 @@ export function ProjectRow({ folded, folder, place, project }: ProjectRowProps) 
         icon={<ProjectPicture project={project} />}
         label={name}
         spoken={spoken}
-        note={hasActions ? <span className={hasPin ? 'block w-11' : 'block w-5'} /> : note}
+        note={hasActions ? <span className={hasPin ? 'block w-11' : 'block w-5'} /> : <span aria-hidden>{note}</span>}
         folded={folded}
         inside={folder !== undefined}
         onPress={() => void navigateTo({ kind: 'project', path })}

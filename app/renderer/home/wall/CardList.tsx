@@ -2,10 +2,12 @@ import { classNames } from '@vantora/kit/classNames.ts';
 import { Count } from '@vantora/kit/marks/Count.tsx';
 import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useEffect, useMemo, useState, type ReactNode } from 'react';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { VirtualList } from '../../frame/VirtualList.tsx';
 import type { ProjectSection } from '../grid/projectSections.ts';
-import { cardKeyboard } from './cardKeys.ts';
+import { togglePick } from '../picks/picks.ts';
+import { cardKeyboard, type CardAct } from './cardKeys.ts';
 import { letCardsPass } from './letCardsPass.ts';
 import { ProjectCard, type CardLayout } from './ProjectCard.tsx';
 
@@ -31,8 +33,15 @@ export function CardList(props: CardListProps) {
   const { below, children, columns, layout, onPick = null, sections, toSearch, visit } = props;
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const projects = useMemo(() => sections.flatMap(({ list }) => list), [sections]);
-  const order = useMemo(() => projects.map(({ path }) => path), [projects]);
   const keyboard = cardKeyboard({ projects, scroller, toSearch, onlyMoves: onPick !== null });
+  // Cards that stay as they are need not be drawn anew: these look up what holds at the press.
+  const latest = useRef({ keyboard, projects });
+  useEffect(() => void (latest.current = { keyboard, projects }));
+  const actByKey = useCallback<CardAct>((act, project) => latest.current.keyboard.act(act, project), []);
+  const tick = useCallback((path: Folder, extend: boolean) => {
+    const order = latest.current.projects.map((project) => project.path);
+    togglePick(path, order, extend);
+  }, []);
   useEffect(() => {
     visit?.(scroller);
     return () => visit?.(null);
@@ -70,7 +79,7 @@ export function CardList(props: CardListProps) {
             className={classNames('grid', isGrid && `auto-rows-max gap-x-3 gap-y-4 ${columns}`)}
           >
             {(project) => (
-              <ProjectCard project={project} layout={layout} order={order} actByKey={keyboard.act} onPick={onPick} />
+              <ProjectCard project={project} layout={layout} actByKey={actByKey} onTick={tick} onPick={onPick} />
             )}
           </VirtualList>
         </section>

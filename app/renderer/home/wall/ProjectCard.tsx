@@ -6,11 +6,11 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { PROJECT_DRAG } from '@vantora/studio-contracts/dragTypes.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useId, useState } from 'react';
+import { memo, useEffect, useId, useState } from 'react';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { useRollUp } from '../../runs/projectRuns.ts';
-import { togglePick, usePicks } from '../picks/picks.ts';
+import { usePicks } from '../picks/picks.ts';
 import { isExample } from '../projects/isExample.ts';
 import { useRenaming } from '../projects/projectActions.ts';
 import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
@@ -30,16 +30,16 @@ export type CardLayout = 'grid' | 'list';
 interface ProjectCardProps {
   project: RecentProject;
   layout: CardLayout;
-  /** The paths of all that are listed. */
-  order: readonly Folder[];
   /** Keeps the focus among the cards. */
   actByKey: CardAct;
+  /** `extend`: all from the last tick to this one. */
+  onTick: (path: Folder, extend: boolean) => void;
   /** Somebody waits for one of the projects. */
   onPick: ((project: RecentProject) => void) | null;
 }
 
 /** A project on the wall: its film, its name, and what is done to it often. */
-export function ProjectCard({ actByKey, layout, onPick, order, project }: ProjectCardProps) {
+export const ProjectCard = memo(function ProjectCard({ actByKey, layout, onPick, onTick, project }: ProjectCardProps) {
   const { name, path } = project;
   const tile = useId();
   const { isLit, row } = useLit();
@@ -124,7 +124,7 @@ export function ProjectCard({ actByKey, layout, onPick, order, project }: Projec
         {isRow && !isRenamed && <Facts project={project} />}
       </button>
       {isRenamed && nameLine}
-      <CardMarks project={project} order={order} isRow={isRow} isLit={isLit} isPicked={isPicked} canTick={!onPick} />
+      <CardMarks project={project} onTick={onTick} isRow={isRow} isLit={isLit} isPicked={isPicked} canTick={!onPick} />
       {!isRow && !isLit && !hasMenu && (
         <span className="pointer-events-none absolute top-1.5 right-1.5">
           <AwayTag path={path} />
@@ -136,7 +136,7 @@ export function ProjectCard({ actByKey, layout, onPick, order, project }: Projec
       {!isRow && <TileSoundButton tile={tile} />}
     </div>
   );
-}
+});
 
 function Length({ project }: { project: RecentProject }) {
   const length = clockDuration(project.durationSeconds);
@@ -162,7 +162,7 @@ function Facts({ project }: { project: RecentProject }) {
 
 interface CardMarksProps {
   project: RecentProject;
-  order: readonly Folder[];
+  onTick: ProjectCardProps['onTick'];
   isRow: boolean;
   isLit: boolean;
   isPicked: boolean;
@@ -170,7 +170,7 @@ interface CardMarksProps {
 }
 
 /** At the picture's corner: the tick, and whether an agent is at work. */
-function CardMarks({ canTick, isLit, isPicked, isRow, order, project }: CardMarksProps) {
+function CardMarks({ canTick, isLit, isPicked, isRow, onTick, project }: CardMarksProps) {
   const isPicking = usePicks(({ picked }) => picked.length > 0);
   const isWorking = useRollUp(project) === 'working';
   return (
@@ -181,7 +181,7 @@ function CardMarks({ canTick, isLit, isPicked, isRow, order, project }: CardMark
           data-project-tick
           aria-label={`Select ${project.name}`}
           aria-pressed={isPicked}
-          onClick={(event) => togglePick(project.path, order, event.shiftKey)}
+          onClick={(event) => onTick(project.path, event.shiftKey)}
           className="grid size-5 place-items-center rounded-[6px] bg-scrim-film text-film outline-1 -outline-offset-1 outline-film transition-colors aria-pressed:bg-film aria-pressed:text-on-film"
         >
           {isPicked && <Icon name="check" size={13} />}
