@@ -65,7 +65,7 @@ export function Notes({ actions, litId, state, versionId }: NotesProps) {
       ) : (
         <ol
           aria-label="Notes"
-          className="min-h-0 flex-1 overflow-y-auto px-2 py-1 text-read phone:flex-none phone:overflow-visible"
+          className="min-h-0 flex-1 overflow-y-auto px-2 py-1 text-read phone:flex-none phone:overflow-visible phone:pb-4"
         >
           {shown.map((note) => (
             <li key={note.id}>

@@ -170,7 +170,7 @@ function Desk({ name, remove, state, write }: DeskProps) {
           </p>
           <Notes state={state} versionId={version?.id} litId={litId} actions={actions} />
           {state.canComment && (
-            <div className="mx-2.5 mt-auto rounded-panel bg-field px-3 py-2.5 text-read inset-ring inset-ring-line-strong phone:sticky phone:bottom-3 phone:mt-3 phone:shadow-pop">
+            <div className="mx-2.5 mt-auto rounded-panel bg-field px-3 py-2.5 text-read inset-ring inset-ring-line-strong phone:sticky phone:bottom-3 phone:mb-3 phone:shadow-pop">
               <NoteBox
                 key={isPhone && draft ? 'at' : 'all'}
                 autoFocus={isPhone && draft !== null}

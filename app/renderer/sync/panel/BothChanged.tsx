@@ -1,8 +1,9 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import type { SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
+import type { VersionSender } from '@vantora/studio-contracts/sync/projectSync.ts';
+import type { SnapshotSummary, SyncStatus } from '@vantora/studio-contracts/sync/syncStatus.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { changeCount } from '../syncWords.ts';
-import { senderOf, senderWords, versionLine } from '../versionSender.ts';
+import { senderOf, senderWords, sentAgo, versionLine } from '../versionSender.ts';
 import { CombinedVersion } from './CombinedVersion.tsx';
 import { StepButton, SyncNote } from './PanelParts.tsx';
 import type { SyncActions } from './syncActions.ts';
@@ -14,11 +15,12 @@ interface BothChangedProps {
 }
 
 export function BothChanged({ actions, me, status: { changes, conflictSnapshotIds, latest } }: BothChangedProps) {
-  const words = senderWords(latest ? senderOf(latest, me) : { at: 'someone' });
+  const sender = latest ? senderOf(latest, me) : ({ at: 'someone' } as const);
+  const words = senderWords(sender);
   const { computer } = systemWords;
   const sides = [
     { whose: 'Yours', detail: `This ${computer} · ${changeCount(changes)}` },
-    { whose: words.copy, detail: latest ? versionLine(latest, me).replace(/^From /, '') : 'Latest' },
+    { whose: words.copy, detail: (latest && detailOf(latest, sender, me)) || 'Latest' },
   ];
   return (
     <>
@@ -47,3 +49,7 @@ export function BothChanged({ actions, me, status: { changes, conflictSnapshotId
     </>
   );
 }
+
+/** The card of the person's other computer is called that already. */
+const detailOf = (latest: SnapshotSummary, { at }: VersionSender, me: string | undefined) =>
+  at === 'you' ? sentAgo(latest) : versionLine(latest, me).replace(/^From /, '');

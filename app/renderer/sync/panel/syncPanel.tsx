@@ -93,12 +93,12 @@ function updatePanel(
   const { theirs, who } = senderWords(sender);
   const words = {
     named: { title: `${who} sent a version`, get: `Get ${theirs} version` },
-    you: { title: 'You sent a version from another computer', get: 'Get your version' },
+    you: { title: 'You sent a version', get: 'Get your version' },
     someone: { title: 'Someone in this workspace sent a version', get: 'Get the new version' },
   }[sender.at];
   return {
     title: words.title,
-    detail: sentAgo(latest),
+    detail: [sender.at === 'you' && 'From your other computer', sentAgo(latest)].filter(Boolean).join(' · '),
     sign: sender.at === 'named' ? { person: sender.name } : { icon: sender.at === 'you' ? 'laptop' : 'person' },
     more: 'all',
     content: (

@@ -47,7 +47,7 @@ export function CommentPin({
       data-comment-marker={status}
       data-lit={lit || undefined}
       className={classNames(
-        'figures absolute isolate z-1 flex items-center justify-center rounded-full leading-none font-title transition-[scale,opacity] duration-(--time-quick) inert:scale-60 inert:opacity-0 motion-safe:data-lit:scale-125',
+        'figures absolute isolate z-1 flex items-center justify-center rounded-full leading-none font-title whitespace-nowrap transition-[scale,opacity] duration-(--time-quick) inert:scale-60 inert:opacity-0 motion-safe:data-lit:scale-125',
         shapes[shape],
         looks[status],
         className,

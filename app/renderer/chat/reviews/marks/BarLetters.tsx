@@ -3,8 +3,8 @@ import { MarkPin } from './MarkPin.tsx';
 import { stackMarks } from './reviewerMarks.ts';
 import { useReviewerMarks } from './useReviewerMarks.ts';
 
-/** Screen pixels: the width of two letters and a little air. */
-const PIN = 22;
+/** Screen pixels: the width of two letters and a little air, and with a count beside them. */
+const [PIN, COUNTED] = [22, 42];
 
 /** The notes of reviewers along the film's length; the person's own have numbers. */
 export function BarLetters({ width }: { width: number }) {
@@ -18,18 +18,21 @@ export function BarLetters({ width }: { width: number }) {
   const placeOf = ({ at }: { at?: number }) => Math.min(1, at! / duration) * width;
   return (
     <div data-reviewer-bar className="pointer-events-none absolute inset-0 z-3">
-      {stackMarks(timed, (mark) => [placeOf(mark), 0], PIN).map((stack) => (
-        <MarkPin
-          key={stack[0]!.id}
-          stack={stack}
-          marks={marks}
-          place="bar"
-          side="top"
-          shape="large"
-          className="pointer-events-auto -top-0.5 -translate-x-1/2 rounded-full!"
-          style={{ left: `clamp(${PIN / 2}px, ${placeOf(stack[0]!)}px, 100% - ${PIN / 2}px)` }}
-        />
-      ))}
+      {stackMarks(timed, (mark) => [placeOf(mark), 0], PIN).map((stack) => {
+        const half = (stack.length > 1 ? COUNTED : PIN) / 2;
+        return (
+          <MarkPin
+            key={stack[0]!.id}
+            stack={stack}
+            marks={marks}
+            place="bar"
+            side="top"
+            shape="large"
+            className="pointer-events-auto -top-0.5 -translate-x-1/2 rounded-full!"
+            style={{ left: `clamp(${half}px, ${placeOf(stack[0]!)}px, 100% - ${half}px)` }}
+          />
+        );
+      })}
     </div>
   );
 }
