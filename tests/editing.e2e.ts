@@ -64,8 +64,12 @@ test('what is dragged and retyped stands in the file and in the picture, and is 
   await expect.poll(() => words.getAttribute('contenteditable')).toBe('true');
   await page.locator('[data-typing]').waitFor();
   await page.keyboard.type('Last boat');
+  await page.keyboard.press('Shift+ControlOrMeta+ArrowLeft');
+  await page.getByRole('button', { name: 'Bold', exact: true }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('s');
   await page.keyboard.press('Escape');
-  await settled(/>Last boat<\/h1>/);
+  await settled(/>Last <span style="font-weight: 700[^>]*>boats<\/span><\/h1>/);
 
   for (const before of texts.slice(0, -1).toReversed()) {
     await undo(page).click();

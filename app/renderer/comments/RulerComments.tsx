@@ -45,7 +45,12 @@ export function RulerComments() {
         <span className="[:root:has([data-run-guide])_&]:hidden">
           <GuideAtRest
             data-ruler-visit={visited.key}
-            style={{ left: `calc(${(visited.at / duration) * 100}% + 7px)`, top: 13 }}
+            style={{
+              left: `calc(${(visited.at / duration) * 100}% + 7px)`,
+              top: 10,
+              scale: 0.7,
+              transformOrigin: '0 0',
+            }}
           />
         </span>
       )}

@@ -10,6 +10,7 @@ import { keyOf } from '../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { inspectorSectionsFor } from '../studio/layers/inspectorSections.ts';
 import { canRetype } from '../studio/layers/selectElement.ts';
+import { useOpenedByKey } from '../studio/layout/sideColumn.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { chosenGroup } from '../studio/tracks/audioGroups.ts';
 import { rowsOf } from '../studio/tracks/trackRows.ts';
@@ -20,6 +21,7 @@ import { useAnimations } from './useAnimations.ts';
 
 /** Everything about what is chosen, and a way to change it. It bears the name of that thing. */
 export function Inspector({ onClose }: { onClose: () => void }) {
+  const openedByKey = useOpenedByKey('inspector');
   const selection = useStudio((studio) => studio.stageSelection);
   const others = useStudio((studio) => studio.stageOthers);
   const elements = useStudio((studio) => studio.elements);
@@ -37,7 +39,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
   return (
     <section aria-label="Inspector" className="flex min-h-0 flex-1 flex-col text-tool">
       <header className="flex h-[38px] flex-none items-center gap-1 pr-2.5 pl-1.5">
-        <IconButton label="Back to the media" onClick={onClose}>
+        <IconButton label="Back to the media" autoFocus={openedByKey} onClick={onClose}>
           <Icon name="chevronLeft" />
         </IconButton>
         <h2 className="cut-wide flex-1 truncate text-title font-title" title={title}>

@@ -70,6 +70,19 @@ test('dragging the name previews, and saves once on release', () => {
   expect(onCommit.mock.calls).toEqual([[100]]);
 });
 
+test('an arrow that is held steps many times and saves once; the next one goes on from there', () => {
+  const onCommit = vi.fn();
+  // Its owner takes a while to show what was saved.
+  render(<NumberField label="X" value={10} onCommit={onCommit} />);
+  const input = screen.getByLabelText<HTMLInputElement>('X');
+  for (let step = 0; step < 4; step += 1) fireEvent.keyDown(input, { key: 'ArrowUp' });
+  expect([input.value, onCommit.mock.calls]).toEqual(['14', []]);
+  fireEvent.keyUp(input, { key: 'ArrowUp' });
+  fireEvent.keyDown(input, { key: 'ArrowDown' });
+  fireEvent.blur(input);
+  expect(onCommit.mock.calls).toEqual([[14], [13]]);
+});
+
 test('Escape takes a drag back', () => {
   const [onCommit, onPreview] = [vi.fn(), vi.fn()];
   render(<Opacity onCommit={onCommit} onPreview={onPreview} />);
