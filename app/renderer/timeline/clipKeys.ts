@@ -69,6 +69,14 @@ function move(
   saveMove(film, clip, moving, planned, latest.step);
 }
 
+/** Times are written to the millisecond: what stands on a frame is taken to another one, also after many presses. */
+function framesFrom(film: Film, time: Seconds, frames: number): Seconds {
+  const { framesPerSecond } = film.player.store.getState();
+  const frame = Math.round(time * framesPerSecond);
+  const isOnFrame = Math.abs(frame / framesPerSecond - time) < 0.001;
+  return isOnFrame ? (frame + frames) / framesPerSecond - time : frames / framesPerSecond;
+}
+
 /** The arrows with Alt. False: it was no such press. */
 export function takeClipAlong(event: KeyboardEvent, film: Film): boolean {
   const { key, altKey, shiftKey, ctrlKey, metaKey } = event;
@@ -76,9 +84,8 @@ export function takeClipAlong(event: KeyboardEvent, film: Film): boolean {
   if (!altKey || ctrlKey || metaKey || (along === undefined && down === undefined)) return false;
   const clip = clipInHand(film, 'move');
   if (!clip) return true;
-  const frame = 1 / film.player.store.getState().framesPerSecond;
-  if (along !== undefined)
-    move(film, clip, { start: Math.max(0, clip.start + along * (shiftKey ? 1 : frame)) }, event.timeStamp);
+  const by = along === undefined ? 0 : shiftKey ? along : framesFrom(film, clip.start, along);
+  if (along !== undefined) move(film, clip, { start: Math.max(0, clip.start + by) }, event.timeStamp);
   else move(film, clip, { down: down! });
   useStudio.getState().focusOnTimeline(keyOf(clip));
   return true;
@@ -94,11 +101,11 @@ function trimTo(film: Film, edge: TrimEdge): void {
 }
 
 /** A frame at a time: presses that follow each other are undone together. */
-function byFrame(plan: (clip: TimelineElement, frame: Seconds) => Trim[], what: string, why: string) {
+function byFrame(plan: (clip: TimelineElement, film: Film) => Trim[], what: string, why: string) {
   return (film: Film, { timeStamp }: KeyboardEvent) => {
     const clip = clipInHand(film, what);
     if (!clip) return;
-    const trims = plan(clip, 1 / film.player.store.getState().framesPerSecond);
+    const trims = plan(clip, film);
     if (trims.length === 0) return film.edits.onNotice(why);
     const keys = `${what} ${trims.map(({ element }) => keyOf(element)).join('\n')}`;
     const isOneStep = latest.keys === keys && timeStamp - latest.at < ONE_STEP;
@@ -109,13 +116,14 @@ function byFrame(plan: (clip: TimelineElement, frame: Seconds) => Trim[], what: 
 const together = (clip: TimelineElement) => (useStudio.getState().linkedSelection ? withLinked([clip]) : [clip]);
 const slip = (frames: number) =>
   byFrame(
-    (clip, frame) => slipClips(together(clip), frames * frame),
+    (clip, film) => slipClips(together(clip), framesFrom(film, clip.playbackStart ?? 0, frames)),
     'slip',
     'Only a video or a sound has another part to show.',
   );
 const roll = (frames: number) =>
   byFrame(
-    (clip, frame) => rollCuts(together(clip), 'end', frames * frame, useStudio.getState().elements),
+    (clip, film) =>
+      rollCuts(together(clip), 'end', framesFrom(film, endOf(clip), frames), useStudio.getState().elements),
     'trim',
     'No clip follows at once, so there is no cut to move.',
   );
