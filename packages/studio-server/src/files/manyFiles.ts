@@ -49,7 +49,8 @@ const worthAThread = 1000;
 
 /** One for each drive, by its number: a thread that asks a dead one waits for it. */
 const threads = new Map<number, ReturnType<typeof openThread>>();
-const openThread = () => createWorkerThread<ManyFiles, unknown>(() => openWorker(import.meta.url, 'manyFiles'));
+const openThread = () =>
+  createWorkerThread<ManyFiles, unknown>(() => openWorker(import.meta.url, 'manyFiles'), { idleMs: 5000 });
 
 async function ask<Result>(place: Folder, request: ManyFiles): Promise<Result> {
   const { dev } = await stat(place);

@@ -29,6 +29,9 @@ const fromSource =
   "const { workerData } = require('node:worker_threads');" +
   "import('tsx/esm/api').then((tsx) => { tsx.register(); return import(workerData.file); });";
 
+/** Of its own accord a thread takes up to 48 MB for what is gone a moment later; the process itself has as much as this. */
+const youngMb = 12;
+
 interface WorkerSettings {
   heapMb?: number;
   /** Comes as `workerData.data`. */
@@ -41,7 +44,8 @@ interface WorkerSettings {
  * `import.meta.url`.
  */
 export function openWorker(here: string, name: string, { heapMb, data, env }: WorkerSettings = {}): Worker {
-  const options = { name, env, execArgv: [], ...(heapMb && { resourceLimits: { maxOldGenerationSizeMb: heapMb } }) };
+  const resourceLimits = { maxYoungGenerationSizeMb: youngMb, ...(heapMb && { maxOldGenerationSizeMb: heapMb }) };
+  const options = { name, env, execArgv: [], resourceLimits };
   const built = builtModule(here, `${name}.worker`);
   if (built) return new Worker(built, { ...options, workerData: { data } });
   const file = new URL(`./${name}.worker.ts`, here).href;
