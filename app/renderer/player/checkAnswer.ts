@@ -142,7 +142,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
   release: yes,
   flash: yes,
   'assign-audio-group': z.object({ previous: z.array(z.string().nullable()), changed: z.boolean() }),
-  'caption-words': z.object({ boxes: z.array(z.object({ group: count, word: count, rect: box })) }),
+  'caption-words': z.object({ boxes: z.array(box) }),
   levels: z.object({ groups: numbers, master: z.number() }),
   capture: z.custom((value) => value instanceof ImageBitmap),
   grade: yes,

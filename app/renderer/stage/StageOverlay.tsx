@@ -214,7 +214,10 @@ export function StageOverlay() {
     if (!answer) return;
     const [handle] = answer[0] ?? [];
     const found = handle === undefined ? null : await link.requestNewest('hovered', 'probe', [handle]);
-    const rect = found?.elements[0]?.rect;
+    // Of chosen captions a second press means a word.
+    const isChosen = selection !== null && areCaptions(selection) && handle === selection.handle;
+    const words = isChosen ? await link.requestNewest('hovered words', 'caption-words') : null;
+    const rect = words?.boxes.find((word) => isInside({ x, y }, word)) ?? found?.elements[0]?.rect;
     if (asked === presses.current) setHovered(rect && !fillsFilm(rect) ? rect : null);
   }
 

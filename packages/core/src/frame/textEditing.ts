@@ -2,6 +2,7 @@ import type { Box, Point } from '@vantora/studio-contracts/units.ts';
 import { OFF_STAGE_ATTR, ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
+import { wordsOf } from './captions.ts';
 import { seenPart, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
@@ -81,7 +82,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       element.contentEditable = 'true';
       element.focus({ preventScroll: true });
       // Of a line of captions the word that was pressed is meant.
-      const words = whole === element || !at ? [] : [...element.querySelectorAll(':scope > span')];
+      const words = whole === element || !at ? [] : wordsOf(element);
       const word = words.find((one) => isOn(geometry.boxOf(one), at!));
       page.getSelection()?.selectAllChildren(word ?? element);
       const heard = { signal: stop.signal };

@@ -202,7 +202,8 @@ export interface PreviewRequests {
     members: { handle: Handle; group: string | null }[];
     element: { id: string; label: string | null; present: boolean } | null;
   }): { previous: (string | null)[]; changed: boolean };
-  'caption-words'(ask: { words: number[] }): { boxes: { group: number; word: number; rect: Box }[] };
+  /** Of the captions that are shown now. */
+  'caption-words'(): { boxes: Box[] };
   levels(): { groups: Record<string, number>; master: number };
   capture(handle?: Handle): ImageBitmap;
   grade(handle: Handle, grade: Record<string, unknown> | null, effect?: string): true;
