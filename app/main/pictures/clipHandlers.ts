@@ -27,7 +27,7 @@ export interface ClipParts {
 }
 
 /** Following one thing takes the whole computer for a while: nobody should begin what ends tomorrow. */
-const mostFrames = 300;
+const mostFrames = 900;
 
 export function buildClipHandlers({ emit, engine, projects, studio }: ClipParts): Handlers<typeof videoBridge> {
   const running = new Map<string, AbortController>();

@@ -43,7 +43,7 @@ function Row({ kind, path, vnaId }: { kind: 'image' | 'video'; path: ProjectPath
       late = true;
     };
   }, [film, kind, path, vnaId, file, running]);
-  const canRemove = kind === 'image' || (plan !== undefined && removalChoices(plan).length > 0);
+  const canRemove = kind === 'image' || plan === undefined || removalChoices(plan).length > 0;
   if (!canRemove && running === 0) return null;
 
   async function remove() {

@@ -7,6 +7,7 @@ import { noticeChannel, progressNotice } from '../../frame/notices/noticeStore.t
 import { systemWords } from '../../frame/platform.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { beginCanvasJob } from '../../studio/canvasJobs.ts';
+import { timeText } from '../timeText.ts';
 
 /** The element that is to show the result. */
 interface ClipTarget {
@@ -97,14 +98,6 @@ type RemovalPlan = Awaited<ReturnType<typeof desktop.media.removeBackgroundPlan>
 
 /** More than this is worth a question. */
 const LONG: Seconds = 180;
-
-function timeText(most: Seconds, least = most): string {
-  const [unit, name] = most < 55 ? [1, 's'] : most < 5400 ? [60, 'min'] : [3600, 'h'];
-  const [from, to] = [least, most].map((time) =>
-    unit === 1 ? Math.max(5, Math.round(time / 5) * 5) : Math.max(1, Math.round(time / unit)),
-  );
-  return from === to ? `about ${to} ${name}` : `${from} to ${to} ${name}`;
-}
 
 export interface RemovalChoice {
   label: string;

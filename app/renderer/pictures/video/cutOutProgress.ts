@@ -1,3 +1,6 @@
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { timeText } from '../timeText.ts';
+
 interface CutOutProgress {
   stage: 'models' | 'track' | 'write';
   /** Frames. */
@@ -11,9 +14,11 @@ export function tracksFarther({ done, total }: CutOutProgress, shown: number): n
   return percent - shown >= 5 || done === total ? percent : null;
 }
 
-export function cutOutWords(name: string, progress: CutOutProgress): string {
+/** `left`: seconds, once some of it is done. */
+export function cutOutWords(name: string, progress: CutOutProgress, left?: Seconds): string {
   const { stage, done, total } = progress;
   if (stage === 'models') return `Getting ready to cut out ${name}…`;
   if (stage === 'write') return `Writing the cut-out of ${name}…`;
-  return `Cutting out ${name}… ${Math.floor((100 * done) / Math.max(1, total))}%`;
+  const time = left === undefined ? '' : ` · ${timeText(left)} left`;
+  return `Cutting out ${name}… ${Math.floor((100 * done) / Math.max(1, total))}%${time}`;
 }

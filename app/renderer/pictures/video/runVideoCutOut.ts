@@ -17,12 +17,17 @@ export async function runVideoCutOut(
   const cancel = () => void desktop.video.cancelCutOut(project.path, vnaId);
   const progress = beginCanvasJob(project.path, `Cutting out ${name}…`, cancel);
   let shown = -5;
+  let first: { at: number; done: number } | undefined;
   const stop = desktop.video.onCutOutProgress((event) => {
     if (event.projectId !== project.path || event.vnaId !== vnaId) return;
     if (event.stage === 'track') {
       const percent = tracksFarther(event, shown);
+      first ??= { at: Date.now(), done: event.done };
       if (percent === null) return;
       shown = percent;
+      const done = event.done - first.done;
+      const left = ((Date.now() - first.at) / 1000 / done) * (event.total - event.done);
+      return progress.update(cutOutWords(name, event, done > 0 && left > 2 ? left : undefined));
     }
     progress.update(cutOutWords(name, event));
   });
