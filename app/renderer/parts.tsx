@@ -36,6 +36,7 @@ import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
 import { followListOrder } from './home/projects/followListOrder.ts';
+import { listedFocusByPath } from './home/projects/listedFocus.ts';
 import { listViewByPath } from './home/projects/listView.ts';
 import { promptDraftsByPath } from './stage/prompt/stagePrompt.ts';
 import { canvasJobsByPath } from './studio/canvasJobs.ts';
@@ -132,6 +133,7 @@ export const appParts: AppParts = {
     dismissedHintsByPath,
     frameDraftsByPath,
     listViewByPath,
+    listedFocusByPath,
     picksByPath,
     batchByPath,
     stageTabsByPath,

@@ -19,12 +19,7 @@ export function ProjectNameBox({ label, onDone, project }: ProjectNameBoxProps) 
   async function rename(typed: string) {
     const name = typed.trim();
     if (!name || name === project.name) return project;
-    let renamed = project;
-    await renameFrom(
-      project.path,
-      async () => (renamed = await desktop.projects.rename(project.path, name)),
-      pathKeyed,
-    );
+    const renamed = await renameFrom(project.path, () => desktop.projects.rename(project.path, name), pathKeyed);
     await refreshProjects();
     return renamed;
   }

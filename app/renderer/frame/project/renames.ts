@@ -12,17 +12,19 @@ export interface PathKeyed {
 /** Renames that this window began: their own event must not apply them a second time. */
 const pending = new Map<string, RecentProject | 'under way'>();
 
-/** Runs a rename of this window and applies it once, whichever of answer and event comes first. */
+/** Runs a rename of this window and applies it once, whichever of answer and event comes first. Answers the project as it is then. */
 export async function renameFrom(
   path: string,
   rename: () => Promise<RecentProject>,
   stores: PathKeyed[],
-): Promise<void> {
+): Promise<RecentProject> {
   pending.set(path, 'under way');
   try {
     const answer = await rename();
     const heard = pending.get(path);
-    applyRename(path, !heard || heard === 'under way' ? answer : heard, stores);
+    const project = !heard || heard === 'under way' ? answer : heard;
+    applyRename(path, project, stores);
+    return project;
   } finally {
     pending.delete(path);
   }

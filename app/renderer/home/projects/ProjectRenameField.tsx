@@ -1,9 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { ProjectNameBox } from '../../frame/project/ProjectNameBox.tsx';
+import { focusListed } from './listedFocus.ts';
 import { useRenaming, type ListedAs } from './projectActions.ts';
-
-const marks: Record<ListedAs, string> = { row: 'data-session-row', tile: 'data-session-tile' };
 
 export function ProjectRenameField({ as = 'row', project }: { project: RecentProject; as?: ListedAs }) {
   return (
@@ -16,8 +14,4 @@ export function ProjectRenameField({ as = 'row', project }: { project: RecentPro
       }}
     />
   );
-}
-
-function focusListed(as: ListedAs, path: Folder) {
-  requestAnimationFrame(() => document.querySelector<HTMLElement>(`[${marks[as]}="${CSS.escape(path)}"]`)?.focus());
 }
