@@ -69,7 +69,11 @@ async function goThrough(
     note({ code, severity, message, fixHint: 'Put the file there, or name one that exists.', time: at });
 
   const { addresses, shownPage: played } = film;
-  const placeOf = createScriptPlaces({ folder, composition, played, address: addresses.shown });
+  const textOf = async (scriptId: string) => {
+    await page.session.send('Debugger.enable');
+    return (await page.session.send('Debugger.getScriptSource', { scriptId })).scriptSource;
+  };
+  const placeOf = createScriptPlaces({ folder, composition, played, textOf, address: addresses.shown });
   const placing: Promise<void>[] = [];
   page.session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
     const [at, { exception, text }] = [time, exceptionDetails];

@@ -8,6 +8,7 @@ import { createScriptPlaces } from './scriptPlaces.ts';
 const address = 'http://127.0.0.1:4000/key/film/shown.html';
 /** As it is played: other things stand before the film's own lines, and a scene is in it. */
 const played = '<style></style>\n\n  missing.value = 1;\n  twice();\n  gone();';
+const textOf = async () => '\nmissing.value = 1;\n';
 let folder: string;
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'vna-places-'));
@@ -34,7 +35,8 @@ test.each([
     lineNumber: 6,
     place: 'my code.js, line 7',
   },
+  { why: 'a script that waited for fonts', scriptId: '9', lineNumber: 1, place: 'compositions/a.html, line 3' },
   { why: 'a library from elsewhere', url: 'https://cdn.example/lib.js', lineNumber: 6, place: undefined },
 ])('a script that fails is found again: $why', async ({ place, ...thrown }) => {
-  expect(await createScriptPlaces({ folder, played, address, composition: 'index.html' })(thrown)).toBe(place);
+  expect(await createScriptPlaces({ folder, played, address, textOf, composition: 'index.html' })(thrown)).toBe(place);
 });

@@ -5,8 +5,9 @@ import { readInside } from '@vantora/system/files/insideProject.ts';
 /** What the browser tells of a failure (`Runtime.exceptionThrown`); lines count from 0. */
 interface Thrown {
   url?: string;
+  scriptId?: string;
   lineNumber: number;
-  stackTrace?: { callFrames: { url: string; lineNumber: number }[] };
+  stackTrace?: { callFrames: { url: string; scriptId?: string; lineNumber: number }[] };
 }
 
 interface PlacesParts {
@@ -15,10 +16,12 @@ interface PlacesParts {
   played: string;
   address: string;
   composition: string;
+  /** The text of a script that has no address: those that wait for the page's fonts are put into it anew. */
+  textOf: (scriptId: string) => Promise<string>;
 }
 
 /** Where a script of the project failed, as "compositions/card.html, line 12"; nothing where that cannot be told. */
-export function createScriptPlaces({ address, composition, folder, played }: PlacesParts) {
+export function createScriptPlaces({ address, composition, folder, played, textOf }: PlacesParts) {
   const base = new URL('.', address).href;
   const playedLines = played.split('\n');
   let pages: Promise<{ file: string; lines: string[] }[]> | undefined;
@@ -35,12 +38,13 @@ export function createScriptPlaces({ address, composition, folder, played }: Pla
     return [...read].map(([file, lines]) => ({ file, lines }));
   }
 
-  return async ({ lineNumber, stackTrace, url = '' }: Thrown): Promise<string | undefined> => {
-    const frames = [{ url, lineNumber }, ...(stackTrace?.callFrames ?? [])];
+  return async ({ stackTrace, url = '', ...thrown }: Thrown): Promise<string | undefined> => {
+    const frames = [{ url, ...thrown }, ...(stackTrace?.callFrames ?? [])];
     for (const frame of frames) {
-      if (frame.url === address) {
+      if (frame.url === address || (frame.url === '' && frame.scriptId)) {
         // The line is found again by its words, where only one place has them.
-        const words = playedLines[frame.lineNumber]?.trim();
+        const lines = frame.url === '' ? (await textOf(frame.scriptId!)).split('\n') : playedLines;
+        const words = lines[frame.lineNumber]?.trim();
         if (!words) continue;
         const found = (await (pages ??= readPages())).flatMap(({ file, lines }) =>
           lines.flatMap((line, index) => (line.trim() === words ? [`${file}, line ${index + 1}`] : [])),

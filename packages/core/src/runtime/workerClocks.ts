@@ -42,6 +42,11 @@ export function leadWorkers(page: Window & typeof globalThis, clock: FilmClock) 
       super(Address.createObjectURL(textFor(href, options?.type === 'module')), options);
       const follower = follow(this, () => clock.leave(follower));
       clock.lead(follower);
+      // Browsers tell this only to whoever looks at the worker itself.
+      this.addEventListener('error', ({ filename, lineno, message }) => {
+        const place = filename && !filename.startsWith('blob:') ? `${filename}, line ${lineno}: ` : '';
+        console.error(place + message.replace('Uncaught ', ''));
+      });
       const { terminate } = this;
       this.terminate = () => {
         follower.end();
