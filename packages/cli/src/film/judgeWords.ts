@@ -29,7 +29,10 @@ const shortestSeconds = 0.5;
 const secondsAWord = 0.15;
 /** A word's ink that is drawn at all changes more of its box than this. */
 const leastInk = 0.01;
-const leastContrast = 1.2;
+const leastContrast = 1.3;
+/** Of what is smaller than such letters, as a share of the frame's shorter side. */
+const leastSmallContrast = 2;
+const smallLetters = 0.05;
 const mostLostIn = 0.04;
 
 const short = (text: string) => `“${text.length > 40 ? `${text.slice(0, 40).trim()}…` : text}”`;
@@ -68,8 +71,9 @@ export function judgeWords(
       time,
     };
   }
+  const letters = block.letterHeight / Math.min(frame.width, frame.height);
   const contrasts = ink.flatMap((one) => (one ? [one.contrast] : []));
-  if (contrasts.length > 0 && Math.min(...contrasts) < leastContrast)
+  if (Math.min(...contrasts) < (letters < smallLetters ? leastSmallContrast : leastContrast))
     return {
       code: 'words_faint',
       message: `${name} hardly differs from what is behind it.`,
@@ -86,7 +90,6 @@ export function judgeWords(
       time,
     };
 
-  const letters = block.letterHeight / Math.min(frame.width, frame.height);
   if (letters < smallestLetters)
     return {
       code: 'words_small',

@@ -28,11 +28,11 @@ export function measureInk(word: Word, inked: Pixels, bare: Pixels): Ink | undef
   for (let y = top; y < bottom; y++)
     for (let x = left; x < right; x++) {
       const at = (y * inked.width + x) * 3;
-      const change = Math.max(
-        ...[0, 1, 2].map((channel) => Math.abs(inked.data[at + channel]! - bare.data[at + channel]!)),
-      );
-      // Red on green of one lightness is told apart by its colour.
-      const told = Math.max(contrastOf(lightAt(inked.data, at), lightAt(bare.data, at)), 1 + change / 128);
+      const [red, green, blue] = [0, 1, 2].map((part) => Math.abs(inked.data[at + part]! - bare.data[at + part]!));
+      const change = Math.max(red!, green!, blue!);
+      // Red on green of one lightness is told apart by its colour; yellow on white is not.
+      const byColour = 1 + Math.max(red!, green!, blue! / 4) / 128;
+      const told = Math.max(contrastOf(lightAt(inked.data, at), lightAt(bare.data, at)), byColour);
       if (change >= leastChange) contrasts.push(told);
       if (change > purest.change) purest = { change, at };
     }
