@@ -38,7 +38,7 @@ test('words that are struck in the Script leave the film, and come back to the l
   expect(await page.locator('[data-cut]').allTextContents()).toEqual(['sailed ', 'the ', 'first ', 'boat ']);
 
   // A press on a struck word chooses it like any other; all of them come back by the same key.
-  await word('sailed').dblclick();
+  await word('sailed').click();
   await word('boat').click({ modifiers: ['Shift'] });
   await page.getByRole('button', { name: 'Put back' }).click();
   await expect.poll(readFilm).toBe(first);

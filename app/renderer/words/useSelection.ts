@@ -23,7 +23,8 @@ export function useSelection({ count, onPress }: SelectionParts) {
   /** While the hand draws, nothing may open under it. */
   const [drawing, setDrawing] = useState(false);
   const drag = useRef<{ from: number; moved: boolean } | null>(null);
-  const caret = useRef(0);
+  /** The word that was pressed last: with Shift the next press chooses from there. */
+  const caret = useRef<number>(null);
   const within = selection && Math.max(selection.anchor, selection.focus) < count ? selection : null;
   const clear = () => setSelection(null);
 
@@ -39,10 +40,11 @@ export function useSelection({ count, onPress }: SelectionParts) {
         if (at === null) return;
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });
+        const before = caret.current ?? at;
         caret.current = at;
         if (!event.shiftKey) return;
         drag.current!.moved = true;
-        setSelection((now) => ({ anchor: now?.anchor ?? at, focus: at }));
+        setSelection((now) => ({ anchor: now?.anchor ?? before, focus: at }));
       },
       onPointerOver(event: PointerEvent<HTMLElement>) {
         const [at, held] = [placeOf(event.target), drag.current];
@@ -70,7 +72,7 @@ export function useSelection({ count, onPress }: SelectionParts) {
     moveBy(event: KeyboardEvent): boolean {
       const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
       if (step === undefined || event.altKey || event.metaKey || event.ctrlKey) return false;
-      const at = Math.min(count - 1, Math.max(0, (within?.focus ?? caret.current - step) + step));
+      const at = Math.min(count - 1, Math.max(0, (within?.focus ?? (caret.current ?? 0) - step) + step));
       caret.current = at;
       setSelection({ anchor: event.shiftKey && within ? within.anchor : at, focus: at });
       return true;
