@@ -1,9 +1,7 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
-import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { PictureTile } from '@vantora/kit/pieces/PictureTile.tsx';
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
@@ -15,6 +13,7 @@ import { useMemo, useState } from 'react';
 import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { useFilmState } from '../../studio/FilmContext.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
+import { SearchedShelf } from './SearchedShelf.tsx';
 import { shelfGrid } from './shelfGrid.ts';
 import { useCaptions } from './useCaptions.ts';
 import { putLookIntoChat, useItemsInChat } from './lookIntoChat.ts';
@@ -65,74 +64,62 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
     .toSorted((a, b) => Number(b.id === current) - Number(a.id === current));
 
   return (
-    <div className="flex min-h-0 flex-1 flex-col" aria-busy={library.at === 'loading'}>
-      <SearchField
-        size="tool"
-        aria-label="Search captions"
-        placeholder="Search captions"
-        disabled={library.at !== 'ready'}
-        value={query}
-        onSearch={setQuery}
-        className="mx-2.5 my-1 flex-none"
-      />
-      {library.at === 'ready' && (
-        <div className="flex-none px-2.5 pt-0.5 pb-1.5">
-          <FilterChips label="Kinds of captions" chips={chips} chosen={tag} onChoose={setTag} />
-        </div>
+    <SearchedShelf
+      at={library.at}
+      search={{ label: 'Search captions', placeholder: 'Search captions', words: query, onSearch: setQuery }}
+      kinds={{ label: 'Kinds of captions', chips, chosen: tag, onChoose: setTag }}
+    >
+      {library.at === 'ready' && isWordless && (
+        <p className="my-1.5 flex gap-1.5 text-tool text-ink-2">
+          <Icon name="chat" size={14} className="mt-px flex-none" />
+          <span>
+            Click a style to <b className="font-strong text-ink">use it in the chat</b>. Nothing goes on the timeline;
+            ask the agent to restyle it or put it on your a-roll. Captions at once need words:{' '}
+            <TextButton onClick={() => useSideColumn.setState({ open: 'script' })}>Open the script</TextButton>
+          </span>
+        </p>
       )}
-      <div data-shelf-scroll className="min-h-0 flex-1 overflow-y-auto pr-3 pb-2 pl-2.5">
-        {library.at === 'ready' && isWordless && (
-          <p className="my-1.5 flex gap-1.5 text-tool text-ink-2">
-            <Icon name="chat" size={14} className="mt-px flex-none" />
-            <span>
-              Click a style to <b className="font-strong text-ink">use it in the chat</b>. Nothing goes on the timeline;
-              ask the agent to restyle it or put it on your a-roll. Captions at once need words:{' '}
-              <TextButton onClick={() => useSideColumn.setState({ open: 'script' })}>Open the script</TextButton>
-            </span>
-          </p>
-        )}
-        {note && (
-          <p role="status" className="my-1.5 flex gap-1.5 text-tool text-ink-2">
-            <Icon name="info" size={14} className="mt-px flex-none" />
-            {note}
-          </p>
-        )}
-        {library.at !== 'ready' ? (
-          <ListWait at={library.at} title="The captions did not load" tile="aspect-16/10" onRetry={retry}>
-            The catalog could not be reached. Check your connection, then try again.
-          </ListWait>
-        ) : looks.length === 0 ? (
-          <EmptyPlace title="No caption styles yet" className="mt-1">
-            The catalog lists none right now.
-          </EmptyPlace>
-        ) : shown.length === 0 ? (
-          <EmptyPlace title="No match" className="mt-1">
-            No caption style matches “{query}”.
-          </EmptyPlace>
-        ) : (
-          <ul className={shelfGrid}>
-            {shown.map((look) => (
-              <li key={look.id} data-shelf-item={look.id} className="min-w-0 text-micro text-ink-2">
-                <LookTile
-                  look={look}
-                  ground={picture}
-                  isCurrent={look.id === current}
-                  isPending={look.id === pending}
-                  isAsked={look.id === asked}
-                  isInChat={inChat.includes(look.id)}
-                  // A message can be written while nothing else can be changed.
-                  disabled={!spoken || (!isWordless && refused !== null)}
-                  title={(!isWordless && refused) || look.looks}
-                  onUse={() => (isWordless ? useInChat(look) : look.id !== current && use(look))}
-                  onUseInChat={() => useInChat(look)}
-                />
-              </li>
-            ))}
-          </ul>
-        )}
-        {library.at === 'ready' && <WebsiteLookField onRead={load} />}
-      </div>
-    </div>
+      {note && (
+        <p role="status" className="my-1.5 flex gap-1.5 text-tool text-ink-2">
+          <Icon name="info" size={14} className="mt-px flex-none" />
+          {note}
+        </p>
+      )}
+      {library.at !== 'ready' ? (
+        <ListWait at={library.at} title="The captions did not load" tile="aspect-16/10" onRetry={retry}>
+          The catalog could not be reached. Check your connection, then try again.
+        </ListWait>
+      ) : looks.length === 0 ? (
+        <EmptyPlace title="No caption styles yet" className="mt-1">
+          The catalog lists none right now.
+        </EmptyPlace>
+      ) : shown.length === 0 ? (
+        <EmptyPlace title="No match" className="mt-1">
+          No caption style matches “{query}”.
+        </EmptyPlace>
+      ) : (
+        <ul className={shelfGrid}>
+          {shown.map((look) => (
+            <li key={look.id} data-shelf-item={look.id} className="min-w-0 text-micro text-ink-2">
+              <LookTile
+                look={look}
+                ground={picture}
+                isCurrent={look.id === current}
+                isPending={look.id === pending}
+                isAsked={look.id === asked}
+                isInChat={inChat.includes(look.id)}
+                // A message can be written while nothing else can be changed.
+                disabled={!spoken || (!isWordless && refused !== null)}
+                title={(!isWordless && refused) || look.looks}
+                onUse={() => (isWordless ? useInChat(look) : look.id !== current && use(look))}
+                onUseInChat={() => useInChat(look)}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+      {library.at === 'ready' && <WebsiteLookField onRead={load} />}
+    </SearchedShelf>
   );
 }
 

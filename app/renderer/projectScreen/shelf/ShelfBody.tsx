@@ -87,7 +87,16 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
   const { chosen } = selection;
   const missing = all.filter((item) => item.missing && (arrangement.kind === 'all' || item.kind === arrangement.kind));
 
-  const arrange = (change: Partial<Arrangement>) => setArrangement({ ...arrangement, ...change });
+  /** What is found begins at the top. */
+  const fromTop = () => scroller?.scrollTo(0, 0);
+  function arrange(change: Partial<Arrangement>) {
+    fromTop();
+    setArrangement({ ...arrangement, ...change });
+  }
+  function find(words: string | null) {
+    fromTop();
+    setSearch(words);
+  }
   const openFolders = (paths: readonly ProjectPath[]) => setOpen((before) => new Set([...before, ...paths]));
   const below = (folder: ProjectPath) => all.filter(({ path }) => isBelow(path, folder)).map(({ path }) => path);
 
@@ -312,7 +321,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
         importing={shelf.importing}
         onImport={() => picker.current!.click()}
         search={search}
-        onSearch={setSearch}
+        onSearch={find}
         arrangement={arrangement}
         onArrange={arrange}
       />
@@ -336,7 +345,7 @@ export function ShelfBody({ project, shelf }: { project: RecentProject; shelf: R
           className="mx-2.5 flex h-tool flex-none items-center gap-1.5 rounded-control pl-1.5 text-tool text-ink-2 data-drop-root:bg-accent-soft"
         >
           All media
-          <span className="text-ink-3 tabular-nums">{items.length}</span>
+          <span className="text-ink-3 tabular-nums">{items.length.toLocaleString('en')}</span>
           <span className="flex-1" />
           <IconButton size="tool" label="New folder" onClick={() => actions.newFolder('')}>
             <Icon name="folderPlus" size={15} />

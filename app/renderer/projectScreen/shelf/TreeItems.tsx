@@ -175,7 +175,7 @@ export function FolderRow(props: FolderRowProps) {
               <Icon name="folder" size={15} />
               <CutName name={label} className="min-w-0" />
               <span className={ending}>
-                {count}
+                {count.toLocaleString('en')}
                 <span className="sr-only">{count === 1 ? ' file' : ' files'}</span>
               </span>
             </TreeRow>

@@ -24,7 +24,9 @@ export function GeneralPane() {
         </div>
       </SettingRow>
       <SetupList />
-      <OpenSourceRow />
+      <div className="pt-8">
+        <OpenSourceRow />
+      </div>
     </>
   );
 }

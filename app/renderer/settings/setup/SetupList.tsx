@@ -67,6 +67,6 @@ export function SetupList() {
 }
 
 function heading(count: number): string {
-  if (count === 0) return 'Everything is set up';
+  if (count === 0) return 'Ready to work';
   return count === 1 ? 'One thing needs you' : `${count} things need you`;
 }
