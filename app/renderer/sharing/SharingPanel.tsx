@@ -5,17 +5,21 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { SharePanel, SharePicture } from '@vantora/kit/share/SharePanel.tsx';
 import { useEffect, useState, type RefObject } from 'react';
+import { useWorkspaces } from '../account/workspaces.ts';
 import { pictureAddress } from '../exports/exportFiles.ts';
 import { readFinished } from '../exports/projectExports.ts';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
 import { relativeTime } from '../frame/relativeTime.ts';
 import { FirstShare } from './first/FirstShare.tsx';
 import { isFirstShare } from './first/isFirstShare.ts';
+import { MoveLink } from './MoveLink.tsx';
 import { NotShared } from './NotShared.tsx';
 import { RemoveLink, TurnOffLink } from './RemoveLink.tsx';
 import { SharedPage } from './page/SharedPage.tsx';
 import { removeLink } from './shareOperations.ts';
 import { useShare, useSharing, useUpdater } from './SharingContext.ts';
+
+type Question = 'remove' | 'off' | 'move';
 
 /** Everything about sharing one project: who sees it, and the next step to it. */
 export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement | null>; isOpen: boolean }) {
@@ -23,7 +27,7 @@ export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement
   const status = useShare((state) => state.status);
   const detail = useDetail();
   /** Of the review project that it was asked for. */
-  const [question, setQuestion] = useState<{ about: 'remove' | 'off'; of: string } | null>(null);
+  const [question, setQuestion] = useState<{ about: Question; of: string } | null>(null);
   useEffect(() => {
     if (isOpen) void readFinished(project.path);
   }, [isOpen, project.path]);
@@ -62,6 +66,9 @@ export function SharingPanel({ anchor, isOpen }: { anchor: RefObject<HTMLElement
         {status && question?.of === status.projectId && question.about === 'off' && (
           <TurnOffLink onClose={() => setQuestion(null)} />
         )}
+        {status && question?.of === status.projectId && question.about === 'move' && (
+          <MoveLink status={status} onClose={() => setQuestion(null)} />
+        )}
         <PanelBody />
       </div>
     </SharePanel>
@@ -88,7 +95,8 @@ function useDetail(): string {
   return status.url ? 'Shared' : 'Not shared yet';
 }
 
-function PanelMenu({ hasLink, onAsk }: { hasLink: boolean; onAsk: (about: 'remove' | 'off') => void }) {
+function PanelMenu({ hasLink, onAsk }: { hasLink: boolean; onAsk: (about: Question) => void }) {
+  const hasOthers = useWorkspaces(({ spaces }) => spaces.length > 1);
   return (
     <DropdownMenu
       align="end"
@@ -105,6 +113,11 @@ function PanelMenu({ hasLink, onAsk }: { hasLink: boolean; onAsk: (about: 'remov
       >
         Manage share links…
       </MenuItem>
+      {hasLink && hasOthers && (
+        <MenuItem icon={<Icon name="building" size={15} />} onClick={() => onAsk('move')}>
+          Move to another workspace…
+        </MenuItem>
+      )}
       <MenuSeparator />
       {hasLink && (
         <MenuItem icon={<Icon name="unlink" size={15} />} onClick={() => onAsk('off')}>

@@ -5,7 +5,7 @@ import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 const abilities: { icon: IconName; title: string; detail: string }[] = [
   { icon: 'chat', title: 'Comments at the exact moment', detail: 'Every note carries its timecode.' },
   { icon: 'draw', title: 'Draw on the frame', detail: 'Circle the thing instead of describing it.' },
-  { icon: 'note', title: 'Notes come back to your project', detail: 'Next to your video, ready for the next edit.' },
+  { icon: 'note', title: 'Notes show up in Studio', detail: 'On your preview, ready to accept into your edits.' },
 ];
 
 /** For who shares for the first time: what the page behind the link is for. */
