@@ -99,3 +99,22 @@ test("the app renders for an agent's shell, and only into the project", async ()
   await page.locator('[data-run-id][data-state=done]').filter({ hasText: 'lies outside' }).waitFor();
   expect(await readdir(join(app.projects, 'Loud/renders'))).toContain('film.gif');
 });
+
+test('a cloud render that is under way when the app is closed comes with the next start, and is charged once', async () => {
+  /** Each is charged once, however often it was asked for. */
+  const renders = async () => {
+    const ledger = (await (await fetch(`${house.address}/dev/ledger`)).json()) as { item: string }[];
+    return ledger.filter(({ item }) => item.endsWith('/renders')).length;
+  };
+  const before = await renders();
+  await fetch(`${house.address}/dev/orders`, {
+    method: 'POST',
+    body: JSON.stringify({ path: '/v3/vantora/renders/', method: 'GET', how: 'delay', seconds: 600 }),
+  });
+  const page = app.page();
+  await page.getByRole('button', { name: 'Export MP4, 180p' }).click();
+  await expect.poll(renders).toBe(before + 1);
+  await app.restart();
+  await exported('Loud.mp4');
+  expect(await renders()).toBe(before + 1);
+});

@@ -137,3 +137,22 @@ test('on a phone a reviewer writes at a moment of the film, by keys alone and wi
   expect(await reviewer.evaluate(() => document.documentElement.scrollWidth)).toBe(390);
   await phone.close();
 });
+
+test('a share page that moves to another workspace has a new link, at which the film can be watched', async () => {
+  const page = app.page();
+  await page.keyboard.press('Escape');
+  await page
+    .getByRole('button', { name: /^Share/ })
+    .first()
+    .click();
+  await panel(page).getByRole('button', { name: 'More sharing options' }).click();
+  await page.getByRole('menuitem', { name: 'Move to another workspace…' }).click();
+  const [{ token }] = await reviews();
+  await panel(page)
+    .getByRole('button', { name: /^Move to / })
+    .click();
+  await panel(page).getByRole('group', { name: 'Move to another workspace' }).waitFor({ state: 'hidden' });
+  await expect
+    .poll(async () => (await reviews()).find((review: { token: string }) => review.token !== token))
+    .toMatchObject({ versions: [{ status: 'ready' }] });
+});

@@ -18,7 +18,10 @@ export function MoveLink({ onClose, status: { access, space } }: { status: Revie
   async function moveTo({ entitlements, id }: ReviewSpace) {
     // Who may open it stays as it is, where that workspace allows it.
     const wanted = mayHaveAccess(access, entitlements) ? access : undefined;
-    if (await share.run(() => desktop.review.share(share.project, id, wanted))) onClose();
+    const moved = await share.run(() => desktop.review.share(share.project, id, wanted));
+    if (!moved) return;
+    if (moved.url) await share.copy(moved.url);
+    onClose();
   }
   return (
     <section

@@ -5,7 +5,7 @@ import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import { SharePanel, SharePicture } from '@vantora/kit/share/SharePanel.tsx';
 import { useEffect, useState, type RefObject } from 'react';
-import { useWorkspaces } from '../account/workspaces.ts';
+import { readWorkspaces, useWorkspaces } from '../account/workspaces.ts';
 import { pictureAddress } from '../exports/exportFiles.ts';
 import { readFinished } from '../exports/projectExports.ts';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
@@ -97,6 +97,7 @@ function useDetail(): string {
 
 function PanelMenu({ hasLink, onAsk }: { hasLink: boolean; onAsk: (about: Question) => void }) {
   const hasOthers = useWorkspaces(({ spaces }) => spaces.length > 1);
+  useEffect(() => void readWorkspaces(), []);
   return (
     <DropdownMenu
       align="end"
