@@ -109,7 +109,7 @@ test('a cloud render that is under way when the app is closed comes with the nex
   const before = await renders();
   await fetch(`${house.address}/dev/orders`, {
     method: 'POST',
-    body: JSON.stringify({ path: '/v3/vantora/renders/', method: 'GET', how: 'delay', seconds: 600 }),
+    body: JSON.stringify({ path: '/v3/vantora/renders/', method: 'GET', how: 'delay', seconds: 120 }),
   });
   const page = app.page();
   await page.getByRole('button', { name: 'Export MP4, 180p' }).click();
