@@ -8,26 +8,23 @@ export const ahead = {
     'app/renderer/exports/styleEstimate.ts',
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'packages/ffmpeg/src/concatList.ts',
-    'packages/media/src/sounds/soundSaves.ts',
     'packages/runs/src/lateAnswers.ts',
   ],
-  'words and captions': [
+  'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',
     'packages/core/src/text/measureText.ts',
     'packages/core/src/text/segments.ts',
-    'packages/system/src/packs/packInventory.ts',
   ],
   'the stage, the inspector and the panels': [
     'packages/core/src/contract/orderCompositionFiles.ts',
     'packages/core/src/sound/beatsFile.ts',
     'packages/core/src/timing/describeTimedElement.ts',
     'packages/kit/src/inspector/pathTree.ts',
-    'packages/kit/src/inspector/useStableHandlers.ts',
     'packages/kit/src/marks/HoldRing.tsx',
     'packages/kit/src/surfaces/surfaceRegistry.ts',
   ],
-  'the settings': ['packages/kit/src/knownFlagNames.ts'],
+  'the settings': ['packages/kit/src/knownFlagNames.ts', 'packages/system/src/packs/packInventory.ts'],
   'lessons, whose page is a line in `homePages` of the parts': [
     ...['HowLessonsWork', 'LearnPage', 'LearnSection', 'LessonStages', 'MomentLessons', 'NextLesson'].map(
       (file) => `app/renderer/home/learn/${file}.tsx`,

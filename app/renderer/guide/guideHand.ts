@@ -89,10 +89,12 @@ export function claimGuide(start: Point) {
       if (holder !== own || !drawing) return;
       drawing.words.textContent = words;
       if (more === undefined) return;
-      const line = document.createElement('span');
+      const [first, line] = [document.createElement('b'), document.createElement('span')];
+      first.className = 'block truncate font-strong';
+      first.textContent = words;
       line.className = 'block whitespace-normal text-ink-2';
       line.textContent = more;
-      drawing.words.append(line);
+      drawing.words.replaceChildren(first, line);
     },
     release() {
       if (holder !== own) return;
