@@ -141,3 +141,21 @@ test('a point of a drawn path is dragged alone', async () => {
   expect(after[1]).toEqual(before[1]);
   expect(after[3]).toEqual({ ...before[3], path: [expect.closeTo(endX + 40, -0.5), expect.closeTo(endY + 20, -0.5)] });
 });
+
+test('a move is bent into an arc, whose point is a keyframe that can be taken away', async () => {
+  const { page } = hands;
+  await hands.seek(PLAYHEAD);
+  await hands.choose('label');
+  const inspector = page.getByRole('region', { name: 'Inspector' });
+  if (!(await inspector.isVisible())) await page.getByRole('button', { name: 'More actions' }).click();
+  const written = async () => (await hands.read()).split('\n').find((line) => line.includes('"#label"'));
+  await inspector.getByRole('button', { name: /^Moves/ }).click();
+  await inspector.getByRole('radio', { name: 'Curved' }).click();
+  await expect.poll(written, OFTEN).toMatch(/path: \[\{x: [^}]+\}, \{[^}]+\}, \{[^}]+\}\]/);
+  await hands.typeInInspector('Bend', '2');
+  await expect.poll(written, OFTEN).toContain('curviness: 2');
+  await inspector.getByRole('button', { name: 'Remove position keyframe' }).click();
+  await expect.poll(written, OFTEN).toMatch(/path: \[\{[^}]+\}, \{[^}]+\}\]/);
+  await inspector.getByRole('radio', { name: 'Straight' }).click();
+  await expect.poll(written, OFTEN).not.toContain('motionPath');
+});

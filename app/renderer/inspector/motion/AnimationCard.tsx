@@ -15,6 +15,7 @@ import { curvePath, EaseEditor } from '../../timeline/lanes/EaseEditor.tsx';
 import { useChosen } from '../chosen.ts';
 import { trackPanelControl } from '../trackPanelControl.ts';
 import { useBeginning } from '../useBeginning.ts';
+import { PathRows } from './PathRows.tsx';
 import { ADDABLE, describeAnimation, easeLabel, nameAnimation, propertyLabel } from './animationWords.ts';
 
 const moment = { write: (seconds: number) => filmTime(seconds), read: readFilmTime };
@@ -138,6 +139,7 @@ export function AnimationCard({ animation, startsOpen }: { animation: LayerAnima
               </Popover>
             </PropertyRow>
           )}
+          <PathRows animation={animation} disabled={disabled} />
           {isKeyframed ? (
             <PropertyRow name="Keyframes" own>
               <span className="flex flex-wrap">

@@ -1,3 +1,4 @@
+import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
@@ -57,7 +58,8 @@ export function MotionSection() {
           {animations
             .toSorted((one, other) => (one.start ?? 0) - (other.start ?? 0))
             .map((animation) => (
-              <AnimationCard key={animation.id} animation={animation} startsOpen={false} />
+              // With its first keyframe an animation gets another name, and stays open.
+              <AnimationCard key={idWithKeyframes(animation.id)} animation={animation} startsOpen={false} />
             ))}
         </ol>
       )}

@@ -1,6 +1,5 @@
 import type { GsapMutation } from '@vantora/core/gsap/mutations.ts';
-import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
-import { neutralValue, type ArcPath, type ArcSegment } from '@vantora/core/gsap/types.ts';
+import { neutralValue, type ArcPath } from '@vantora/core/gsap/types.ts';
 import type { Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { Handle } from '@vantora/studio-contracts/preview/handle.ts';
@@ -16,7 +15,7 @@ import type { EditRoad } from '../edits/editRoad.ts';
 import { editOfLayers, type Layer } from '../edits/layerSteps.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { handlesOf } from '../preview/restyleLive.ts';
-import { setAtMoment, whyNoKeyframe, withKeyframes, type Numbers, type WrittenTween } from './keyframeAtMoment.ts';
+import { isNear, setAtMoment, whyNoKeyframe, type Numbers, type WrittenTween } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { keyframeMarkers } from './keyframeMarkers.ts';
 import { isAtMoment, readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
@@ -24,6 +23,7 @@ import { readLayerTweens } from './layerTweens.ts';
 import { motionPathOf, planNodeMove, type PathNode } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
 import { PlanRefusal } from './planRefusal.ts';
+import { planArcPath, planConversion } from './planArcPath.ts';
 import { planValue, type AnimatedValues } from './planValues.ts';
 import { readRunEase } from './runEase.ts';
 import {
@@ -143,7 +143,16 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       command(of, (layer) => ({ label: 'Convert to keyframes', mutations: planConversion(layer, animationId) })),
 
     removeKeyframe: (of: AnimatedLayer, animationId: string, percentage: number): Saved =>
-      mutate(of, 'Remove keyframe', { type: 'remove-keyframe', animationId, percentage }),
+      command(of, (_layer, html) => {
+        checkOwn(html, of, animationId);
+        const { path, keyframes = [] } = readLayerAnimations(html, of).find(({ id }) => id === animationId) ?? {};
+        const index = keyframes.findIndex((frame) => isNear(frame.percentage, percentage));
+        const keyframe: GsapMutation = { type: 'remove-keyframe', animationId, percentage };
+        // A drawn path keeps its ends. What changes beside it has keyframes of its own at the same moments.
+        const isEnd = index < 1 || index === keyframes.length - 1;
+        const point: GsapMutation[] = isEnd ? [] : [{ type: 'remove-arc-waypoint', animationId, index }, keyframe];
+        return { label: 'Remove keyframe', mutations: path ? point : [keyframe] };
+      }),
 
     /** A keyframe was dropped at another time; beyond its tween it draws that along, and the others keep their times. */
     dropKeyframe: (of: AnimatedLayer, animationId: string, percentage: number, time: Seconds): Saved =>
@@ -170,18 +179,14 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
         updates: isKeyframed && !path ? { easeEach: ease, resetKeyframeEases: true } : { ease },
       }),
 
-    /** Lets a layer run on a curve through its keyframes, or straight to where that ended. */
-    setArcPath: (of: AnimatedLayer, animationId: string, arc: Pick<ArcPath, 'enabled'> & Partial<ArcPath>): Saved =>
-      arc.enabled
-        ? command(of, (layer, html) => ({
-            label: 'Enable arc path',
-            mutations: [...planWaypoints(layer, html, animationId), { type: 'set-arc-path', animationId, ...arc }],
-          }))
-        : mutate(of, 'Disable arc path', { type: 'remove-arc-path', animationId }),
+    /** Lets a layer run on a curve through its keyframes; between two places alone it goes in an arc. */
+    enableArcPath: (of: AnimatedLayer, animationId: string): Saved =>
+      command(of, (layer, html) => ({ label: 'Enable arc path', mutations: planArcPath(layer, html, animationId) })),
 
-    updateArcSegment: (of: AnimatedLayer, animationId: string, segmentIndex: number, to: Partial<ArcSegment>): Saved =>
-      mutate(of, 'Update arc segment', { type: 'update-arc-segment', animationId, segmentIndex, ...to }),
+    updateArcPath: (of: AnimatedLayer, { id, path }: LayerAnimation, to: Partial<Omit<ArcPath, 'enabled'>>): Saved =>
+      mutate(of, 'Update arc path', { type: 'set-arc-path', animationId: id, enabled: true, ...path, ...to }),
 
+    /** It goes straight to where the path ended. */
     removeArcPath: (of: AnimatedLayer, animationId: string): Saved =>
       mutate(of, 'Remove arc path', { type: 'remove-arc-path', animationId }),
 
@@ -274,33 +279,4 @@ function planKeyframeAt(layer: ScriptedLayer, time: Seconds, properties: Numbers
     label: `Add keyframe at ${time}s`,
     mutations: setAtMoment(tween as WrittenTween, at, properties, { ...layer.values, ...usual }),
   };
-}
-
-function planConversion({ of, running, values }: ScriptedLayer, animationId: string): GsapMutation[] {
-  const tween = running.find(({ source }) => source?.id === animationId) as WrittenTween | undefined;
-  if (!tween) return [{ type: 'convert-to-keyframes', animationId }];
-  if (tween.source.keyframes) return [];
-  const obstacle = whyNotEditable(tween, []) ?? whyNoKeyframe(tween, 50);
-  if (obstacle) throw new PlanRefusal(of.label, obstacle);
-  return withKeyframes(tween, values);
-}
-
-/** A curve needs both of its coordinates at every keyframe. One that a keyframe leaves out is as it was before. */
-function planWaypoints(layer: ScriptedLayer, html: string, animationId: string): GsapMutation[] {
-  const converting = planConversion(layer, animationId);
-  const keyed = readLayerTweens(writePlans(html, [{ layer, mutations: converting }]), layer.of);
-  const tween = keyed.find(({ id }) => id === idWithKeyframes(animationId));
-  if (!tween?.keyframes || tween.arcPath) return converting;
-  let { x = 0, y = 0 }: Partial<Record<string, number | string>> = layer.values;
-  const filling = tween.keyframes.keyframes.map(({ percentage, properties }): GsapMutation => {
-    ({ x = x, y = y } = properties);
-    return { type: 'update-keyframe', animationId, percentage, properties: { x, y } };
-  });
-  // The curve has no keyframes left that could ease it.
-  const ease = converting.length > 0 && tween.keyframes.easeEach;
-  return [
-    ...converting,
-    ...filling,
-    ...(ease ? [{ type: 'update-meta', animationId, updates: { ease } } as const] : []),
-  ];
 }

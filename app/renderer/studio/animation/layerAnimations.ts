@@ -53,7 +53,7 @@ export function describeTween(tween: LayerTween): LayerAnimation {
     start,
     duration,
     ...(ease !== undefined && { ease }),
-    usualEase: (keyframes ? keyframes.easeEach : ease) ?? 'none',
+    usualEase: (keyframes && !arcPath ? keyframes.easeEach : ease) ?? 'none',
     values,
     keyframes: (keyframes?.keyframes ?? endsOf(tween)).map((frame) => ({
       ...frame,

@@ -2,6 +2,7 @@ import { readLanes, type LanePoint } from '@vantora/core/lanes/automation.ts';
 import { readChain } from '@vantora/core/lanes/effectChain.ts';
 import { automationTargetRange, type TargetRange } from '@vantora/core/lanes/targetRange.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
+import { REFUSALS } from '../animation/handEditRules.data.ts';
 import { keyframeMarkers, type KeyframeMarker } from '../animation/keyframeMarkers.ts';
 import type { LayerAnimation } from '../animation/layerAnimations.ts';
 import { keyOf } from '../clipKey.ts';
@@ -40,6 +41,15 @@ const laneOf = (value: string): string =>
   Object.keys(together).find((name) => together[name]!.includes(value)) ??
   value.replaceAll(/([A-Z])/g, ' $1').replace(/^./, (first) => first.toUpperCase());
 
+/** The points of a drawn path follow from its length: none has a time or an ease of its own. */
+const fixedIn = (animations: readonly LayerAnimation[], showsPlace: boolean): KeyframeLane['fixed'] =>
+  new Map(
+    animations.flatMap(({ id, fixed, path }) => {
+      const why = fixed ?? (path && showsPlace ? REFUSALS['drawn-path'][1] : null);
+      return why === null ? [] : [[id, why]];
+    }),
+  );
+
 export function keyframeLanes(animations: readonly LayerAnimation[], clip: TimelineElement): ClipLane[] {
   const names = new Set(animations.flatMap(({ values }) => values.map(laneOf)));
   return [...names].map((name) => {
@@ -51,9 +61,15 @@ export function keyframeLanes(animations: readonly LayerAnimation[], clip: Timel
           Object.keys(properties).some((value) => laneOf(value) === name),
         ),
       }));
-    const fixed = new Map(own.flatMap(({ id, fixed: why }) => (why === null ? [] : [[id, why] as const])));
     const eases = new Map(own.map(({ id, usualEase }) => [id, usualEase]));
-    return { kind: 'keyframes', id: name, name, markers: keyframeMarkers(own, clip), fixed, eases };
+    return {
+      kind: 'keyframes',
+      id: name,
+      name,
+      markers: keyframeMarkers(own, clip),
+      fixed: fixedIn(own, name === 'Position'),
+      eases,
+    };
   });
 }
 
@@ -61,9 +77,8 @@ export function keyframeLanes(animations: readonly LayerAnimation[], clip: Timel
 export function allKeyframes(animations: readonly LayerAnimation[], clip: TimelineElement): KeyframeLane | undefined {
   const markers = keyframeMarkers(animations, clip).filter(({ percentage }) => percentage >= 0 && percentage <= 100);
   if (markers.length === 0) return undefined;
-  const fixed = new Map(animations.flatMap(({ id, fixed: why }) => (why === null ? [] : [[id, why] as const])));
   const eases = new Map(animations.map(({ id, usualEase }) => [id, usualEase]));
-  return { kind: 'keyframes', id: 'all', name: clip.label, markers, fixed, eases };
+  return { kind: 'keyframes', id: 'all', name: clip.label, markers, fixed: fixedIn(animations, true), eases };
 }
 
 /** What the open lanes of a group are known by, among those of the clips. */

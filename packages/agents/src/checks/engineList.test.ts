@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 
 import { createAgentEnvironment } from '../environment/agentEnvironment.ts';
+import { readLoginShell } from '../environment/loginShell.ts';
 import { listModels } from '../models/listModels.ts';
 import { createEngineTerms } from '../setup/engineTerms.ts';
 import { createEngineChecks } from './checkEngine.ts';
@@ -72,6 +73,14 @@ test.skipIf(process.platform === 'win32')(
     expect(again.find(({ id }) => id === 'opencode')).toMatchObject({ version: '3.0.0', runnable: true });
   },
 );
+
+test.skipIf(process.platform === 'win32')('fish, which knows no bare assignment, is understood', async () => {
+  const fish = join(home, 'fish');
+  await writeFile(fish, '#!/bin/sh\ncase "$2" in *"; PATH="*) exit 0;; esac\nPATH=/fish/bin; eval "$2"\n', {
+    mode: 0o755,
+  });
+  expect(await readLoginShell({ shell: fish, home, env: {} })).toMatchObject({ path: '/fish/bin' });
+});
 
 test.skipIf(process.platform === 'win32')(
   'who works with a provider of their own is not asked to sign in, and sees the model that is asked',

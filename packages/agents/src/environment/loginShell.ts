@@ -48,7 +48,7 @@ export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: She
   const print = (name: string, value: string) => `printf '<${mark}:%s>%s</${mark}>' ${name} "${value}"`;
   const script = [
     print('PATH', '$PATH'),
-    'PATH="$PATH:/usr/bin:/bin"',
+    'export PATH="$PATH:/usr/bin:/bin"', // fish refuses a whole script for an assignment without a word before it
     ...names.map((name) => print(name, `$(command printenv ${name})`)),
     ...keyVariables.map((name) => print(name, `$(command printenv ${name} | command sed -n '1s/..*/set/p')`)),
   ].join('; ');
@@ -64,6 +64,7 @@ export async function readLoginShell({ shell, home, env, timeoutMs = 8000 }: She
       ([, , value]) => value,
     );
     const found = new Map(values.map(([, name, value]) => [name!, value!]));
+    if (!found.has('PATH')) return { path: '', variables: {}, failed: 'not understood' };
     const variables = Object.fromEntries([...found].filter(([name]) => names.includes(name)));
     return { path: found.get('PATH') ?? '', variables, keys: keyVariables.filter((name) => found.has(name)) };
   } catch (failure) {
