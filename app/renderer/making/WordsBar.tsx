@@ -45,6 +45,7 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
   useEffect(() => track('generate_media:shown:words_bar'), []);
   const ask = askOf(now);
   const pictured = now.kind === 'image' || now.kind === 'video' ? now.asks[now.kind] : undefined;
+  const isSpoken = now.kind === 'voice' || now.kind === 'avatar';
   const paying = useWhoPays(routeOf(ask.kind));
   const lacksSpeaker =
     (ask.kind === 'voice' && ask.voice_id === undefined) ||
@@ -92,7 +93,7 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
         rows={1}
         maxLength={5000}
         aria-label="What it shall be"
-        placeholder="Say what it shall be"
+        placeholder={isSpoken ? 'Write what is said' : 'Say what it shall be'}
         value={now.prompt}
         onChange={({ currentTarget }) => draft.type(currentTarget.value)}
         onKeyDown={(event) => {
@@ -103,8 +104,11 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
         className="field-sizing-content block max-h-36 min-h-[42px] w-full resize-none bg-transparent px-3.5 pt-[11px] pb-1.5 text-body outline-none placeholder:text-ink-3"
       />
       {pictured && <PickedPictures projectId={project.id} ask={pictured} onChange={draft.choose} />}
-      {ask.kind === 'avatar' && ask.prompt !== '' && (
-        <FitScript project={project.path} script={ask.prompt} onFit={draft.type} />
+      {now.kind === 'avatar' && (
+        <div className="flex min-h-tool items-center gap-0.5 pr-2 pb-0.5 pl-1.5">
+          <PresenterPicker ask={now.asks.avatar} onChange={draft.choose} />
+          {ask.prompt !== '' && <FitScript project={project.path} script={ask.prompt} onFit={draft.type} />}
+        </div>
       )}
       <MakeShortage ask={ask} />
       {why && (
@@ -114,7 +118,6 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
       )}
       <div className="flex items-center gap-0.5 pr-2 pb-2 pl-1.5">
         <KindMenu kind={now.kind} kinds={kinds} onPick={draft.pick} onAsk={onAsk && (() => onAsk(now.prompt))} />
-        {now.kind === 'avatar' && <PresenterPicker ask={now.asks.avatar} onChange={draft.choose} />}
         {now.kind === 'voice' ? (
           <VoicePicker ask={now.asks.voice} onChange={draft.choose} />
         ) : (

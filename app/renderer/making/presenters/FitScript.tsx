@@ -55,11 +55,11 @@ export function FitScript({ onFit, project, script }: FitScriptProps) {
   }
 
   return (
-    <div className="flex min-h-tool items-center gap-1 px-2 pb-1 text-tool text-ink-2">
+    <div className="flex min-w-0 flex-1 items-center justify-end gap-0.5 text-tool text-ink-2">
       {running ? (
         <>
           <SmallSpinner />
-          <span className="ml-1 flex-1">Rewriting the script</span>
+          <span className="mr-auto ml-1 truncate">Rewriting the script</span>
           <Button size="tool" onClick={stop}>
             Stop
           </Button>
@@ -76,7 +76,7 @@ export function FitScript({ onFit, project, script }: FitScriptProps) {
         ))
       )}
       {error && (
-        <span role="alert" className="min-w-0 flex-1 truncate text-failed" title={error}>
+        <span role="alert" className="order-first min-w-0 flex-1 truncate text-failed" title={error}>
           {error}
         </span>
       )}

@@ -10,7 +10,6 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { useDragPreview } from '../view/dragPreview.ts';
-import { timelineViewport } from '../view/timelineGeometry.ts';
 import { Landings } from './Landings.tsx';
 import { placeOf, type Slot, slotAt } from './slotAt.ts';
 import { SlotHover } from './SlotHover.tsx';
@@ -105,7 +104,7 @@ function OpenSlot({ canAsk, canMake, layout, onClose, slot }: SlotsProps & { slo
           onOpenChange={(open) => !open && onClose()}
           anchor={{ getBoundingClientRect: () => anchor }}
           side="top"
-          finalFocus={() => timelineViewport()?.querySelector<HTMLElement>('[data-clip][tabindex="0"]') ?? true}
+          finalFocus={false}
           aria-label={`Make media for ${slot.label}`}
           width="w-[480px]"
           bar={{

@@ -5,10 +5,9 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { DropPlace } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useState } from 'react';
-import { fileOf, targetOf } from '../../studio/clipKey.ts';
+import { targetOf } from '../../studio/clipKey.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
-import { useFileAddress } from '../../studio/frameToken.ts';
-import { pathFrom } from '../../studio/saves/filmFiles.ts';
+import { pathOfFile, useFileAddress } from '../../studio/frameToken.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { slotBox } from './slotBox.ts';
@@ -28,26 +27,27 @@ interface TakesProps extends Several {
 export function Takes({ files, layout, onClose, place }: TakesProps) {
   const film = useFilm();
   const addressOf = useFileAddress(film.id);
-  const [shown, setShown] = useState(files[0]!);
+  // Gone when the person takes it back.
+  const clip = useStudio(({ elements }) =>
+    elements.find(({ src, start }) => Math.abs(start - place.start) < 0.01 && src && files.includes(pathOfFile(src)!)),
+  );
+  const shown = clip && pathOfFile(clip.src!);
   const [anchor, setAnchor] = useState<DOMRect>();
   const measure = useCallback((box: HTMLElement | null) => {
     if (box) setAnchor(box.getBoundingClientRect());
   }, []);
 
   async function show(path: ProjectPath) {
-    const clip = useStudio
-      .getState()
-      .elements.find((one) => one.src !== undefined && pathFrom(fileOf(one), one.src) === shown);
     const target = clip && targetOf(clip);
-    if (!target || path === shown) return;
+    if (!target || !shown || path === shown) return;
     const changed = `${clip.label} shows another file by now.`;
-    if (await film.replace.apply({ ...target, label: clip.label }, path, { path: shown, changed })) setShown(path);
+    await film.replace.apply({ ...target, label: clip.label }, path, { path: shown, changed });
   }
   const { seconds = 0, start, track } = place;
   return (
     <>
       <div ref={measure} className="absolute" style={slotBox(layout, { start, row: track }, seconds)} />
-      {anchor && (
+      {anchor && clip && (
         <Popover
           open
           onOpenChange={(open) => !open && onClose()}

@@ -81,7 +81,9 @@ export function TrackView() {
   const layout = layOutTracks(elements, folded, open);
   const { rows, groups, lanes, geometry } = layout;
   const drawn = useDrawnTime(viewport, headers);
-  const reachable = selected ?? (elements[0] && keyOf(elements[0]));
+  // What was chosen may have gone with an undo.
+  const entry = elements.find((clip) => keyOf(clip) === selected) ?? elements[0];
+  const reachable = entry && keyOf(entry);
   const drop = useTimelineDrop();
   useTimelineWheel(viewport, headers);
   useTimelineFocus(viewport, headers);
