@@ -60,7 +60,8 @@ export function Inspector({ onClose }: { onClose: () => void }) {
             {group ? (
               <otherwise.soundGroup key={group.id} group={group} />
             ) : (
-              <Sections key={selection.handle} {...chosen} />
+              // A film that was loaded anew knows the same thing by another handle: what is open stays open.
+              <Sections key={selection.vnaId ?? selection.handle} {...chosen} />
             )}
           </ChosenContext>
         ) : (

@@ -8,7 +8,7 @@ const none: readonly LayerAnimation[] = [];
 /** What moves a thing, as its file says now. */
 export function useAnimations(selection: DomEditSelection | null): readonly LayerAnimation[] {
   const { animation, picture } = useFilm();
-  const [read, setRead] = useState<{ of: DomEditSelection['handle']; animations: readonly LayerAnimation[] }>();
+  const [read, setRead] = useState<{ of: string; animations: readonly LayerAnimation[] }>();
   useEffect(() => {
     if (!selection) return;
     let late = false;
@@ -16,7 +16,7 @@ export function useAnimations(selection: DomEditSelection | null): readonly Laye
       void animation
         .read(selection)
         .catch(() => none)
-        .then((animations) => late || setRead({ of: selection.handle, animations }));
+        .then((animations) => late || setRead({ of: nameOf(selection), animations }));
     follow();
     const stop = picture.onShown(follow);
     return () => {
@@ -24,5 +24,8 @@ export function useAnimations(selection: DomEditSelection | null): readonly Laye
       stop();
     };
   }, [animation, picture, selection]);
-  return read && read.of === selection?.handle ? read.animations : none;
+  return read && selection && read.of === nameOf(selection) ? read.animations : none;
 }
+
+/** The same in a film that was loaded anew. */
+const nameOf = ({ handle, vnaId = handle }: DomEditSelection): string => vnaId;

@@ -14,11 +14,13 @@ export function useLooks(selection: DomEditSelection) {
   const { drafts, saves } = useFilm();
   const [tried, setTried] = useState({ of: selection.handle, styles: none });
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** As the film knew it whose looks were tried. */
+  const shown = useRef(selection);
 
   async function save() {
     clearTimeout(resting.current);
     resting.current = undefined;
-    await drafts.saveOn(selection);
+    await drafts.saveOn(shown.current);
     // From here on the film tells how it looks.
     setTried((now) => (resting.current === undefined ? { of: selection.handle, styles: none } : now));
   }
@@ -34,6 +36,7 @@ export function useLooks(selection: DomEditSelection) {
 
   function show(property: string, value: string) {
     const of = selection.handle;
+    shown.current = selection;
     setTried((now) => ({ of, styles: { ...(now.of === of && now.styles), [property]: value } }));
     drafts.preview(selection, property, value);
   }

@@ -10,7 +10,7 @@ import { ColorButton } from '../../stage/ColorButton.tsx';
 import { FlatSegmented } from '../rows/FlatSegmented.tsx';
 import { FlatSlider } from '../rows/FlatSlider.tsx';
 import { trackPanelControl } from '../trackPanelControl.ts';
-import { formatGradient, gradientColorAt, type GradientValue } from './gradient.ts';
+import { formatGradient, gradientColorAt, inOrder, type GradientValue } from './gradient.ts';
 
 interface GradientEditorProps {
   value: GradientValue;
@@ -30,7 +30,15 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
   const { kind, stops, angle, centerX, centerY, shape, repeating } = value;
   const at = Math.min(chosen, stops.length - 1);
   const stop = stops[at]!;
-  const withStop = (changed: Partial<typeof stop>) => ({ ...value, stops: stops.with(at, { ...stop, ...changed }) });
+  const withStop = (changed: Partial<typeof stop>) =>
+    arranged({ ...value, stops: stops.with(at, { ...stop, ...changed }) }, at);
+
+  /** With the stops in their order on the line; `held` stays the chosen one. */
+  function arranged(next: GradientValue, held: number): GradientValue {
+    const ordered = inOrder(next, held);
+    setChosen(ordered.held);
+    return ordered.value;
+  }
 
   function add(press: PointerEvent<HTMLElement>) {
     if (disabled || press.button !== 0 || press.target !== press.currentTarget) return;
@@ -38,15 +46,13 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
     addAt(clamped(((press.clientX - left) / width) * 100));
   }
   function addAt(position: number) {
-    setChosen(stops.length);
-    onCommit({ ...value, stops: [...stops, { color: gradientColorAt(value, position), position }] });
+    const made = { color: gradientColorAt(value, position), position };
+    onCommit(arranged({ ...value, stops: [...stops, made] }, stops.length));
   }
-  /** Half way to the next one, or to the one before the last. */
+  /** Half way to the next one, or from the last to the one before. */
   function addBeside() {
-    const places = stops.map(({ position }) => position).toSorted((one, other) => one - other);
-    const next = places.find((place) => place > stop.position) ?? places.findLast((place) => place < stop.position);
     trackPanelControl('button', 'Add stop');
-    addAt(clamped((stop.position + (next ?? (stop.position < 50 ? 100 : 0))) / 2));
+    addAt(clamped((stop.position + (stops[at + 1] ?? stops[at - 1]!).position) / 2));
   }
   function remove() {
     if (stops.length <= 2) return;
@@ -63,7 +69,7 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
     followPointer(press, {
       onMove({ x }) {
         const position = clamped(from.position + (x / width) * 100);
-        latest = { ...value, stops: stops.with(index, { ...from, position }) };
+        latest = arranged({ ...value, stops: stops.with(index, { ...from, position }) }, index);
         onPreview(latest);
       },
       onEnd(kept) {
@@ -93,7 +99,6 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
               kind: 'linear',
               angle: 90,
               repeating: false,
-              stops: stops.toSorted((a, b) => a.position - b.position),
             }),
           }}
           onPointerDown={add}
@@ -119,6 +124,9 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
             />
           ))}
         </span>
+        <IconButton size="mini" label="Add a stop beside the chosen one" disabled={disabled} onClick={addBeside}>
+          <Icon name="plus" size={13} />
+        </IconButton>
       </PropertyRow>
       <PropertyRow name="Stop" own>
         <ColorButton
@@ -139,9 +147,6 @@ export function GradientEditor({ value, disabled, onPreview, onCommit, onRest }:
           onPreview={(position) => onPreview(withStop({ position }))}
           onCommit={(position) => onCommit(withStop({ position }))}
         />
-        <IconButton size="mini" label="Add a stop beside it" disabled={disabled} onClick={addBeside}>
-          <Icon name="plus" size={13} />
-        </IconButton>
         <IconButton size="mini" label="Remove this stop" disabled={disabled || stops.length <= 2} onClick={remove}>
           <Icon name="minus" size={13} />
         </IconButton>

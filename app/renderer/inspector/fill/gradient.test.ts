@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatGradient, gradientColorAt, parseGradient } from './gradient.ts';
+import { formatGradient, gradientColorAt, inOrder, parseGradient } from './gradient.ts';
 
 test.each([undefined, '', 'none', 'url(a.png)', 'linear-gradient(red, blue', '(red)'])('%s is no gradient', (text) => {
   expect(parseGradient(text)).toBeNull();
@@ -40,4 +40,10 @@ test('a new stop has the colour that was there', () => {
     'rgba(64, 0, 0, 1)',
     'rgba(255, 128, 128, 1)',
   ]);
+});
+
+test('a stop that is moved past others is written between them, and stays the one in hand', () => {
+  const gradient = parseGradient('linear-gradient(90deg, red 0%, blue 100%, green 64%)')!;
+  const { held, value } = inOrder(gradient, 2);
+  expect([held, formatGradient(value)]).toEqual([1, 'linear-gradient(90deg, red 0%, green 64%, blue 100%)']);
 });

@@ -116,6 +116,12 @@ export function normalizeGradientStops(stops: readonly { color: string; position
   }));
 }
 
+/** A style sheet takes a stop that lies before the one that is named before it for one at the same place. */
+export function inOrder(value: GradientValue, held: number): { value: GradientValue; held: number } {
+  const stops = value.stops.toSorted((one, other) => one.position - other.position);
+  return { value: { ...value, stops }, held: stops.indexOf(value.stops[held]!) };
+}
+
 export function formatGradient({ kind, repeating, angle, centerX, centerY, shape, radialSize, stops }: GradientValue) {
   const center = `${rounded(centerX)}% ${rounded(centerY)}%`;
   const clause = {
