@@ -39,9 +39,9 @@ test('a film is renamed, put into a folder, found, pinned, named in a prompt and
   await isOn('Search projects');
   await page.keyboard.type('night');
   const grid = page.locator('[data-projects-grid]');
-  const card = grid.getByRole('button', { name: 'Night bus', exact: true });
   await expect.poll(() => grid.locator('[data-session-tile]').count()).toBe(1);
-  await card.focus();
+  await page.keyboard.press('ArrowDown');
+  await isOn(/^Night bus/);
   await page.keyboard.press('p');
   await grid.getByRole('region', { name: 'Pinned' }).waitFor();
   await page.keyboard.press('Escape');

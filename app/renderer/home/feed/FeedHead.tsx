@@ -17,7 +17,7 @@ export function FeedHead() {
 export function FeedTools() {
   return (
     <>
-      <span className="contents narrow:hidden">
+      <span className="contents max-[1250px]:hidden">
         <StepByStep />
       </span>
       <FilterButton />

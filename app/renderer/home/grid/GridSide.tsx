@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
+import { useRoving } from '@vantora/kit/surfaces/useRoving.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { RefObject } from 'react';
@@ -8,6 +9,7 @@ import { SidebarRow } from '../../frame/SidebarRow.tsx';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { useListView } from '../projects/listView.ts';
 import { OtherWorkspaces } from './OtherWorkspaces.tsx';
+import { NewVideo } from '../sidebar/NewVideo.tsx';
 import { PageRows } from '../sidebar/PageRows.tsx';
 import { closeGrid, formatFilters, notNarrowed, stateFilters, toggleFilter, useGrid, usePicking } from './gridView.ts';
 
@@ -15,20 +17,24 @@ interface GridSideProps {
   listed: readonly RecentProject[];
   working: readonly Folder[];
   search: RefObject<HTMLInputElement | null>;
+  /** Gives the focus to the first of the cards. */
+  toCards: () => void;
 }
 
 /** Narrows the grid: words, folders, filters, and what is archived. */
-export function GridSide({ listed, search, working }: GridSideProps) {
+export function GridSide({ listed, search, toCards, working }: GridSideProps) {
   const { projects } = useRecentProjects();
   const { archivedShown, folders } = useListView();
   const { filters, folder, place, query } = useGrid();
   const isPicking = usePicking(({ answer }) => answer !== null);
   const archived = projects.filter((project) => project.archived).length;
+  const roving = useRoving<HTMLDivElement>();
 
   const filterRows = (group: typeof stateFilters) =>
     group.map(({ icon, key, label, test }) => (
       <SidebarRow
         key={key}
+        data-rove
         aria-pressed={filters.includes(key)}
         icon={<Icon name={icon} />}
         label={label}
@@ -38,8 +44,12 @@ export function GridSide({ listed, search, working }: GridSideProps) {
       />
     ));
   return (
-    <aside className="flex w-[252px] flex-none flex-col overflow-y-auto bg-side px-2.5 pb-2.5 narrow:w-[224px]">
+    <aside
+      aria-label="Find projects"
+      className="flex w-[252px] flex-none flex-col overflow-y-auto bg-side px-2.5 pb-2.5 narrow:w-[224px]"
+    >
       <div className="drag-region h-11 flex-none" />
+      {!isPicking && <NewVideo folded={false} />}
       <Button
         kind="plain"
         size="tool"
@@ -53,16 +63,25 @@ export function GridSide({ listed, search, working }: GridSideProps) {
       <div onClickCapture={closeGrid} className="contents">
         <PageRows place="top" folded={false} />
       </div>
-      <SearchField
-        ref={search}
-        aria-label="Search projects"
-        placeholder="Search projects"
-        value={query}
-        onSearch={(words) => useGrid.setState({ query: words })}
-        className="my-1.5"
-      />
-      <div role="group" aria-label="Filter projects" className="grid gap-px">
+      <div
+        className="my-1.5 grid"
+        onKeyDown={(event) => {
+          if (event.key !== 'ArrowDown') return;
+          event.preventDefault();
+          toCards();
+        }}
+      >
+        <SearchField
+          ref={search}
+          aria-label="Search projects"
+          placeholder="Search projects"
+          value={query}
+          onSearch={(words) => useGrid.setState({ query: words })}
+        />
+      </div>
+      <div {...roving} role="group" aria-label="Filter projects" className="grid gap-px">
         <SidebarRow
+          data-rove
           icon={<Icon name="grid" />}
           label={archivedShown ? 'All archived' : 'All projects'}
           note={String(listed.length)}
@@ -74,6 +93,7 @@ export function GridSide({ listed, search, working }: GridSideProps) {
           folders.map(({ id, name, paths }) => (
             <SidebarRow
               key={id}
+              data-rove
               icon={<Icon name="folder" />}
               label={name}
               note={String(listed.filter(({ path }) => paths.includes(path)).length)}

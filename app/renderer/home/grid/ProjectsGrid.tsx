@@ -87,7 +87,12 @@ export function ProjectsGrid() {
         if (event.key === 'Escape' && !event.defaultPrevented) closeGrid();
       }}
     >
-      <GridSide listed={listed} working={working} search={search} />
+      <GridSide
+        listed={listed}
+        working={working}
+        search={search}
+        toCards={() => grid.current!.querySelector<HTMLElement>('[data-session-tile]')?.focus()}
+      />
       <main className="relative flex min-w-0 flex-1 flex-col px-7 narrow:px-[22px]">
         <header className="drag-region clear-of-buttons-right flex h-[60px] flex-none items-center gap-2">
           {folder && !pick && (

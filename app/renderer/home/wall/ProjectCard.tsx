@@ -16,7 +16,7 @@ import { useRenaming } from '../projects/projectActions.ts';
 import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
 import { createdAt, editedAt } from '../projects/sortProjects.ts';
 import { LocalSyncIdentity } from '../../sharing/cloud/LocalSyncIdentity.tsx';
-import { AwayTag, SyncedMark } from '../../sharing/cloud/SyncedMark.tsx';
+import { AwayTag, SyncedMark, useSyncedLabel } from '../../sharing/cloud/SyncedMark.tsx';
 import { useLit } from '../sidebar/RowActions.tsx';
 import { useProjectState } from '../sidebar/useProjectState.tsx';
 import type { CardAct } from './cardKeys.ts';
@@ -48,6 +48,7 @@ export const ProjectCard = memo(function ProjectCard({ actByKey, layout, onPick,
   const isPicked = usePicks(({ picked }) => picked.includes(path));
   const isRow = layout === 'list';
   const { note, spoken } = useProjectState(project, !isRow);
+  const synced = useSyncedLabel(path);
   useEffect(() => () => leaveTile(tile), [tile]);
 
   const nameLine = (
@@ -63,7 +64,7 @@ export const ProjectCard = memo(function ProjectCard({ actByKey, layout, onPick,
         <>
           <span className="min-w-0 flex-1 truncate text-ink-2 group-hover/card:text-ink">{name}</span>
           <LocalSyncIdentity path={path} name={name} />
-          <SyncedMark path={path} />
+          <SyncedMark path={path} tagged={!isRow} />
           {/* The list has a column for the age. */}
           {(!isRow || spoken) && <span className="figures flex-none text-micro text-ink-3">{note}</span>}
         </>
@@ -102,7 +103,7 @@ export const ProjectCard = memo(function ProjectCard({ actByKey, layout, onPick,
         type="button"
         data-rove
         data-session-tile={path}
-        aria-label={spoken ? `${name}, ${spoken}` : name}
+        aria-label={[name, spoken, synced].filter(Boolean).join(', ')}
         onClick={() => (onPick ? onPick(project) : void navigateTo({ kind: 'project', path }))}
         className={
           isRow

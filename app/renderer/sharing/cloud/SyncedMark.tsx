@@ -26,17 +26,24 @@ function useAway(project: Folder): Away | undefined {
 const labelOf = ({ at, workspace }: Away) =>
   at === 'no-access' ? 'Syncs with a workspace that you no longer have access to' : `Synced to ${workspace}`;
 
-/** In a row: whether the project syncs, and where. */
-export function SyncedMark({ path }: { path: Folder }) {
+/** Whether a project syncs, and where, in words; nothing for one that does not. */
+export function useSyncedLabel(path: Folder): string | undefined {
   const isSynced = useCloud(
     ({ list }) => list?.at === 'listed' && list.here.some(({ projectPath }) => projectPath === path),
   );
   const away = useAway(path);
+  return isSynced ? (away ? labelOf(away) : 'Synced') : undefined;
+}
+
+/** The same as a sign beside its name. `tagged`: its picture tells already where it belongs. */
+export function SyncedMark({ path, tagged }: { path: Folder; tagged: boolean }) {
+  const label = useSyncedLabel(path);
+  const away = useAway(path);
   const status = useSync(path, (sync) => sync.status);
-  if (!isSynced) return null;
+  if (!label || (tagged && away)) return null;
   if (away?.at === 'no-access') {
     return (
-      <span role="img" data-synced-mark="away" aria-label={labelOf(away)} title={labelOf(away)} className="flex-none">
+      <span role="img" data-synced-mark="away" aria-label={label} title={label} className="flex-none">
         <Badge>
           <Icon name="lock" size={12} /> No access
         </Badge>
@@ -44,7 +51,6 @@ export function SyncedMark({ path }: { path: Folder }) {
     );
   }
   const line = status && syncStatusLine(status, undefined);
-  const label = away ? labelOf(away) : 'Synced';
   return (
     <span
       role="img"
