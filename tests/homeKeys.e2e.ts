@@ -45,6 +45,7 @@ test('a film is renamed, put into a folder, found, pinned, named in a prompt and
   await page.keyboard.press('p');
   await grid.getByRole('region', { name: 'Pinned' }).waitFor();
   await page.keyboard.press('Escape');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toMatch(/^All projects/);
   await list.getByRole('region', { name: 'Pinned' }).getByRole('button', { name: 'Night bus', exact: true }).waitFor();
 
   await page.getByRole('textbox', { name: 'What is the film about?' }).focus();
