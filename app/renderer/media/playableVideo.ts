@@ -85,11 +85,13 @@ export function usePlayableVideo(address: string | undefined) {
 }
 
 /** The address of a picture, where a video element would show none. */
+export const videoStill = async (address: string) => ((await needsCopy(address)) ? stillOf(address) : undefined);
+
 export function useVideoStill(address: string | undefined): string | undefined {
   const [still, setStill] = useState<string>();
   useEffect(() => {
     let isOver = false;
-    if (address) void needsCopy(address).then((needs) => isOver || setStill(needs ? stillOf(address) : undefined));
+    if (address) void videoStill(address).then((found) => isOver || setStill(found));
     return () => {
       isOver = true;
     };

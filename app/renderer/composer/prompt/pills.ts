@@ -1,6 +1,7 @@
 import { Facet, StateField, type EditorState, type Extension } from '@codemirror/state';
 import { Decoration, EditorView, WidgetType, type DecorationSet } from '@codemirror/view';
 import { everyToken, readPillToken } from '../references/promptReference.ts';
+import { videoStill } from '../../media/playableVideo.ts';
 import { applyContentCrop } from '../strip/contentCrop.ts';
 import { pillFace, pillNumbers, type PillFace } from './pillFace.ts';
 import { homePlace, type PromptPlace } from './promptPlace.ts';
@@ -124,7 +125,7 @@ function swatchOf({ colour, letters }: NonNullable<PillFace['swatch']>) {
 function firstPicture(src: string) {
   const video = Object.assign(part('video', pillPictureLook), { muted: true, preload: 'metadata', ariaHidden: 'true' });
   video.addEventListener('error', () => video.remove());
-  video.src = `${src}#t=0.5`;
+  void videoStill(src).then((still) => Object.assign(video, still ? { poster: still } : { src: `${src}#t=0.5` }));
   return video;
 }
 
