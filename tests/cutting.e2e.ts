@@ -69,6 +69,21 @@ test('who cuts for a living does it by keys alone, and takes back all of it', as
   await expect.poll(first).toBe(before);
 });
 
+test('all clips are reached, and chosen together, by keys', async () => {
+  const page = app.page();
+  const chosen = () =>
+    page.locator('[data-clip][aria-selected=true]').evaluateAll((all) => all.map((one) => one.ariaLabel?.[0]));
+  await clipOf('one').click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(chosen).toEqual(['t']);
+  await expect.poll(() => clipOf('three').getAttribute('aria-selected')).toBe('true');
+  await page.keyboard.press('Shift+ArrowUp');
+  await expect.poll(chosen).toHaveLength(2);
+  await page.keyboard.press('ControlOrMeta+a');
+  await expect.poll(chosen).toHaveLength(3);
+});
+
 test('J, K and L play the film back, stop it and play it on, each press faster', async () => {
   const page = app.page();
   const speed = () => page.getByLabel('Playback speed', { exact: true }).innerText();

@@ -12,6 +12,7 @@ import { promptToEdit, closePrompt } from '../stage/prompt/stagePrompt.ts';
 import { nudgeForKey } from '../stage/nudge.ts';
 import { restackChosen } from '../stage/restack.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
+import { keyOf } from '../studio/clipKey.ts';
 import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
@@ -25,6 +26,7 @@ import { openGain } from '../timeline/view/gainDialog.ts';
 import { clipKeys, clipMeant, takeClipAlong } from '../timeline/clipKeys.ts';
 import { useShortcutSheet } from '../timeline/dock/ShortcutSheet.tsx';
 import { inAndOutKeys } from '../timeline/inAndOut.ts';
+import { seekToCut } from '../timeline/seekToCut.ts';
 
 /** Milliseconds after which a pressed key counts as held. */
 const HELD = 350;
@@ -77,7 +79,7 @@ function runPress(event: KeyboardEvent, film: Film): boolean {
     else film.player.playBackwards();
     return true;
   }
-  return nudgeForKey(event, film) || takeClipAlong(event, film) || runAction(event, film);
+  return nudgeForKey(event, film) || takeClipAlong(event, film) || seekToCut(event, film) || runAction(event, film);
 
   function step(direction: 'undo' | 'redo') {
     void film.history.step(direction, { isRepeated: event.repeat });
@@ -182,6 +184,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
   sendBackward: (film) => restackChosen(film, 'send-backward'),
   bringToFront: (film) => restackChosen(film, 'bring-to-front'),
   sendToBack: (film) => restackChosen(film, 'send-to-back'),
+  selectAll: () => useStudio.getState().select(useStudio.getState().elements.map(keyOf)),
   selectHere: ({ player }) => selectAtPlayhead(player.playhead.time(), ({ timelineLocked }) => !timelineLocked),
   razor: () => useStudio.getState().setTool('razor'),
   ...inAndOutKeys,

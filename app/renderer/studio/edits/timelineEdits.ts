@@ -55,10 +55,21 @@ export function createTimelineEdits({
   }
 
   function resize(trims: readonly (ClipTiming & { element: TimelineElement })[], coalesceKey?: string) {
-    const changes = trims.map(({ element, ...times }) => ({ clip: element, ...times }));
+    // What was not changed is not written: the film may say something else by now.
+    const changes = trims.map(({ element, start, duration, playbackStart }) => ({
+      clip: element,
+      ...(start !== element.start && { start }),
+      ...(duration !== element.duration && { duration }),
+      ...(playbackStart !== undefined && playbackStart !== element.playbackStart && { playbackStart }),
+    }));
+    const isSlip = changes.every((change) => !('start' in change) && !('duration' in change));
     // Those that only close the gap were not resized.
-    const count = changes.filter(({ clip, duration }) => duration !== clip.duration).length;
-    const label = count > 1 ? 'Resize timeline clips' : 'Resize timeline clip';
+    const count = changes.filter((change) => 'duration' in change).length;
+    const label = isSlip
+      ? nameStep('Slip', clipsOf(changes))
+      : count > 1
+        ? 'Resize timeline clips'
+        : 'Resize timeline clip';
     return edit({ ...editOfTimes(label, changes), ...together(coalesceKey), about: { kind: 'resize' } });
   }
 

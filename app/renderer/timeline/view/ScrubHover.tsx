@@ -1,4 +1,5 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Floating } from '@vantora/kit/popups/Floating.tsx';
 import { useEffect, useRef, useState } from 'react';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -20,7 +21,8 @@ export function ScrubHover() {
   const anchor = useRef<HTMLElement>(null);
   const isDragging = useDragPreview(({ clips }) => clips.size > 0);
   const [hover, setHover] = useState<Hover | null>(null);
-  const [picture, setPicture] = useState<string | null>(null);
+  /** Undefined until it is known whether there is one. */
+  const [picture, setPicture] = useState<string | null>();
 
   useEffect(() => {
     const ruler = anchor.current!.parentElement!;
@@ -29,7 +31,10 @@ export function ScrubHover() {
       const isOver = !event.buttons && time <= player.store.getState().duration;
       setHover(isOver ? { x: event.clientX, top: ruler.getBoundingClientRect().top, time } : null);
     };
-    const leave = () => setHover(null);
+    const leave = () => {
+      setHover(null);
+      setPicture(undefined);
+    };
     ruler.addEventListener('pointermove', move);
     ruler.addEventListener('pointerleave', leave);
     ruler.addEventListener('pointerdown', leave);
@@ -48,7 +53,7 @@ export function ScrubHover() {
       () =>
         void desktop.scrubber.hoverFrame(path, time, 'small').then(
           (found) => !isOver && setPicture(found),
-          () => undefined,
+          () => !isOver && setPicture(null),
         ),
       REST,
     );
@@ -68,6 +73,7 @@ export function ScrubHover() {
           className="figures pointer-events-none flex flex-col items-center gap-1 p-1 not-italic"
         >
           {picture && <img src={picture} alt="" className="h-20 rounded-clip" />}
+          {picture === undefined && <Shimmer className="h-20 w-[142px] rounded-clip" />}
           {filmTime(hover.time)}
         </Floating>
       )}

@@ -4,16 +4,17 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { pageSize, trackLayout } from './timelineGeometry.ts';
 
-type Press = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey'>;
+type Press = Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
 /**
- * The arrows up and down reach the clip above or below that is nearest in time, Page Up and Page Down one that is as many rows
- * away as are in sight. Home and End reach the row's ends, with the command key the first and the last row.
+ * The arrows up and down reach the clip above or below that is nearest in time, and beyond the first and the last row the one
+ * before or after it; Page Up and Page Down one that is as many rows away as are in sight. Home and End reach the row's ends,
+ * with the command key the first and the last row. With Shift what was chosen stays so.
  */
-export function reachClip({ key, altKey, ctrlKey, metaKey }: Press, clip: TimelineElement): boolean {
+export function reachClip({ key, altKey, ctrlKey, metaKey, shiftKey }: Press, clip: TimelineElement): boolean {
   // With Alt they take the clip along.
   if (altKey) return false;
-  const { elements, select, focusOnTimeline } = useStudio.getState();
+  const { elements, select, selectedElementIds, focusOnTimeline } = useStudio.getState();
   const inRow = (track: number) => elements.filter((element) => element.track === track);
   const middle = clip.start + clip.duration / 2;
   const distance = ({ start, duration }: TimelineElement) => Math.abs(start + duration / 2 - middle);
@@ -26,8 +27,8 @@ export function reachClip({ key, altKey, ctrlKey, metaKey }: Press, clip: Timeli
   const page = (sign: -1 | 1) => pageSize(rows.map(geometry.getRowTop), at, sign);
   const isWhole = ctrlKey || metaKey;
   const places: Record<string, () => TimelineElement | undefined> = {
-    ArrowUp: () => nearestIn(rows.toReversed().find((row) => row < clip.track)),
-    ArrowDown: () => nearestIn(rows.find((row) => row > clip.track)),
+    ArrowUp: () => nearestIn(rows.toReversed().find((row) => row < clip.track)) ?? byStart[byStart.indexOf(clip) - 1],
+    ArrowDown: () => nearestIn(rows.find((row) => row > clip.track)) ?? byStart[byStart.indexOf(clip) + 1],
     PageUp: () => nearestIn(at > 0 ? rows[Math.max(0, at - page(-1))] : -1),
     PageDown: () => nearestIn(at < rows.length - 1 ? rows[Math.min(rows.length - 1, at + page(1))] : -1),
     Home: () => (isWhole ? nearestIn(rows[0]) : byStart[0]),
@@ -35,7 +36,7 @@ export function reachClip({ key, altKey, ctrlKey, metaKey }: Press, clip: Timeli
   };
   const reached = places[key]?.();
   if (!reached) return false;
-  select([keyOf(reached)]);
+  select([...(shiftKey ? selectedElementIds : []), keyOf(reached)], keyOf(reached));
   focusOnTimeline(keyOf(reached));
   return true;
 }

@@ -53,6 +53,7 @@ export const keyActions = {
   trimEnd: { label: 'Trim the end to the playhead', scope: 'timeline', default: 'w', letter: true },
   passBefore: { label: 'Change places with the clip before', scope: 'timeline', default: 'shift+q' },
   passAfter: { label: 'Change places with the clip after', scope: 'timeline', default: 'shift+w' },
+  selectAll: { label: 'Select all clips', scope: 'timeline', default: 'mod+a' },
   selectHere: { label: 'Select all clips at the playhead', scope: 'timeline', default: 'shift+v' },
   slipBack: { label: 'Show an earlier part of the recording', scope: 'timeline', default: ',' },
   slipOn: { label: 'Show a later part of the recording', scope: 'timeline', default: '.' },
@@ -79,6 +80,8 @@ export const projectShortcuts = [
   { text: 'mod+shift+z', label: 'Redo' },
   { text: 'ArrowLeft', label: 'One frame back' },
   { text: 'ArrowRight', label: 'One frame on' },
+  { text: 'ArrowUp', label: 'The cut before' },
+  { text: 'ArrowDown', label: 'The cut after' },
   { text: 'shift+Space', label: 'Play backwards' },
   { text: 'Backspace', label: 'Delete' },
   { text: 'mod+\\', label: 'Show or hide the chat' },
@@ -96,8 +99,9 @@ export const stageShortcuts = [
 const between = 'The arrows always move between rows.';
 const along = 'With Alt the arrows always take the clip along.';
 export const gridShortcuts = [
-  { text: 'ArrowUp', label: 'Row above', why: between },
-  { text: 'ArrowDown', label: 'Row below', why: between },
+  { text: 'ArrowUp', label: 'Clip above', why: between },
+  { text: 'ArrowDown', label: 'Clip below', why: between },
+  { text: 'shift+ArrowDown', label: 'Choose the clip below as well', why: between },
   { text: 'alt+ArrowLeft', label: 'Move the clip one frame back', why: along },
   { text: 'alt+ArrowRight', label: 'Move the clip one frame on', why: along },
   { text: 'alt+shift+ArrowLeft', label: 'Move the clip one second back', why: along },
