@@ -90,3 +90,19 @@ test('a folder that is dropped on the shelf is asked about, and only its media c
   await shelf.getByText('Skipped 1 non-media file.').waitFor();
   expect(readdirSync(join(app.projects, 'Ferry/assets'))).toEqual(expect.arrayContaining(['engine.wav', 'pier.png']));
 });
+
+test('the code of the film is written by hand, saved also when it is closed at once, and taken back as one step', async () => {
+  const page = app.page();
+  const film = () => readFileSync(join(app.projects, 'Ferry/index.html'), 'utf8');
+  const before = film();
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('edit the code');
+  await page.getByRole('option', { name: 'Edit the code of the film' }).click();
+  await page.getByRole('textbox', { name: 'Code of index.html' }).focus();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('<!-- by hand -->');
+  await page.getByRole('button', { name: 'Close preview' }).click();
+  await expect.poll(film).toBe(`${before}<!-- by hand -->`);
+  await page.getByRole('button', { name: 'Undo', exact: true }).first().click();
+  await expect.poll(film).toBe(before);
+});

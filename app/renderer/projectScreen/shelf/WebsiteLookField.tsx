@@ -1,7 +1,7 @@
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { WebsiteLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { failureSentence, track } from '../../frame/reports.ts';
 import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 import { LookSummary } from './LookSummary.tsx';
@@ -16,6 +16,11 @@ type Reading =
 export function WebsiteLookField({ onRead }: { onRead: () => Promise<void> }) {
   const [written, setWritten] = useState('');
   const [reading, setReading] = useState<Reading>({ at: 'idle' });
+  const form = useRef<HTMLFormElement>(null);
+  // It ends a list that scrolls, and answers below itself.
+  useEffect(() => {
+    if (reading.at === 'reading' || reading.at === 'failed') form.current!.scrollIntoView({ block: 'nearest' });
+  }, [reading]);
 
   async function read() {
     if (reading.at === 'reading') return;
@@ -36,6 +41,7 @@ export function WebsiteLookField({ onRead }: { onRead: () => Promise<void> }) {
 
   return (
     <form
+      ref={form}
       className="mt-3.5"
       onSubmit={(event) => {
         event.preventDefault();

@@ -4,6 +4,8 @@ import { EditorView, highlightActiveLine, keymap, lineNumbers } from '@codemirro
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
+import { copyText } from '../../frame/copyText.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { noteError } from '../../frame/reports.ts';
 import { fileName } from '../../media/fileWords.ts';
 import type { Film } from '../../studio/film.ts';
@@ -75,6 +77,7 @@ function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLEle
   let saved = text;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let saving = 0;
+  let isClosed = false;
   const view = new EditorView({
     parent,
     doc: text,
@@ -104,8 +107,10 @@ function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLEle
     saving += 1;
     void film.code.rewrite(path, known, next).then(({ status }) => {
       saving -= 1;
+      if (status === 'saved') return;
+      if (isClosed) offerCopy(path, next);
       // The next pause tries again, on the same ground.
-      if (status !== 'saved' && saved === next) saved = known;
+      if (saved === next) saved = known;
     });
   }
   /** What an undo or an agent has written comes in, unless the person is writing. */
@@ -119,9 +124,19 @@ function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLEle
   return {
     view,
     end() {
+      isClosed = true;
       save();
       deaf();
       view.destroy();
     },
   };
+}
+
+function offerCopy(path: ProjectPath, text: string) {
+  const copy = {
+    label: 'Copy it',
+    run: (dismiss: () => void) => void copyText(text).then((done) => done && dismiss()),
+  };
+  const message = `What you wrote last in ${path} was not saved.`;
+  noticeChannel('editor').showNotice(message, 'error', copy, { untilDismissed: true });
 }
