@@ -17,6 +17,7 @@ import { trackPaintPending } from './player/paintPending.ts';
 import { startFlags } from './frame/flags.ts';
 import { followMenu } from './frame/navigation/menuCommands.ts';
 import { followViews, viewsByPath } from './frame/navigation/viewHistory.ts';
+import { navigateTo } from './frame/navigation/navigateTo.ts';
 import { systemWords } from './frame/platform.ts';
 import { importFolder, startProject } from './frame/project/newProject.ts';
 import { currentProject } from './frame/project/projectSession.ts';
@@ -26,12 +27,13 @@ import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { later } from './frame/screens/later.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
 import { homeFeed } from './home/feed/homeFeed.ts';
+import { useFound } from './home/found/foundStore.ts';
 import { followLibrary } from './home/feed/momentsStore.ts';
 import { Home } from './home/Home.tsx';
 import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
-import { pickProject } from './home/grid/gridView.ts';
+import { pickProject, showAllProjects } from './home/grid/gridView.ts';
 import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
@@ -97,6 +99,8 @@ export const appParts: AppParts = {
       keys: 'openFolder',
       onlyInWindow: true,
     }),
+    command('all', 'All projects', <Icon name="grid" />, showAllProjects),
+    command('import', 'Import projects', <Icon name="download" />, showFound, { onlyInWindow: true }),
     command('reveal', systemWords.show, <Icon name="move" />, revealProject, {
       onlyInProject: true,
       onlyInWindow: true,
@@ -155,6 +159,10 @@ function command(
 function editFilmCode() {
   const project = currentProject();
   if (project) viewer.open(project.path, [{ path: FILM_PAGE, inCode: true }], 0);
+}
+
+async function showFound() {
+  if (await navigateTo({ kind: 'home' })) useFound.setState({ isOpen: true });
 }
 
 /** Read with the project screen. */

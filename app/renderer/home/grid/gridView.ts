@@ -3,6 +3,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { persist } from 'zustand/middleware';
+import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import type { Place } from '../../sharing/cloud/places.ts';
 import { useListView } from '../projects/listView.ts';
 import { formatOf, formats } from '../wall/formatOf.ts';
@@ -51,6 +52,11 @@ export function closeGrid(): void {
   useListView.setState({ gridOpen: false });
   usePicking.getState().answer?.(null);
   useGrid.setState(notNarrowed);
+}
+
+/** From wherever the person is. */
+export async function showAllProjects(): Promise<void> {
+  if (await navigateTo({ kind: 'home' })) useListView.setState({ gridOpen: true });
 }
 
 /** Somebody waits for one of the projects, rather than for it to be opened. */
