@@ -123,6 +123,18 @@ test.each([
   expect(await ended(send(words, { engine, model }))).toMatchObject(Object.fromEntries(expected) as object);
 });
 
+test('a folder that came with the words stays as it is unless the person has given full access', async () => {
+  const { asked, ended, folder, runs, send, start } = await openRuns();
+  const attachments = [{ kind: 'folder', path: `reference:${folder}/home`, name: 'Notes', readOnly: true }];
+  await mkdir(join(folder, 'home'));
+  await ended(send('hello', { attachments }));
+  await runs.end();
+  const onAuto = start({ access: async () => 'auto' });
+  await onAuto.ended(onAuto.send('hello again', { attachments }));
+  const prompts = (await asked()).map(({ prompt }) => prompt);
+  expect(prompts.map((prompt) => prompt.includes('do not change files in'))).toEqual([false, true]);
+});
+
 test('a busy service is told while the agent waits for it; a refused key ends the run', async () => {
   const { ended, runs, send, until } = await openRuns({}, { ANTHROPIC_API_KEY: 'refused' });
   const busy = send('status 429');

@@ -48,7 +48,9 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     frame: size && { ...size, ...(job.scene && { scene: job.scene }) },
     steerPlayheads: job.own.request.steerPlayheads,
     files,
-    readOnly: runFolders(projectPath, attachments).readOnlyDirs.filter((folder) => !holds(projectPath, folder)),
+    readOnly: runFolders(projectPath, attachments, job.access).readOnlyDirs.filter(
+      (folder) => !holds(projectPath, folder),
+    ),
     repos: attachments.filter((one) => one.kind === 'repo').map(({ name, path }) => name ?? basename(path)),
     threadIds: kind === 'comment' ? [] : job.threadIds,
     guides: guides?.picked,
