@@ -1,5 +1,10 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import type { FoundProjects, ImportProgress, MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
+import type {
+  FoundProjects,
+  ImportProgress,
+  MoveStatus,
+  StorageUsage,
+} from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
@@ -32,6 +37,14 @@ test('a project of the old folder has moved, and is in the list', async () => {
   await until(async () => expect((await listed()).map(({ path }) => path)).toEqual([to]));
   expect(await app.call('projects.takeMoved')).toEqual([{ from: app.at('Vantora/Old'), to }]);
   expect(await app.call('projects.takeMoved')).toBeNull();
+});
+
+test('all that the app keeps takes room that the settings tell of, whatever it is called', async () => {
+  const ownBytes = async () =>
+    (await app.call<StorageUsage>('projects.storageUsage', true)).kinds.find(({ id }) => id === 'app')!.bytes;
+  const before = await ownBytes();
+  await writeWhole(app.at('.data/of-a-later-version/file'), 'x'.repeat(9_000_000));
+  expect((await ownBytes()) - before).toBeGreaterThan(8_000_000);
 });
 
 test('what the search finds is imported only after the person’s yes', async () => {

@@ -10,6 +10,7 @@ import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { appFolders } from '@vantora/projects/storageFolders.data.ts';
+import { readdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Host } from '../host.ts';
 import type { ProjectService } from './projectService.ts';
@@ -36,10 +37,18 @@ export function buildStorageHandlers(
   /** Only the folder that was picked last can become the one for new projects. */
   let picked: string | undefined;
 
-  const kinds = (): StorageKind[] => [
-    { id: 'projects', yours: true, paths: projects.ownFolders() },
-    ...appFolders.map(({ names, ...kind }) => ({ ...kind, paths: names.map((name) => join(paths.data, name)) })),
-  ];
+  const kinds = (): StorageKind[] => {
+    const own = projects.ownFolders();
+    const named = appFolders.map(({ names, ...kind }) => ({
+      ...kind,
+      paths: names.map((name) => join(paths.data, name)),
+    }));
+    const told = new Set([...own, ...named.flatMap((kind) => kind.paths)]);
+    const rest = readdirSync(paths.data).flatMap((name) =>
+      told.has(join(paths.data, name)) ? [] : [join(paths.data, name)],
+    );
+    return [{ id: 'projects', yours: true, paths: own }, ...named, { id: 'app', yours: false, paths: rest }];
+  };
   const atWork = () => joints.listeners('work').flatMap((work) => work() ?? [])[0];
   const usage = createStorageUsage(kinds, atWork);
   const move = createProjectsMove({

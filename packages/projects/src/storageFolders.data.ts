@@ -1,9 +1,16 @@
 import type { StorageKind } from './list/storageUsage.ts';
 
-/** The folders of the data folder, by what the Storage settings say of them. One that is not there counts nothing. */
+/** Folders of the data folder, by what the Storage settings say of them. All that is not named here is the app's own. */
 export const appFolders: (Omit<StorageKind, 'paths'> & { names: string[] })[] = [
   { id: 'history', yours: true, names: ['histories'] },
-  { id: 'kits', yours: true, names: ['brand-kits', 'brand-kit-media', 'brand-kit-context', 'styles'] },
+  {
+    id: 'kits',
+    yours: true,
+    names: [
+      ...['brand-kits', 'brand-kit-media', 'brand-kit-context', 'styles'],
+      ...['library', 'own-voices', 'people', 'performers'],
+    ],
+  },
   {
     id: 'models',
     yours: false,
@@ -19,15 +26,7 @@ export const appFolders: (Omit<StorageKind, 'paths'> & { names: string[] })[] = 
     clearable: true,
     names: [
       ...['stills', 'catalog-stills', 'film-cache', 'moments', 'image-previews', 'background-pieces'],
-      ...['rum', 'render-diagnostics', 'export-logs'],
-    ],
-  },
-  {
-    id: 'app',
-    yours: false,
-    names: [
-      ...['runtimes', 'rife', 'computer-driver', 'catalog-previews', 'guides', 'fonts', 'browser'],
-      ...['studio-diagnostics', 'diagnostic-uploads', 'logs'],
+      ...['rum', 'render-diagnostics', 'export-logs', 'footage-copies', 'captures'],
     ],
   },
 ];

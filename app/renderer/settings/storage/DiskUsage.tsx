@@ -11,7 +11,7 @@ type Kind = StorageUsage['kinds'][number];
 const looks: Record<Kind['id'], { name: string; ink: number }> = {
   projects: { name: 'Projects', ink: 90 },
   history: { name: 'History', ink: 72 },
-  kits: { name: 'Brand kits', ink: 58 },
+  kits: { name: 'Library and brand kits', ink: 58 },
   models: { name: 'Downloaded models', ink: 45 },
   caches: { name: 'Previews and caches', ink: 32 },
   app: { name: 'Vantora', ink: 20 },
