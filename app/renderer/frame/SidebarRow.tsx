@@ -39,7 +39,7 @@ export function SidebarRow({
     <button
       {...button}
       type="button"
-      aria-label={folded || spoken ? name : undefined}
+      aria-label={folded || spoken ? name : button['aria-label']}
       aria-current={current ? 'page' : undefined}
       onClick={onPress ?? button.onClick}
       className={classNames(

@@ -28,12 +28,17 @@ test('only what the person agreed to is imported; what fails says why and is off
   });
   const projects = {
     onFound: () => () => {},
+    onFreed: (hear: typeof tellFreed) => {
+      tellFreed = hear;
+      return () => {};
+    },
     onImportProgress: () => () => {},
     search: async () => search,
     confirmFound: async () => ['/a', '/b'],
     importFolders,
     list: async () => [...listed],
   };
+  let tellFreed: (freed: { path: string }) => void = () => {};
   vi.stubGlobal('desktop', { projects });
   followFound();
   await refreshProjects();
@@ -42,4 +47,6 @@ test('only what the person agreed to is imported; what fails says why and is off
   expect(importFolders).toHaveBeenCalledExactlyOnceWith(['/a', '/b']);
   expect(useFound.getState()).toMatchObject({ landing: [], refused: { '/b': 'Its drive is away.' } });
   expect(renderHook(useNotImported).result.current.map(({ sourcePath }) => sourcePath)).toEqual(['/b', '/c']);
+  tellFreed({ path: '/c' });
+  expect(renderHook(useNotImported).result.current.map(({ sourcePath }) => sourcePath)).toEqual(['/b']);
 });

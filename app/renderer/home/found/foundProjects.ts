@@ -15,9 +15,9 @@ export const canImport = (): boolean => 'confirmFound' in desktop.projects;
 
 /** Looks for projects on this computer that are not in the list, and hears of what is found later. */
 export function followFound(): () => void {
-  const stop = desktop.projects.onFound(hear);
+  const stops = [desktop.projects.onFound(hear), desktop.projects.onFreed(({ path }) => forget(path))];
   void look(desktop.projects.search({}));
-  return stop;
+  return () => stops.forEach((stop) => stop());
 }
 
 /** Asks the system for the folders that it guards. */
@@ -39,6 +39,14 @@ function hear(search: FoundProjects) {
     search,
     failed: false,
     seen: new Map([...seen, ...search.projects.map((found) => [found.sourcePath, found] as const)]),
+  }));
+}
+
+/** A project that was thrown away is no longer there to be found. */
+function forget(folder: Folder) {
+  useFound.setState(({ search, seen }) => ({
+    search: search && { ...search, projects: search.projects.filter(({ sourcePath }) => sourcePath !== folder) },
+    seen: new Map([...seen].filter(([path]) => path !== folder)),
   }));
 }
 

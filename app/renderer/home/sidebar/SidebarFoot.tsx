@@ -45,6 +45,7 @@ export function SidebarFoot({ folded, list }: { folded: boolean; list: SidebarLi
           icon={<Icon name={archivedShown ? 'chevronLeft' : 'archive'} />}
           label={archivedShown ? 'Back to active projects' : 'Archived'}
           note={archivedShown ? undefined : archived}
+          aria-label={archivedShown ? undefined : 'Archived projects'}
           aria-pressed={archivedShown}
           folded={folded}
           onPress={() => useListView.setState({ archivedShown: !archivedShown })}
