@@ -36,6 +36,9 @@ export async function toneMap(file: string, video: VideoFacts | null): Promise<s
   ];
 }
 
+/** A filter for coders that take no odd sizes; it follows one that has fitted the picture into a box. */
+export const toEvenSize = "scale='max(2,trunc(iw/2)*2)':'max(2,trunc(ih/2)*2)'";
+
 /** Stands before the input: the usual decoders of these codecs leave the transparency out. */
 export function pictureDecoder(video: VideoFacts | null): string[] {
   const decoders: Record<string, string> = { vp8: 'libvpx', vp9: 'libvpx-vp9' };

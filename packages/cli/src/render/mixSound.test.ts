@@ -1,9 +1,10 @@
 import { nodeParameterTarget } from '@vantora/core/lanes/automation.ts';
+import { useOwnFfmpeg } from '@vantora/ffmpeg/ownCopy.testkit.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { mixSound } from './mixSound.ts';
 import { effectFilters } from './soundEffects.ts';
 import type { HeardClip } from './soundGraph.ts';
@@ -37,6 +38,8 @@ async function listen(clips: HeardClip[], seconds: number): Promise<Int16Array> 
 }
 
 test('a talk that is cut into many pieces stays in step to its end, over gaps and overlaps', async () => {
+  useOwnFfmpeg(); // an older one, which computers without their own export with
+  onTestFinished(() => void vi.unstubAllEnvs());
   const starts = Array.from({ length: 50 }, (_, at) => at * 0.4 + (at % 3) * 0.0333);
   const pieces = starts.map((start, at) =>
     clip({ source: 'beeps.m4a', start, end: start + 0.4, mediaStart: 58.85 - at }),

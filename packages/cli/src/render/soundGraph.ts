@@ -1,6 +1,7 @@
 /** How the film's sounds are put together, as a filter graph for FFmpeg. */
 import { isCurved, laneValueAt, type LanePoint } from '@vantora/core/lanes/automation.ts';
 import { sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
+import { mixOf } from '@vantora/ffmpeg/mixOf.ts';
 import type { Level, SoundClip } from '../page/messages.ts';
 import { effectFilters } from './soundEffects.ts';
 
@@ -45,13 +46,11 @@ export function soundGraph(clips: readonly HeardClip[], seconds: number): string
     });
     const { group } = own[0]!;
     if (group)
-      chains.push(
-        [rows.join('') + together(rows.length), ...levelFilters(group, `g${index}`)].join() + `[group${index}]`,
-      );
+      chains.push([rows.join('') + mixOf(rows.length), ...levelFilters(group, `g${index}`)].join() + `[group${index}]`);
     heard.push(...(group ? [`[group${index}]`] : rows));
   }
   const end = `apad,atrim=end_sample=${samplesOf(seconds)}`;
-  return [...chains, `${heard.join('')}${together(heard.length)},${end}[mix]`].join(';');
+  return [...chains, `${heard.join('')}${mixOf(heard.length)},${end}[mix]`].join(';');
 }
 
 /** Clips that follow one another are laid end to end: mixing costs by the number of rows, not of clips. */
@@ -78,9 +77,6 @@ export function limiter(seconds: number, limitDb: number): string {
   ].join();
 }
 
-/** Without `normalize` each sound would be divided by their number. */
-const together = (count: number) => `amix=inputs=${count}:duration=longest:normalize=0`;
-
 /** An input can only be looped whole. The rest of a file is looped here, and is kept in memory for it. */
 function loopOfRest({ loops, mediaStart, looped = 0, rate, start, end }: HeardClip): string {
   if (!loops || mediaStart === 0) return '';
@@ -104,7 +100,7 @@ function clipChains(clip: HeardClip, input: number, gap: number): string[] {
   if (clip.fader) filters.push(...follow(1, clip.fader));
   if (fadeIn > 0) filters.push(`afade=t=in:d=${time(fadeIn)}`);
   if (fadeOut > 0) filters.push(`afade=t=out:st=${time(Math.max(0, length - fadeOut))}:d=${time(fadeOut)}`);
-  if (gap > 0) filters.push(`adelay=delays=${gap}S:all=1`);
+  if (gap > 0) filters.push(`adelay=${gap}S|${gap}S`);
   filters.push('apad', 'asetpts=N/SR/TB', `atrim=end_sample=${gap + samplesOf(end) - samplesOf(start)}`);
 
   const source = `[${input}:a:${clip.stream}]aresample=${SOUND_RATE}:first_pts=0,${inStereo(clip)}${loopOfRest(clip)}`;

@@ -1,5 +1,6 @@
 import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { toEvenSize } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
@@ -278,7 +279,7 @@ async function twinOf(
     await runFfmpeg(
       [
         ...fileInput(file, ...stretch),
-        ...['-vf', "scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2"],
+        ...['-vf', `scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease,${toEvenSize}`],
         ...['-c:v', 'libx264', '-preset', 'veryfast', '-pix_fmt', 'yuv420p', '-c:a', 'aac', '-f', 'mp4', twin],
       ],
       { signal },

@@ -1,6 +1,6 @@
 import { hashOf, type Payer } from '@vantora/account/paying/payer.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
-import { pictureDecoder, toneMap } from '@vantora/ffmpeg/pictures.ts';
+import { pictureDecoder, toEvenSize, toneMap } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { onFrames } from '@vantora/pictures/cutOutVideo.ts';
@@ -74,7 +74,7 @@ export async function removeByService(
         async body(by, key) {
           const small = join(folder, 'upload.mp4');
           const within = `scale='min(${longestSide},iw)':'min(${longestSide},ih)'`;
-          const fit = `${within}:force_original_aspect_ratio=decrease:force_divisible_by=2`;
+          const fit = `${within}:force_original_aspect_ratio=decrease,${toEvenSize}`;
           await runFfmpeg(
             [
               ...fileInput(file, ...pictureDecoder(video), ...stretch),

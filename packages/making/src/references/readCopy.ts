@@ -1,4 +1,5 @@
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { toEvenSize } from '@vantora/ffmpeg/pictures.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -27,7 +28,7 @@ interface ReadCopy {
   make: () => Promise<{ file: string; done: () => Promise<void> }>;
 }
 
-const within = "scale='min(1280,iw)':'min(1280,ih)':force_original_aspect_ratio=decrease:force_divisible_by=2,setsar=1";
+const within = `scale='min(1280,iw)':'min(1280,ih)':force_original_aspect_ratio=decrease,${toEvenSize},setsar=1`;
 const coding = [
   ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '28', '-maxrate', '1200k', '-bufsize', '2400k'],
   ...['-pix_fmt', 'yuv420p', '-fpsmax', '30', '-map_metadata', '-1'],

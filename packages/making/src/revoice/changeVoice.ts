@@ -1,5 +1,6 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { fileInput, pipeInput } from '@vantora/ffmpeg/inputs.ts';
+import { mixOf } from '@vantora/ffmpeg/mixOf.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { readFile } from 'node:fs/promises';
@@ -56,7 +57,7 @@ export async function changeVoice(
       ? [
           `[3:a]aloop=-1:${tone.length / 2},${stereo}[room]`,
           '[room][meanwhile]amultiply[under]',
-          '[others][under]amix=inputs=2:duration=first:normalize=0[rest]',
+          `[others][under]${mixOf(2, 'first')}[rest]`,
         ]
       : ['[meanwhile]anullsink', '[others]anull[rest]']),
     '[new][there]amultiply,asplit[voice][heard]',
@@ -81,7 +82,7 @@ export async function changeVoice(
   );
 
   const shaped = await likeBefore(await readSamples(at('before')), await readSamples(at('heard')));
-  const mix = `[2:a]${shaped.join()}[voice];[1:a][voice]amix=inputs=2:normalize=0[sound]`;
+  const mix = `[2:a]${shaped.join()}[voice];[1:a][voice]${mixOf(2)}[sound]`;
   const from = start > 0 ? ['-ss', String(start)] : [];
   const film = (picture: string[]) =>
     runFfmpeg(

@@ -1,3 +1,4 @@
+import { toEvenSize } from '@vantora/ffmpeg/pictures.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 
 const heights = [180, 360, 540, 720, 1080, 2160];
@@ -17,5 +18,5 @@ export function copyBox(asked: string | undefined, isLight = false): Size {
 /** Filter that makes a picture no larger than the box; `even` for coders that take only such sizes. */
 export function fitInto({ width, height }: Size, { even = false } = {}): string {
   const fit = `scale=w='min(${width},iw)':h='min(${height},ih)':force_original_aspect_ratio=decrease`;
-  return even ? `${fit}:force_divisible_by=2` : fit;
+  return even ? `${fit},${toEvenSize}` : fit;
 }

@@ -1,5 +1,6 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import { fileInput } from '@vantora/ffmpeg/inputs.ts';
+import { mixOf } from '@vantora/ffmpeg/mixOf.ts';
 import { startFfmpeg } from '@vantora/ffmpeg/startFfmpeg.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 
@@ -56,7 +57,7 @@ export function energyMeter(windows: readonly number[]) {
 export function soundOf(files: readonly string[], ...options: string[]): string[] {
   const inputs = files.flatMap((file) => fileInput(file, ...options));
   const onTime = 'aresample=async=1:first_pts=0';
-  const mix = `amix=inputs=${files.length}:normalize=0,${onTime}`;
+  const mix = `${mixOf(files.length)},${onTime}`;
   return [...inputs, '-vn', ...(files.length > 1 ? ['-filter_complex', mix] : ['-af', onTime])];
 }
 
