@@ -4,7 +4,7 @@ const eye =
 /** The guide character, at rest. One on a screen. What is around him may say in `data-face` how he looks. */
 export function Zibbo({ size = 38 }: { size?: number | undefined }) {
   return (
-    <svg aria-hidden width={size} height={size} viewBox="0 0 100 100" className="block flex-none">
+    <svg aria-hidden data-zibbo width={size} height={size} viewBox="0 0 100 100" className="block flex-none">
       <path
         fill="var(--agent)"
         d="M38.4 28.6Q50.0 6.0 61.6 28.6L81.9 68.3Q92.0 88.0 71.0 81.0L54.1 75.4Q50.0 74.0 45.9 75.4L29.0 81.0Q8.0 88.0 18.1 68.3Z"
