@@ -80,6 +80,8 @@ export function createMoveNotes(file: string) {
         try {
           if (!(await unlessMissing(lstat(dirname(to))))) continue; // its drive is away: the next launch knows more
           if (await isReplaced(note)) await rename(from, to);
+          // Its move was written down as done, but nobody may have heard of it yet.
+          if (await isGoneTo(note)) moves.push({ from, to: note.copy!.path });
           const found = await folderIdentity(to);
           // A check's name is its own; some drives number their folders anew each time they are plugged in.
           if (kind === 'check' ? found : isSameFolder(found, identity)) {
@@ -107,6 +109,11 @@ export type MoveNotes = ReturnType<typeof createMoveNotes>;
 async function isReplaced({ from, identity, copy }: MoveNote): Promise<boolean> {
   if (!copy || !isSameFolder(await folderIdentity(copy.path), copy.identity)) return false;
   return isSameFolder(await folderIdentity(from), identity) && (await treeStamp(from).catch(() => '')) === copy.stamp;
+}
+
+async function isGoneTo({ from, copy }: MoveNote): Promise<boolean> {
+  if (!copy || (await unlessMissing(lstat(from)))) return false;
+  return isSameFolder(await folderIdentity(copy.path), copy.identity);
 }
 
 /** A drive gets another number each time it is plugged in, so that part does not count across launches. */

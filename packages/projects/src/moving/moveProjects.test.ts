@@ -124,6 +124,10 @@ test('the next launch ends what a crash left half done, and touches no folder th
   }
   await writeFile(at('Worked on/new.txt'), '');
   await notes.settle((move) => recordMove(recents, move));
+  expect(await notes.arrived).toEqual([
+    { from: at('Moved'), to: at('Moved-aside') },
+    { from: at('Replaced'), to: at('Stranger') },
+  ]);
   expect(await listed()).toEqual(['Checked', 'Moved-aside']);
   expect(await readdir(home)).toEqual(['.data', 'Checked', 'Moved-aside', 'Stranger', 'Videos', 'Worked on']);
 });
