@@ -49,3 +49,10 @@ export function pinScale(duration: Seconds): void {
   const state = useScale.getState();
   if (state.zoom === 'fit') useScale.setState({ zoom: pixelsPerSecond(state, duration), anchor: null });
 }
+
+/** After such an edit: a film that has become less than half as long is seen whole, not small in a corner. */
+export function fitShorter(duration: Seconds): void {
+  const { zoom, width } = useScale.getState();
+  const isSmall = duration > 0 && zoom !== 'fit' && zoom < fittingScale(width, duration) / 2;
+  if (isSmall) useScale.setState({ zoom: 'fit', anchor: null });
+}

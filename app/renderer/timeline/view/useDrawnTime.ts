@@ -1,7 +1,7 @@
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useLayoutEffect, useState, type RefObject } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import { pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
+import { fitShorter, pixelsPerSecond, useScale } from '../../studio/tracks/timelineScale.ts';
 import { anchoredScroll } from '../../studio/tracks/timelineScroll.ts';
 import { forgetPlaces } from './timelineGeometry.ts';
 
@@ -60,6 +60,7 @@ export function useDrawnTime(viewport: RefObject<HTMLElement | null>, headers: n
       useScale.setState({ width: Math.max(100, room()) });
       look();
     });
+    fitShorter(duration);
     fit();
     if (!now) draw();
     sizes.observe(element);
