@@ -39,7 +39,7 @@ export function AccountFoot({ folded }: { folded: boolean }) {
           icon={<WorkspaceFace name={name} />}
           label={name}
           spoken={isSwitching ? 'switching' : 'account'}
-          note={<IconSelector size={14} stroke={1.75} />}
+          note={<IconSelector aria-hidden size={14} stroke={1.75} />}
           folded={folded}
           hint={false}
         />

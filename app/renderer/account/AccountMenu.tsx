@@ -33,7 +33,7 @@ export function AccountMenu({ account }: { account: Extract<AccountState, { stat
       >
         Account
       </MenuItem>
-      <MenuItem icon={<IconLogout size={15} stroke={1.75} />} onClick={() => void signOut()}>
+      <MenuItem icon={<IconLogout aria-hidden size={15} stroke={1.75} />} onClick={() => void signOut()}>
         Sign out
       </MenuItem>
     </>

@@ -33,10 +33,14 @@ export interface Section {
 
 /** One line for each. */
 const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
-  general: { label: 'General', icon: <IconAdjustmentsHorizontal size={16} stroke={1.75} />, Pane: GeneralPane },
-  agent: { label: 'Agents', icon: <IconTerminal2 size={16} stroke={1.75} />, Pane: AgentsPane },
-  appearance: { label: 'Appearance', icon: <IconContrast size={16} stroke={1.75} />, Pane: AppearancePane },
-  storage: { label: 'Storage', icon: <IconDatabase size={16} stroke={1.75} />, Pane: StoragePane },
+  general: {
+    label: 'General',
+    icon: <IconAdjustmentsHorizontal aria-hidden size={16} stroke={1.75} />,
+    Pane: GeneralPane,
+  },
+  agent: { label: 'Agents', icon: <IconTerminal2 aria-hidden size={16} stroke={1.75} />, Pane: AgentsPane },
+  appearance: { label: 'Appearance', icon: <IconContrast aria-hidden size={16} stroke={1.75} />, Pane: AppearancePane },
+  storage: { label: 'Storage', icon: <IconDatabase aria-hidden size={16} stroke={1.75} />, Pane: StoragePane },
   account: {
     label: 'Account',
     icon: <Icon name="person" />,
@@ -45,16 +49,16 @@ const built: { [Id in SectionId]?: Omit<Section, 'id'> } = {
     Pane: AccountPane,
   },
   voices: { label: 'Voices', icon: <Icon name="microphone" />, ofServices: true, Pane: VoicesPane },
-  usage: { label: 'Usage', icon: <IconGauge size={16} stroke={1.75} />, ofServices: true, Pane: UsagePane },
+  usage: { label: 'Usage', icon: <IconGauge aria-hidden size={16} stroke={1.75} />, ofServices: true, Pane: UsagePane },
   'api-key': {
     label: 'API key',
-    icon: <IconKey size={16} stroke={1.75} />,
+    icon: <IconKey aria-hidden size={16} stroke={1.75} />,
     ofAccount: true,
     ofServices: true,
     Pane: ApiKeyPane,
   },
   cloud: { label: 'Cloud', icon: <Icon name="cloud" />, ofAccount: true, ofServices: true, Pane: CloudPane },
-  shortcuts: { label: 'Shortcuts', icon: <IconKeyboard size={16} stroke={1.75} />, Pane: ShortcutsPane },
+  shortcuts: { label: 'Shortcuts', icon: <IconKeyboard aria-hidden size={16} stroke={1.75} />, Pane: ShortcutsPane },
 };
 
 const sections: readonly Section[] = sectionIds.flatMap((id) => (built[id] ? { id, ...built[id] } : []));

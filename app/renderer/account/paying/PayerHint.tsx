@@ -40,7 +40,7 @@ function Hint() {
     return note(
       balance?.low ? 'low' : 'saved',
       <>
-        <IconKey size={14} stroke={1.75} className="flex-none" />
+        <IconKey aria-hidden size={14} stroke={1.75} className="flex-none" />
         {check}
         <span className="truncate">
           Paid with your Zentrik API key

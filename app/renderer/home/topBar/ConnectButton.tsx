@@ -10,7 +10,7 @@ export function ConnectButton() {
   if (useFlag('desktop-new-home') || !isOn) return null;
   return (
     <TopBarButton
-      icon={<IconPlugConnected size={15} stroke={1.75} />}
+      icon={<IconPlugConnected aria-hidden size={15} stroke={1.75} />}
       label="Connect"
       onClick={() => void navigateTo({ kind: 'settings', section: 'agent' })}
     />

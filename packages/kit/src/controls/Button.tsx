@@ -58,6 +58,7 @@ export function Button(props: ButtonProps) {
   const button = (
     <BaseButton
       aria-busy={busy || undefined}
+      aria-description={blocked ?? undefined}
       {...rest}
       disabled={Boolean(disabled || blocked)}
       focusableWhenDisabled={Boolean(blocked)}

@@ -50,6 +50,7 @@ export function IconButton({
     >
       <BaseButton
         aria-pressed={on}
+        aria-description={blocked ?? undefined}
         {...rest}
         aria-label={label}
         aria-busy={busy || undefined}
