@@ -6,7 +6,17 @@ import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import type { AskPerson } from './askPerson.ts';
 
 /** Refuses a request that would spend the person's credits without their wish. */
-export type ConfirmPaidSend = (event: CallEvent, project: Folder, engine: string) => Promise<void>;
+export type ConfirmPaidSend = (event: CallEvent, project: Folder, engine: string, wish?: Wish) => Promise<void>;
+
+interface Wish {
+  title: string;
+  /** What Vantora asked to do. */
+  action: string;
+}
+const anyRequest: Wish = {
+  title: 'Allow this action to use Zentrik credits?',
+  action: 'send a request to the Vantora agent',
+};
 
 interface PaidSendParts {
   ask: AskPerson;
@@ -19,13 +29,13 @@ interface PaidSendParts {
 
 /** Only the app's own agent is paid from the plan; the others bill the person's own accounts. */
 export function guardPaidSends({ ask, isReceived, payer, takePress }: PaidSendParts): ConfirmPaidSend {
-  return async ({ sender }, project, engine) => {
+  return async ({ sender }, project, engine, { action, title } = anyRequest) => {
     if (!factsOf(engine)?.bundled) return;
     const owner = payer();
     const isPressed = sender.kind === 'window' && takePress(sender.windowId);
     const question = {
-      message: 'Allow this action to use Zentrik credits?',
-      detail: `Vantora asked to send a request to the Vantora agent. It is paid from the signed-in Zentrik plan of ${owner ?? 'the current account'}.\n\nGo ahead only if you just asked for this yourself.`,
+      message: title,
+      detail: `Vantora asked to ${action}. It is paid from the signed-in Zentrik plan of ${owner ?? 'the current account'}.\n\nGo ahead only if you just asked for this yourself.`,
       yes: 'Allow',
     };
     const isWished = (isPressed && !(await isReceived(project))) || (await ask(question, sender));

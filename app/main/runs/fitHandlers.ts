@@ -9,6 +9,10 @@ import type { RunService } from './runService.ts';
 
 const longestScript = 5000;
 const askMs = 60_000;
+const fitting = {
+  title: 'Fit the delivery with Zentrik?',
+  action: 'fit the delivery to each line with the Vantora agent’s model',
+};
 
 /** Scripts in words that are easier to say, by the project's agent. */
 export function buildFitHandlers(agents: AgentService, { table }: Pick<RunService, 'table'>) {
@@ -27,7 +31,7 @@ export function buildFitHandlers(agents: AgentService, { table }: Pick<RunServic
           return {
             refused: 'Only Claude and the Vantora agent can rewrite a script here. Choose one of them in the chat.',
           };
-        if (isOwn) await agents.confirmPaidSend(event, project, engine);
+        if (isOwn) await agents.confirmPaidSend(event, project, engine, fitting);
         const askOwn: AskForScript = async ({ question, signal, system }) =>
           askEngineOnce(table, question, {
             ...{ engine, project, signal, system },
