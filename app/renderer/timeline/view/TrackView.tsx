@@ -195,7 +195,7 @@ export function TrackView() {
               </>
             )
           }
-          className="absolute inset-x-0 top-10 bottom-2"
+          className="absolute inset-x-0 top-12 bottom-2"
         />
       )}
     </div>

@@ -1,4 +1,5 @@
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
+import { mixOf } from '@vantora/ffmpeg/mixOf.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -44,7 +45,7 @@ async function talkOver(ground: string) {
   const recording = 'assets/talk.wav';
   const talk = join(making.project, 'assets/alone.wav');
   const words = wordsOf(await speak(talk, '1-4 _1.5 5-9 _1'));
-  const mix = ['-filter_complex', `aevalsrc='${ground}':d=7[under];[0:a][under]amix=inputs=2:normalize=0`];
+  const mix = ['-filter_complex', `aevalsrc='${ground}':d=7[under];[0:a][under]${mixOf(2)}`];
   await runFfmpeg(['-i', talk, ...mix, join(making.project, recording)]);
   return { recording, voice_id: 'mine', words };
 }
