@@ -79,6 +79,6 @@ test('a service that has had enough is given time, then told of', async () => {
   expect(await launch().bringIn(project, 'https://example.com/a', patient())).toMatchObject({ seconds: 2 });
   await order({ path: '/v1/vantora/media-imports', how: 'busy', times: 9 });
   expect(await launch().bringIn(project, 'https://example.com/b', patient())).toMatchObject({
-    answer: expect.stringContaining('takes no more imports'),
+    answer: expect.stringContaining('refusing imports as too many'),
   });
 });

@@ -128,7 +128,7 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
     if (status === 404) return "Imports aren't switched on for this app's environment yet.";
     const until = new Date(quietUntil).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
     if (status === 429)
-      return `The service takes no more imports for now. Don't call again before ${until}: ask the person for the video file instead.`;
+      return `Snipfold kept refusing imports as too many at once, even after waiting. Don't call again before ${until}: ask the person to upload the video file instead.`;
     const known = ended[String(code)];
     if (known) return known;
     if (status >= 500) return unavailable;
@@ -201,7 +201,11 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
             if (isOver) await removeInside(project, path);
             if (done) return done;
             if (response.status === 404)
-              return { answer: 'That import isn’t known any more. Import the link again.', job_id: job };
+              return {
+                answer:
+                  "That import job isn't known: it may have expired, or belong to another account. Import the link again.",
+                job_id: job,
+              };
             if (data.status === 'failed') {
               const { code, message } = (data.failure ?? {}) as Data;
               return { answer: ended[String(code)] ?? (typeof message === 'string' ? message : 'The import failed.') };

@@ -37,7 +37,7 @@ export async function uploadAsset(
 ): Promise<string> {
   const { size } = await stat(file);
   if (size > mostBytes)
-    throw new Refusal(`${name} is over 200 MB, more than Zentrik takes in one file. Cut it shorter.`);
+    throw new Refusal(`${name} is over 200 MB, more than Zentrik assets take in one file. Cut it shorter.`);
 
   async function ask(path: string, body: object) {
     const response = await payer.read({ path, method: 'POST', body, by, signal });
