@@ -1,3 +1,4 @@
+import type { Bounds } from '@vantora/studio-contracts/units.ts';
 import { blurPlane, type Plane, planeOf, type Rgb } from './raster.ts';
 
 type Place = [x: number, y: number];
@@ -162,4 +163,22 @@ export function extentOf({ data, height, width }: Plane) {
       [top, bottom] = [Math.min(top, y), y];
     }
   return right < 0 ? undefined : { left, top, width: right - left + 1, height: bottom - top + 1 };
+}
+
+/** Whether a thing was cut through along a good piece of a part's side. Where the picture ends, nothing is cut. */
+export function goesBeyond({ data, height, width }: Plane, part: Bounds): boolean {
+  const [right, bottom] = [part.left + part.width, part.top + part.height];
+  const isCut = (length: number, at: (along: number) => number) => {
+    let cut = 0;
+    for (let along = 0; along < length; along++) if (data[at(along)]! > inside) cut++;
+    return cut > length / 4;
+  };
+  const inRow = (y: number) => isCut(part.width, (x) => y * width + part.left + x);
+  const inColumn = (x: number) => isCut(part.height, (y) => (part.top + y) * width + x);
+  return (
+    (part.top > 0 && inRow(part.top)) ||
+    (bottom < height && inRow(bottom - 1)) ||
+    (part.left > 0 && inColumn(part.left)) ||
+    (right < width && inColumn(right - 1))
+  );
 }

@@ -55,6 +55,21 @@ test.each<{ why: string; wanted: Wanted; on: (keyof typeof spots)[] }>([
   expect(found.map(([name]) => name)).toEqual(on);
 });
 
+test('a closer look that cuts through what it sees does not count', async () => {
+  const looks: FindSubject = async (_, part) => {
+    const seen = planeOf(part);
+    const isWhole = part.width === width;
+    for (let y = 0; y < part.height; y++)
+      for (let x = 0; x < part.width; x++) {
+        const isDisc = Math.hypot(part.left + x - 70, part.top + y - 80) < 30;
+        seen.data[y * part.width + x] = isDisc || (!isWhole && x < 20) ? 1 : 0;
+      }
+    return seen;
+  };
+  const { data } = await createSelections({ picture, small: picture }, looks).choose('subject');
+  expect([data[80 * width + 70], data[80 * width + 35]]).toEqual([1, 0]);
+});
+
 test('what is taken off leaves the pattern behind it', async () => {
   const alpha = new Uint8Array(width * height);
   for (let at = 0; at < alpha.length; at++) alpha[at] = at % width > 165 && at % width < 215 ? 255 : 0;

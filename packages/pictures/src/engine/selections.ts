@@ -7,7 +7,7 @@ import type { SelectionPick, SelectionPrompts } from '@vantora/studio-contracts/
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Bounds } from '@vantora/studio-contracts/units.ts';
 import { type Plane, planeOf, resizePlane, type Rgb } from './raster.ts';
-import { alikeAround, combined, divide, extentOf, partsUnder } from './regions.ts';
+import { alikeAround, combined, divide, extentOf, goesBeyond, partsUnder } from './regions.ts';
 import type { FindSubject } from './subjectModel.ts';
 
 export interface Choosing {
@@ -42,21 +42,23 @@ export function createSelections({ picture, small }: Choosing, find: FindSubject
     return made;
   }
 
+  function smallPart(part: Bounds): Bounds {
+    const [left, top] = [Math.round(part.left * scale), Math.round(part.top * scale)];
+    return {
+      ...{ left, top },
+      width: Math.min(small.width - left, Math.max(1, Math.round(part.width * scale))),
+      height: Math.min(small.height - top, Math.max(1, Math.round(part.height * scale))),
+    };
+  }
+
   /** What the model sees in a part of the picture, on an empty plane. */
   const lookAt = (part: Bounds): Promise<Plane> =>
     remembered(`part ${JSON.stringify(part)}`, async () => {
-      const from = { left: Math.round(part.left * scale), top: Math.round(part.top * scale) };
-      const size = {
-        width: Math.min(small.width - from.left, Math.max(1, Math.round(part.width * scale))),
-        height: Math.min(small.height - from.top, Math.max(1, Math.round(part.height * scale))),
-      };
-      const found = resizePlane(await find(picture, part), size);
+      const { height, left, top, width } = smallPart(part);
+      const found = resizePlane(await find(picture, part), { width, height });
       const whole = planeOf(small);
-      for (let y = 0; y < size.height; y++)
-        whole.data.set(
-          found.data.subarray(y * size.width, (y + 1) * size.width),
-          (from.top + y) * small.width + from.left,
-        );
+      for (let y = 0; y < height; y++)
+        whole.data.set(found.data.subarray(y * width, (y + 1) * width), (top + y) * small.width + left);
       return whole;
     });
 
@@ -73,7 +75,7 @@ export function createSelections({ picture, small }: Choosing, find: FindSubject
     };
   }
 
-  /** A small subject is looked at twice: the model sees it larger then. */
+  /** A small subject is looked at twice: the model sees it larger then. What it would cut through stays as first seen. */
   const subject = () =>
     remembered('subject', async () => {
       const first = await lookAt({ left: 0, top: 0, width: picture.width, height: picture.height });
@@ -89,7 +91,7 @@ export function createSelections({ picture, small }: Choosing, find: FindSubject
         0.15,
       );
       const closer = await lookAt(part);
-      return extentOf(closer) ? closer : first;
+      return extentOf(closer) && !goesBeyond(closer, smallPart(part)) ? closer : first;
     });
 
   /** One click: the whole thing first, then smaller parts of it. */
