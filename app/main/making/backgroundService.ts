@@ -33,6 +33,8 @@ export const backgroundsOf = oncePerApp((host: Host) => {
     question: 'A background is being removed. Quit and stop it?',
     keep: 'Keep working',
   });
+  // Its model and its finished pieces lie where the Storage settings clear.
+  host.joints.hear('work', () => (removals.isBusy() ? 'the background removal' : undefined));
 
   return {
     ...{ here, payer, removals, serviceAddress },

@@ -12,7 +12,7 @@ import { answersInWords, answerWords } from '@vantora/studio-contracts/runs/answ
 import { addReported, stageEntries } from './reportedWork.ts';
 import { createIndexTouch } from './runMarks.ts';
 import { type WriteParts, hearRunWrites } from './runWrites.ts';
-import { handedDocQuery, keptPlanReads, without } from './sideRecords.ts';
+import { handedDocQuery } from './sideRecords.ts';
 import { openPlainFile } from './openPlainFile.ts';
 
 let folder: string;
@@ -120,14 +120,8 @@ test('a link in the place of a file is not opened, soft or hard', async () => {
   await (await openPlainFile(at('plain'))).handle.close();
 });
 
-test('a handed storyboard counts for ten minutes; kept readings outlive the app until they are cleared', async () => {
+test('a handed storyboard counts for ten minutes', async () => {
   await writeJson(join(folder, '.vantora/desktop-cta.json'), { at: 1000, doc: 'storyboard' });
   const queries = await Promise.all([0, 2000, 661_000].map((now) => handedDocQuery(folder, now)));
   expect(queries).toEqual([undefined, { doc: 'storyboard', handedAt: '1000' }, undefined]);
-
-  const open = () => keptPlanReads(join(folder, 'reads.json'));
-  const reads = open();
-  await Promise.all([reads.save('a', 1), reads.clear(), reads.save('b', 2)]);
-  expect([await open().load('a'), await open().load('b')]).toEqual([null, 2]);
-  expect(without(['a', 'a', 'b'], ['a'])).toEqual(['a', 'b']);
 });

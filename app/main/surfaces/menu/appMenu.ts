@@ -55,7 +55,7 @@ export function appMenu({
         command('Find Project…', 'findProject', () => send('file:command', 'find')),
         separator,
         { id: 'settings', ...command('Settings…', 'settings', () => send('settings:open', undefined)) },
-        { id: 'mcp-connect', label: 'Connect…', visible: connects, pick: () => send('settings:open', undefined) },
+        { id: 'mcp-connect', label: 'Connect…', visible: connects, pick: () => send('settings:open', 'agent') },
         ...internal,
         separator,
         { label: 'Quit Vantora', key: 'CommandOrControl+Q', pick: quit },

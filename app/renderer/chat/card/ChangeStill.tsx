@@ -149,7 +149,7 @@ function EditRangeBar({ at, range: [start, end] }: { at: Seconds | undefined; ra
     <span aria-hidden data-edit-range className="relative block h-[3px] rounded-full bg-line-strong">
       <i
         className="absolute inset-y-0 min-w-1 rounded-full bg-ink-3"
-        style={{ left: `${share(start)}%`, width: `${share(end) - share(start)}%` }}
+        style={{ left: `min(${share(start)}%, 100% - 4px)`, width: `${share(end) - share(start)}%` }}
       />
       {at !== undefined && (
         <i data-edit-at className="absolute -inset-y-0.5 w-0.5 bg-playhead" style={{ left: `${share(at)}%` }} />

@@ -85,8 +85,10 @@ export function createPosters({ projects, filmPages, stamp, whenSeen, addressOf,
       await keep(outcome);
       tries.delete(path);
     } catch (failure) {
-      const isGone = !(await recents.find(path));
-      if (signal.aborted || isGone) return;
+      if (signal.aborted || !(await recents.find(path))) return;
+      // A drive that was unplugged meanwhile says nothing about its films: they are tried again once it is back.
+      const { folderGone, folderSilent } = await projects.describe(path);
+      if (folderGone || folderSilent || heldAs(path)) return;
       if (failure instanceof VideoNotReady && tryLater(path)) return;
       noteError(failure, 'poster', { project: id });
       await keep({ at: 'failed' });

@@ -23,6 +23,14 @@ test.each([
   expect(withTomlTable(after, launcher)).toBe(after);
 });
 
+test('Codex: settings that a table of its own would make unreadable stay as they are', async () => {
+  const file = join((await openJobs()).project, 'config.toml');
+  const inline = 'mcp_servers = { other = { command = "x" } }\n[mcp]\na = 1\n';
+  await writeFile(file, inline);
+  await expect(connectChatApp('codex', file, launcher)).rejects.toThrow('in one line of config.toml');
+  expect(await readFile(file, 'utf8')).toBe(inline);
+});
+
 test('Claude: other servers and comments stay', () => {
   const text = withJsonEntry('{"theme":"dark","mcpServers":{"other":{"command":"x"}}}', launcher);
   expect(JSON.parse(text)).toEqual({ theme: 'dark', mcpServers: { other: { command: 'x' }, vantora: launcher } });

@@ -1,4 +1,5 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { fieldsOf, textOf } from '@vantora/agents/parsers/parser.ts';
@@ -48,6 +49,11 @@ export async function connectChatApp(
   launcher: Launcher,
 ): Promise<{ wrote: boolean; backupPath?: string; parseError?: true }> {
   const before = await textIn(file);
+  if (app === 'codex' && keepsServersInline(before)) {
+    throw new Refusal(
+      `Codex keeps its servers in one line of ${basename(file)}, and would no longer start with another beside it. Add ${CHANNEL.name} to that line yourself.`,
+    );
+  }
   if (app === 'claude-desktop' && readSettings(before ?? '') === undefined) {
     // It begins anew, as the chat app does with such a file. No later backup takes the place of this one.
     const aside = `${file}.unreadable-${new Date().toISOString().replaceAll(/[:.]/g, '-')}`;
@@ -119,6 +125,9 @@ export function withJsonEntry(text: string, launcher: Launcher, { mcpName, legac
 }
 
 const header = /^[ \t]*\[+[ \t]*([^\]]+?)[ \t]*\]+/;
+
+/** A table of its own beside "mcp_servers = { … }" makes the whole file unreadable. */
+const keepsServersInline = (text = '') => /^[ \t]*mcp_servers[ \t]*=/m.test(text.split(/^[ \t]*\[/m, 1)[0]!);
 
 /** A server's table with those below it, and the lines around it. What stands right above another table is that one's. */
 function splitAtServer(lines: readonly string[], name: string) {
