@@ -17,6 +17,8 @@ export interface Snapped {
 
 /** Pixels from which a clip jumps onto a target. */
 const SNAP_DISTANCE = 8;
+/** A beat that is so close to an edge would leave a frame with nothing in it. */
+const FRAME: Seconds = 1 / 24;
 const rank: Record<SnapType, number> = { beat: 0, 'clip-edge': 1, playhead: 2 };
 
 export const toMillisecond = (seconds: Seconds): Seconds => Math.round(seconds * 1000) / 1000;
@@ -42,7 +44,11 @@ export function collectSnapTargets(
     for (const beat of beatsOf(element)) offer(beat, 'beat');
   }
   if (playhead !== null) offer(playhead, 'playhead');
-  return [...targets].map(([time, type]) => ({ time, type })).sort((one, other) => one.time - other.time);
+  const edges = [...targets].filter(([, type]) => type !== 'beat');
+  return [...targets]
+    .filter(([time, type]) => type !== 'beat' || !edges.some(([edge]) => Math.abs(edge - time) < FRAME))
+    .map(([time, type]) => ({ time, type }))
+    .sort((one, other) => one.time - other.time);
 }
 
 export function nearestTarget(
