@@ -20,3 +20,8 @@ test.each([
 test('an edge and the playhead on the same millisecond are one target', () => {
   expect(targets.filter(({ time }) => time === 3)).toEqual([{ time: 3, type: 'playhead' }]);
 });
+
+test('a beat within a frame of an edge draws nothing', () => {
+  const near = collectSnapTargets(clips(['song', 0, 0, 9]), new Set(), null, () => [0.01, 0.5]);
+  expect(near.map(({ time }) => time)).toEqual([0, 0.5, 9]);
+});
