@@ -8,6 +8,7 @@ export const ahead = {
     'app/renderer/exports/styleEstimate.ts',
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'packages/ffmpeg/src/concatList.ts',
+    'packages/making/src/brands/readBrand.ts', // a brand kit that begins with an address
     'packages/runs/src/lateAnswers.ts',
   ],
   'episodes with several speakers, and titles that fill their box': [

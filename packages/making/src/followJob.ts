@@ -29,7 +29,7 @@ export async function readJob(payer: Payer, { by, id, route }: PaidJob, signal?:
 
 /** It is paid for: one answer that it is not there may be a slip of the service. */
 const surelyGone = 3;
-const ended = new Set<unknown>(['completed', 'failed', 'cancelled']);
+const ended = new Set<unknown>(['completed', 'failed', 'cancelled', 'error']);
 
 /** Asks until the job has ended, or until there is no further pause: then it is still at work. */
 export async function followJob(

@@ -87,13 +87,14 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
 const orderId = /^[a-z\d]{1,128}$/i;
 const idOf = ({
   avatar_group: group,
+  brand_kit_id: brand,
   id,
   lipsync_id: lips,
   request_id: request,
   video_id: video,
   voice_id: voice,
 }: Data) =>
-  [video, (group as Data | undefined)?.id, lips, id, voice, request].find(
+  [video, (group as Data | undefined)?.id, lips, id, voice, request, brand].find(
     (one) => typeof one === 'string' && orderId.test(one),
   ) as string | undefined;
 
