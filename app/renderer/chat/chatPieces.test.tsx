@@ -1,17 +1,23 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { HoldToConfirmButton } from '@vantora/kit/controls/HoldToConfirmButton.tsx';
+import type { HistoryRow } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
+import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { ReviewComment, ReviewFeed } from '@vantora/studio-contracts/sharing/reviewFeed.ts';
 import { afterEach, expect, test, vi } from 'vitest';
 import { fakeDesktop } from '../composer/desktop.testkit.ts';
+import { ChatPlaceContext } from '../composer/prompt/ReplyContext.ts';
 import { plainWords } from '../composer/references/promptReference.ts';
 import { bindChatHost } from '../frame/hosts/hosts.ts';
 import { createPlayer } from '../player/player.ts';
 import type { Film } from '../studio/film.ts';
 import { FilmContext } from '../studio/FilmContext.ts';
 import { pageOpenListener } from './files/pageMessages.ts';
+import { useHistorySteps } from './history/historySteps.ts';
+import { OwnEdits } from './history/OwnEdits.tsx';
 import { mergedIdeaPrompt, nextVideoIdeas } from './ideas/nextVideoIdeas.ts';
 import { previewRange } from '../player/rangePreview.ts';
+import { useRuns } from '../runs/runList.ts';
 import { ChatPanelTabs } from './reviews/ChatPanelTabs.tsx';
 import { readAnswer, splitFileMentions } from './sent/sentParts.ts';
 import { useChatHandOffs } from './useChatHandOffs.ts';
@@ -154,4 +160,40 @@ test('a shared project has a tab of comments, with those counted that wait', asy
   expect(screen.getAllByRole('listitem')).toHaveLength(10);
   screen.getByText(/^No video on the review page yet/);
   expect(records.filter((record) => record.startsWith('review_opened'))).toEqual(['review_opened:chat_badge']);
+});
+
+test.each([
+  { why: 'an edit', step: 'Moved', order: ['Typed', 'Went back', 'Moved', 'card'] },
+  { why: 'a picture that came in, which has no line', step: 'Added', order: ['2 edits', 'card', 'Went back'] },
+  { why: 'the first of several steps of a run', step: 'Wrote', order: ['2 edits', 'Went back', 'card'] },
+])('the way back before $why stands where it was made', async ({ order, step }) => {
+  fakeDesktop({ agent: { canStep: async () => null } });
+  const row = (label: string, endedAt: number, more: object = {}) => ({
+    ...{ id: label, label, startedAt: endedAt, endedAt, who: { kind: 'person' }, ownEdit: true },
+    files: [{ path: 'index.html', before: 'a', after: 'b' }],
+    ...(label === step && { wentBackBefore: true }),
+    ...more,
+  });
+  const byRun = { who: { kind: 'agent' }, ownEdit: undefined, turn: 'turn' };
+  const steps = [
+    row('Typed', 1),
+    row('Moved', 2),
+    row('Wrote', 4, byRun),
+    row('Added', 5, { files: [{ path: 'boat.png', before: null, after: 'c' }] }),
+    row('Wrote on', 6, byRun),
+  ];
+  useHistorySteps.setState({ steps: steps as HistoryRow[] });
+  useRuns.setState({ runs: new Map([['run', { startedAt: 3, historyEntryId: 'Wrote on' } as AgentJob]]) });
+  const project = { path: '/film' } as RecentProject;
+  const { container } = render(
+    <FilmContext value={{ path: '/film', player: createPlayer() } as unknown as Film}>
+      <ChatPlaceContext value={{ project, fileAddress: String, onSeek() {} }}>
+        <OwnEdits after={undefined} before="run" />
+        card
+        <OwnEdits after="run" before={undefined} />
+      </ChatPlaceContext>
+    </FilmContext>,
+  );
+  await act(async () => {});
+  expect(container.textContent!.match(/2 edits|Typed|Went back|Moved(?!”)|card/g)).toEqual(order);
 });

@@ -29,14 +29,20 @@ export function OwnEdits({ after, before }: OwnEditsProps) {
   const edits = useHistorySteps(
     useShallow(({ steps }) => steps.filter((step) => isFilmEdit(step) && step.endedAt > from && step.endedAt <= to)),
   );
-  const wentBack = useHistorySteps(({ steps }) => steps.find((step) => step.wentBackBefore));
-  const isHere = wentBack && (wentBack.id === run || edits.includes(wentBack));
-  if (edits.length === 0 && !isHere) return null;
-  const cut = isHere && edits.includes(wentBack) ? edits.indexOf(wentBack) : edits.length;
+  const wentBack = useHistorySteps(({ steps }) => {
+    const step = steps.find(({ wentBackBefore }) => wentBackBefore);
+    const { id, turn } = steps.find((one) => one.id === run) ?? {};
+    const isOfRun = step && (step.id === id || (turn !== undefined && step.turn === turn));
+    // Only an agent's own steps have a card. Any other change lies where it was made, also one that has no line here.
+    const isHere = step?.who.kind === 'agent' ? isOfRun : step && step.endedAt > from && step.endedAt <= to;
+    return isHere ? step : undefined;
+  });
+  if (edits.length === 0 && !wentBack) return null;
+  const cut = edits.filter(({ endedAt }) => endedAt < (wentBack?.endedAt ?? Infinity)).length;
   return (
     <div data-own-edits className="@container flex flex-col text-tool text-ink-3">
       <EditRun edits={edits.slice(0, cut)} />
-      {isHere && <WentBack step={wentBack} />}
+      {wentBack && <WentBack step={wentBack} />}
       <EditRun edits={edits.slice(cut)} />
     </div>
   );

@@ -118,7 +118,6 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     markersOf: async (clip: TimelineElement) =>
       keyframeMarkers(readLayerAnimations(await picture.read(fileOf(clip)), targetOf(clip) ?? {}), clip),
 
-    /** Adds a keyframe at the playhead, or removes the one that is there. */
     /** Whether a keyframe of the layer lies at the playhead. */
     async hasKeyframeHere(of: AnimatedLayer): Promise<boolean> {
       const [{ time }, html] = await Promise.all([motionOf(of), picture.read(fileOf(of))]);
@@ -126,6 +125,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       return keyframed.some(({ keyframes }) => keyframes.some((frame) => isAtMoment(frame.time, time)));
     },
 
+    /** Adds a keyframe at the playhead, or removes the one that is there. */
     toggleKeyframe: (of: AnimatedLayer): Saved =>
       command(of, toggleKeyframe, { counted: 'keyframe_edit:command:toggle' }),
 

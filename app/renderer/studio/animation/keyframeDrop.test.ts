@@ -33,3 +33,11 @@ test.each([
 ])('a keyframe is dropped $why', ({ at, time, ease, plan }) => {
   expect(planKeyframeDrop(tween(ease), at, time)).toEqual(plan);
 });
+
+test('the start of a plain animation goes no further back than its file', () => {
+  expect(planKeyframeDrop({ ...tween(), isKeyframed: false }, 0, -2)).toEqual({
+    type: 'update-meta',
+    animationId: 'a',
+    updates: { position: 0, duration: 3 },
+  });
+});

@@ -59,12 +59,13 @@ export function planKeyframeDrop(
     : { type: 'move-keyframe', animationId, from: percentage, to };
 }
 
-/** The ends of a plain tween are its times. */
+/** The ends of a plain tween are its times. One before its file's start would push all others back. */
 function moveEnd(
   { id: animationId, start, duration }: Stretched & Pick<LayerAnimation, 'id'>,
   percentage: number,
-  time: Seconds,
+  dropped: Seconds,
 ): GsapMutation | null {
+  const time = Math.max(0, dropped);
   const end = (start ?? 0) + duration;
   const length = roundForSource(percentage > 0 ? time - (start ?? 0) : end - time);
   if (length <= 0 || length === roundForSource(duration)) return null;

@@ -108,7 +108,12 @@ export function openWalkCache(file: string, rulesKey: string) {
       end += Buffer.byteLength(text);
       lines++;
       queue += text;
-      if (queue.length > batchBytes) flush();
+      if (queue.length <= batchBytes) return;
+      try {
+        flush();
+      } catch {
+        // The walk goes on without it, and its end tells why.
+      }
     },
 
     /** After a walk. One that came everywhere shows which folders are gone. */

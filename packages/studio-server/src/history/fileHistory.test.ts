@@ -7,6 +7,7 @@ import { noteRenderOutput } from '../files/renderOutputs.ts';
 import { openContentStore } from './contentStore.ts';
 import { openFileHistory, type FileHistory } from './fileHistory.ts';
 import { createGoingBack } from './goingBack.ts';
+import { historyRows } from './historyRows.ts';
 import { createProjectSteps } from './projectSteps.ts';
 import { readFileHistory } from './readHistory.ts';
 import { createRecorder } from './recorder.ts';
@@ -172,9 +173,22 @@ test('after a return to an earlier point, undo goes on from there and redo comes
   expect([await after('redo'), await after('undo'), await after('undo')]).toEqual(['nothing', 'three', 'two']);
 });
 
+const step = (id: string, more: object = {}) =>
+  ({ id, who: PERSON, label: id, startedAt: 0, endedAt: 0, files: [], ...more }) satisfies HistoryStep;
+
+test.each([
+  { why: 'a part of the way forward', then: [step('forth', { restoredTo: 'a' })], at: 'b' },
+  { why: 'all the way forward', then: [step('forth', { restoredTo: 'b' })], at: undefined },
+  { why: 'a redo', then: [step('redo', { undoes: 'back', redoes: ['a'] })], at: 'b' },
+  { why: 'nothing', then: [], at: 'a' },
+])('after $why the list shows where the project stands', ({ at, then }) => {
+  // The first change was taken back and brought back before.
+  const undone = [step('undo', { undoes: 'a' }), step('again', { undoes: 'undo', redoes: ['a'] })];
+  const rows = historyRows([step('a'), step('b'), ...undone, step('back', { restoredTo: historyStart }), ...then]);
+  expect(rows.find(({ wentBackBefore }) => wentBackBefore)?.id).toBe(at);
+});
+
 test('a long day of going back is read at once', () => {
-  const step = (id: string, more: object = {}) =>
-    ({ id, who: PERSON, label: id, startedAt: 0, endedAt: 0, files: [], ...more }) satisfies HistoryStep;
   const day = Array.from({ length: 60 }, (_, at) => [
     step(`kept ${at}`),
     step(`tried ${at}`),

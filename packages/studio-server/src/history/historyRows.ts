@@ -19,8 +19,12 @@ function layerOf({ targets = [] }: HistoryStep): HistoryRow['layer'] {
  */
 export function historyRows(steps: readonly HistoryStep[]): HistoryRow[] {
   const { stands, moves } = standingOf(steps);
-  const lastReturn = steps.findLast(({ restoredTo }) => restoredTo !== undefined);
-  const wentBackBefore = lastReturn && moves.get(lastReturn.id)?.took.find((id) => !stands.has(id));
+  const isTaken = (id: string) => !stands.has(id);
+  // A return may also go forward, and leave out a part of what an earlier one took.
+  const lastReturn = steps.findLast(
+    ({ id, restoredTo }) => restoredTo !== undefined && moves.get(id)?.took.some(isTaken),
+  );
+  const wentBackBefore = lastReturn && moves.get(lastReturn.id)!.took.find(isTaken);
   return steps
     .filter(({ id }) => !moves.has(id))
     .map((step) => {

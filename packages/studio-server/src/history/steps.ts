@@ -89,8 +89,8 @@ export function standingOf(steps: readonly HistoryStep[]): Standing {
       redoable = step.who.kind === 'person' ? [] : redoable.filter(({ ids }) => !ids.some(touches));
       return;
     }
-    moves.set(step.id, move);
     const took = inOrder(move.took);
+    moves.set(step.id, { ...move, took });
     const gave = new Set(move.gave);
     for (const id of gave) stands.add(id);
     for (const id of took) stands.delete(id);
