@@ -32,11 +32,7 @@ export const ahead = {
     ),
     ...['lessonPath', 'lessonStore', 'useTypingDemo'].map((file) => `app/renderer/home/learn/${file}.ts`),
   ],
-  'the guide and storyboards': [
-    'app/main/guide/composeActions.ts',
-    'app/main/server/storyboardFrame.ts',
-    'packages/runs/src/sideRecords.ts',
-  ],
+  'the guide and storyboards': ['app/main/guide/composeActions.ts', 'app/main/server/storyboardFrame.ts'],
   'usage reports, diagnostics and updates': [
     'packages/runs/src/failedRuns.ts',
     'packages/runs/src/sessions/codexSessions.ts',

@@ -40,6 +40,7 @@ import { APP_VERSION } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { isBoardHanded } from '@vantora/projects/links/handedBoard.ts';
 import { createPosters } from '@vantora/projects/pictures/posters.ts';
 
 const moveWaitMs = 3000;
@@ -241,6 +242,7 @@ function createProjectService(host: ServiceHost, env = process.env) {
         ...(await home.describe(record)),
         ...(isStranger(record) && { sealed: true }),
         ...(movedUp && { movedUp }),
+        ...((await isBoardHanded(project)) && { boardFirst: true }),
       };
     },
   };

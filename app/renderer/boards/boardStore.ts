@@ -3,6 +3,7 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { bindChatHost } from '../frame/hosts/hosts.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
+import { currentProject } from '../frame/project/projectSession.ts';
 import { failureSentence } from '../frame/reports.ts';
 import type { Film } from '../studio/film.ts';
 import { changeTabs } from '../studio/tabs/stageTabs.ts';
@@ -88,7 +89,7 @@ export function followBoard({ id, path }: Pick<Film, 'id' | 'path'>): () => void
   }
 
   const warn = (failure: unknown) => console.warn('[board]', failure);
-  read(false).catch(warn);
+  read(currentProject()?.boardFirst === true).catch(warn);
   window.addEventListener('focusin', turn, { signal: turned.signal });
   const stop = desktop.watcher.onChange(({ files, projectPath }) => {
     if (projectPath === path && files.some((file) => file.toLowerCase() === BOARD)) read(true).catch(warn);

@@ -3,9 +3,10 @@ import { readInside, writeInside } from '@vantora/system/files/insideProject.ts'
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { transcriptFiles } from '@vantora/words/transcriptStore.ts';
+import { handOverFile } from './links/handedBoard.ts';
 
 /** What the app keeps beside a film and a duplicate keeps too: the chats stay with the original, whose agents they are. */
-const kept = ['.vantora/comments/events.jsonl', '.vantora/references.json'];
+const kept = ['.vantora/comments/events.jsonl', '.vantora/references.json', handOverFile];
 
 /** One that is missing, or that a link leads away from the project, is left out. */
 export async function copySideFiles(source: Folder, copy: Folder): Promise<void> {

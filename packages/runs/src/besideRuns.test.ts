@@ -1,6 +1,5 @@
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
-import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { link, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -12,7 +11,6 @@ import { answersInWords, answerWords } from '@vantora/studio-contracts/runs/answ
 import { addReported, stageEntries } from './reportedWork.ts';
 import { createIndexTouch } from './runMarks.ts';
 import { type WriteParts, hearRunWrites } from './runWrites.ts';
-import { handedDocQuery } from './sideRecords.ts';
 import { openPlainFile } from './openPlainFile.ts';
 
 let folder: string;
@@ -118,10 +116,4 @@ test('a link in the place of a file is not opened, soft or hard', async () => {
   await Promise.all([symlink(at('plain'), at('soft')), link(at('secret'), at('hard'))]);
   for (const name of ['soft', 'hard', '.']) await expect(openPlainFile(at(name))).rejects.toThrow('not a plain file');
   await (await openPlainFile(at('plain'))).handle.close();
-});
-
-test('a handed storyboard counts for ten minutes', async () => {
-  await writeJson(join(folder, '.vantora/desktop-cta.json'), { at: 1000, doc: 'storyboard' });
-  const queries = await Promise.all([0, 2000, 661_000].map((now) => handedDocQuery(folder, now)));
-  expect(queries).toEqual([undefined, { doc: 'storyboard', handedAt: '1000' }, undefined]);
 });

@@ -9,6 +9,7 @@ import { expect, onTestFinished, test } from 'vitest';
 
 import { makeHome } from '../list/list.testkit.ts';
 import { readAppLink } from './appLinks.ts';
+import { isBoardHanded } from './handedBoard.ts';
 import { createArchiveOpener } from './openArchive.ts';
 
 const site = 'https://archives.test';
@@ -88,4 +89,11 @@ test.each([
   const { end, root } = await open(files, wrong);
   expect(end).toMatch(says);
   expect(await readdir(root)).toEqual([]);
+});
+
+test('a project that was handed over for its storyboard opens on it for ten minutes', async () => {
+  const handed = { name: '.vantora/desktop-cta.json', text: '{"at":1000,"doc":"storyboard"}' };
+  const { end } = await open([...film(), handed]);
+  const answers = [0, 1000, 600_999, 601_000].map((now) => isBoardHanded(end, now));
+  expect(await Promise.all(answers)).toEqual([false, true, true, false]);
 });

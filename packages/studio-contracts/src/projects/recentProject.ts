@@ -52,6 +52,8 @@ export interface RecentProject {
   topic?: string;
   /** Somebody else's work: its pages get no more rights than a stranger's. */
   sealed?: true;
+  /** A web page has just handed it over for its storyboard, which is shown first. */
+  boardFirst?: true;
   previewPaused?: true;
   shown?: Folder;
   request?: string;
