@@ -46,7 +46,7 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
     <FilmContext value={film}>
       <div className="flex h-full flex-col">
         <ProjectHeader project={project} onBack={leave} />
-        <GoneStrip onBack={onBack} />
+        <GoneStrip onBack={leave} />
         <SavePausedBanner />
         <BuildStrip />
         <main className="flex min-h-0 flex-1">

@@ -35,6 +35,11 @@ test.each([
   expect(parse(written)).toMatchObject({ mcp_servers: { vna_media: { timeout: 600 } } });
 });
 
+test('a variable that is set to nothing names no folder of its own', async () => {
+  await addHermesEntry({ HERMES_HOME: '', HOME: home });
+  expect(await readFile(join(home, '.hermes', 'config.yaml'), 'utf8')).toContain('vna_media');
+});
+
 test.skipIf(process.platform === 'win32')(
   'a Codex that was cut off before it said what it can do is asked again',
   async () => {

@@ -55,7 +55,7 @@ const hermesEntry = {
 
 /** Answers whether the file had to be changed. The person's own comments and layout stay. */
 export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
-  const file = join(env.HERMES_HOME ?? join(homeOf(env), '.hermes'), 'config.yaml');
+  const file = join(env.HERMES_HOME || join(homeOf(env), '.hermes'), 'config.yaml');
   const text = (await unlessMissing(readFile(file, 'utf8'))) ?? '';
   const document = parseDocument(text);
   const [problem] = document.errors;
@@ -81,8 +81,8 @@ export async function addHermesEntry(env: NodeJS.ProcessEnv): Promise<boolean> {
  */
 export async function prepareOpenclaw({ env, options, own }: Launch): Promise<Prepared> {
   const { pluginDirs: extraDirs = [], tools } = options;
-  const state = env.OPENCLAW_STATE_DIR ?? join(env.OPENCLAW_HOME ?? homeOf(env), '.openclaw');
-  const file = env.OPENCLAW_CONFIG_PATH ?? join(state, 'openclaw.json');
+  const state = env.OPENCLAW_STATE_DIR || join(env.OPENCLAW_HOME || homeOf(env), '.openclaw');
+  const file = env.OPENCLAW_CONFIG_PATH || join(state, 'openclaw.json');
   const headers = { Authorization: `Bearer \${${tokenVariable}}` };
   const servers = toolServers(tools).map(({ limitMs, name, url }) => [
     name,
