@@ -67,6 +67,11 @@ test.each<{ why: string; files: Record<string, string>; codes: string[] }>([
     codes: ['audio_src_not_found'],
   },
   {
+    why: 'a sound that its address looks for outside of the project',
+    files: { 'index.html': page('a', '<audio src="../assets/two.mp3"></audio>'), 'assets/two.mp3': '' },
+    codes: ['audio_src_not_found'],
+  },
+  {
     why: 'files that styles ask for',
     files: {
       'index.html': `<link rel="stylesheet" href="css/a.css"><style>p { mask-image: url(css/dots.png) } b { background: url(no.png) }</style>${page('a', '')}`,

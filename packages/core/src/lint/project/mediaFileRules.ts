@@ -1,7 +1,7 @@
 /** Videos and sounds as files: whether they are there, long enough, and play in a browser. */
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
-import { fileOfAddress, folderOf } from '../../references/projectPaths.ts';
+import { type AddressBase, fileOfAddress, folderOf } from '../../references/projectPaths.ts';
 import { readMediaStart } from '../../timing/mediaTiming.ts';
 import { isAudible } from '../elements.ts';
 import type { Rule } from '../rule.ts';
@@ -76,7 +76,7 @@ export const mediaFileRules: Rule<ReadProject>[] = [
         const missing = context.elements
           .filter(({ tagName }) => tagName === 'audio')
           .map((element) => ({ element, source: sourceOf(element) }))
-          .filter(({ source }) => fileOfAddress(source, { folder: folderOf(path), has })?.isThere === false);
+          .filter(({ source }) => isMissing(source, { folder: folderOf(path), has }));
         const [first] = missing;
         if (!first) continue;
         const sources = [...new Set(missing.map(({ source }) => source))];
@@ -115,6 +115,12 @@ export const mediaFileRules: Rule<ReadProject>[] = [
     },
   },
 ];
+
+/** Nothing is played from outside of the project either. */
+function isMissing(source: string, from: AddressBase): boolean {
+  const file = fileOfAddress(source, from);
+  return file ? !file.isThere : /^(?:\.\/)?\.\.\/[^{]*$/.test(source.trim());
+}
 
 interface ProbedVideo {
   element: HtmlElement;
