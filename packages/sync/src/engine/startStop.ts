@@ -5,6 +5,7 @@ import { randomUUID } from 'node:crypto';
 import { SyncApiError, type SyncRefusal } from '../api/syncApiError.ts';
 import { bindingId } from '../bindings/bindingStore.ts';
 import type { BindingKey, SyncBinding } from '../records.ts';
+import { captureSaved } from '../sending/captureWait.ts';
 import { refusedStatus } from '../status/composeStatus.ts';
 import { failureOf } from '../status/failureOf.ts';
 import type { EngineCore } from './engineCore.ts';
@@ -39,7 +40,7 @@ export function createStartStop(core: EngineCore, { captureBound, check, status,
       ...{ base: null, inflight: null, savedHere: [] },
       owner: { name: space.name, kind: space.kind === 'personal' ? 'personal' : 'team' },
     };
-    const captured = await captureBound(binding);
+    const captured = await captureSaved(() => captureBound(binding));
     if (captured.at === 'too-big') return { at: 'off', reason: 'too-big', tooBig: captured.over };
     if (captured.at === 'problems')
       return { at: 'failed', failure: { reason: 'capture', problems: captured.problems } };

@@ -12,22 +12,24 @@ export interface CaptureParts {
   captureBound: (binding: SyncBinding, signal: AbortSignal) => Promise<Capture>;
 }
 
+/** Looks again where somebody has saved a file at that very moment. */
+export async function captureSaved(capture: () => Promise<Capture>, signal?: AbortSignal): Promise<Capture> {
+  for (let looks = 1; ; looks++) {
+    const captured = await capture();
+    const isBusy = captured.at === 'problems' && captured.problems.every(({ problem }) => problem === 'changed');
+    if (!isBusy || looks === mostLooks) return captured;
+    await wait(savedMs, undefined, signal && { signal });
+  }
+}
+
 /** The folder as it is once no agent writes in it; however long that takes. */
 export async function captureQuiet(run: SyncRun, { captureBound, isAgentAt }: CaptureParts): Promise<Capture> {
   const { binding, report, signal } = run;
-  let looks = 1;
   for (;;) {
     if (!isAgentAt(binding.projectPath)) {
       report({ at: 'preparing' });
-      const captured = await captureBound(binding, signal);
-      if (captured.at === 'too-big') return captured;
-      if (captured.at === 'problems') {
-        // Somebody has saved a file at this very moment.
-        const isBusy = captured.problems.every(({ problem }) => problem === 'changed') && looks++ < mostLooks;
-        if (!isBusy) return captured;
-        await wait(savedMs, undefined, { signal });
-        continue;
-      }
+      const captured = await captureSaved(() => captureBound(binding, signal), signal);
+      if (captured.at !== 'captured') return captured;
       const { agentTurnOpen, projectLocked } = captured.settled;
       if (!agentTurnOpen && !projectLocked && !isAgentAt(binding.projectPath)) return captured;
     }
