@@ -8,9 +8,13 @@ import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
 
-export function buildDraftHandlers({ mainWindow, paths }: Host): Handlers<typeof draftsBridge> {
+export function buildDraftHandlers({ joints, mainWindow, paths }: Host): Handlers<typeof draftsBridge> {
   const drafts = createKeptDrafts(join(paths.data, 'drafts'));
   void mainWindow.opened.then(drafts.sweep).catch((failure: unknown) => noteError(failure, 'drafts'));
+
+  joints.hear('projectMove', async (from) => async (at) => {
+    if (at !== undefined && at !== from) await drafts.move(from, at);
+  });
 
   /** What the person writes elsewhere is nothing for a page that was opened for one project. */
   function check(event: CallEvent, project: Folder | null): Folder | null {

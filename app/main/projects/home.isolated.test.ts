@@ -9,7 +9,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { mkdir, readFile, readdir } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { runsOf } from '../runs/runService.ts';
 import { type AppInHome, startInHome } from './app.testkit.ts';
@@ -165,4 +165,22 @@ test('folders and order are kept for every page, and outlive a damaged file', as
   await until(async () => expect(await app.run('window.ordered')).toEqual({ order, by: 'this page' }));
   await writeWhole(app.at('.data/project-order.json'), '{"sort"');
   expect(await app.call('projects.order')).toEqual(order);
+});
+
+test('what the person wrote and put in order goes along with a folder of which no page hears', async () => {
+  const { path } = await app.call<RecentProject>('projects.create', 'Tern');
+  const draft = { text: 'Slower, please', at: 5 };
+  await app.call('drafts.keep', 'draft', path, draft);
+  const orderOf = (at: string) => ({
+    sort: { by: 'custom', custom: [at, '/a'] },
+    folders: [{ id: '1', name: 'Birds', paths: [at] }],
+  });
+  await app.call('projects.keepOrder', orderOf(path), 'this page');
+  await app.call('projects.rename', path, 'Gull');
+  const to = join(dirname(path), 'Gull');
+  await until(async () => expect(await app.call('projects.order')).toEqual(orderOf(to)));
+  await until(async () => expect(await app.call('drafts.read', 'draft', to)).toEqual(draft));
+  // A page that has not heard of it yet.
+  await app.call('projects.keepOrder', orderOf(path), 'this page');
+  expect(await app.call('projects.order')).toEqual(orderOf(to));
 });

@@ -68,7 +68,7 @@ export function installProjects(host: Host): void {
     ...buildWorkspaceHandlers(projects, emit),
     'agent:forgetGitFolders': () => gitTrustOf(host).forget(),
     ...buildOrganizeHandlers(projects, host),
-    ...buildListOrderHandlers(host),
+    ...buildListOrderHandlers(projects, host),
     ...buildImportHandlers(projects, host),
     ...buildMediaFileHandlers({ projects, writes: studio.writes, shell: host.shell }),
     ...buildWatchHandlers({

@@ -12,6 +12,7 @@ import { z } from 'zod';
 const mostLetters = 8_000_000;
 const sentDraftsMs = 86_400_000;
 const shape = z.object({ text: z.string().max(mostLetters).nullable(), at: z.number() });
+const placed = shape.extend({ name: z.string(), project: z.string() });
 
 /** Drafts of the pages, a file for each: they outlive a crash of the browser, and of the app. */
 export function createKeptDrafts(folder: Folder) {
@@ -22,14 +23,28 @@ export function createKeptDrafts(folder: Folder) {
   const read = async (file: string): Promise<KeptDraft | null> =>
     shape.safeParse(await readJsonOr(file, null).catch(() => null)).data ?? null;
 
+  async function keep(name: string, project: Folder | null, given: KeptDraft): Promise<void> {
+    const draft = shape.parse(given);
+    const file = fileOf(name, project);
+    await withFileLock(file, async () => {
+      if (((await read(file))?.at ?? 0) <= draft.at)
+        await writeJson(file, { ...draft, name, project }, { mode: 0o600 });
+    });
+  }
+
   return {
     read: (name: string, project: Folder | null) => read(fileOf(name, project)),
-    async keep(name: string, project: Folder | null, given: KeptDraft): Promise<void> {
-      const draft = shape.parse(given);
-      const file = fileOf(name, project);
-      await withFileLock(file, async () => {
-        if (((await read(file))?.at ?? 0) <= draft.at) await writeJson(file, draft, { mode: 0o600 });
-      });
+    keep,
+    /** A folder may also move while no page is there to take its drafts along, as when the app quits. */
+    async move(from: Folder, to: Folder): Promise<void> {
+      if (pathKey(from) === pathKey(to)) return;
+      for (const entry of await readdir(folder).catch(() => [])) {
+        const file = join(folder, entry);
+        const draft = placed.safeParse(await readJsonOr(file, null).catch(() => null)).data;
+        if (!draft || pathKey(draft.project) !== pathKey(from)) continue;
+        await keep(draft.name, to, draft);
+        await rm(file, { force: true });
+      }
     },
     /** Removes drafts that were sent: the browser has long written down by itself that they are empty. */
     async sweep(): Promise<void> {

@@ -79,7 +79,9 @@ export async function exportPicked(
       .catch((failure: unknown) => ({ path, error: failureSentence(failure) }));
     // Dismissed meanwhile, and perhaps followed by another batch.
     if (unfollow !== stop) return;
-    change(({ jobs, waiting }) => ({ jobs: [...jobs, job], waiting: waiting.filter((one) => one !== path) }));
+    // Its folder may have moved while it waited.
+    const rest = (waiting: Batch['waiting']) => waiting.filter((one) => one !== path && one !== job.path);
+    change(({ jobs, waiting }) => ({ jobs: [...jobs, job], waiting: rest(waiting) }));
     if (isStopped) await cancel(job);
   }
   change(() => ({ starting: false, waiting: [] }));

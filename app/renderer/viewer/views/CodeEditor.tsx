@@ -12,6 +12,7 @@ import type { Film } from '../../studio/film.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { readProjectFile } from '../../studio/saves/projectFiles.ts';
 import { codeLook, languageOf } from './codeLook.ts';
+import { createCodeSaves } from './codeSaves.ts';
 import { Sheet } from './Room.tsx';
 
 /** Milliseconds without a key after which what was typed is saved. */
@@ -73,10 +74,7 @@ export function CodeEditor({ path }: { path: ProjectPath }) {
 }
 
 function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLElement) {
-  /** As it was last saved or read. */
-  let saved = text;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let saving = 0;
   let isClosed = false;
   const view = new EditorView({
     parent,
@@ -94,38 +92,25 @@ function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLEle
       EditorView.updateListener.of(({ docChanged }) => {
         if (!docChanged) return;
         clearTimeout(timer);
-        timer = setTimeout(save, PAUSE);
+        timer = setTimeout(() => void saves.save(), PAUSE);
       }),
     ],
   });
-  function save() {
-    clearTimeout(timer);
-    const next = view.state.doc.toString();
-    const known = saved;
-    if (next === known) return;
-    saved = next;
-    saving += 1;
-    void film.code.rewrite(path, known, next).then(({ status }) => {
-      saving -= 1;
-      if (status === 'saved') return;
-      if (isClosed) offerCopy(path, next);
-      // The next pause tries again, on the same ground.
-      if (saved === next) saved = known;
-    });
-  }
-  /** What an undo or an agent has written comes in, unless the person is writing. */
-  const deaf = desktop.watcher.onChange(async ({ projectPath }) => {
-    if (projectPath !== film.path || saving > 0) return;
-    const now = await readProjectFile(film.id, path).catch(() => saved);
-    if (now === saved || saving > 0 || view.state.doc.toString() !== saved) return;
-    saved = now;
-    view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: now } });
+  const saves = createCodeSaves({
+    text,
+    written: () => view.state.doc.toString(),
+    take: (now) => view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: now } }),
+    read: () => readProjectFile(film.id, path),
+    rewrite: (known, next) => film.code.rewrite(path, known, next),
+    onUnsaved: (lost) => isClosed && offerCopy(path, lost),
   });
+  const deaf = desktop.watcher.onChange(({ projectPath }) => projectPath === film.path && void saves.follow());
   return {
     view,
     end() {
       isClosed = true;
-      save();
+      clearTimeout(timer);
+      void saves.save();
       deaf();
       view.destroy();
     },

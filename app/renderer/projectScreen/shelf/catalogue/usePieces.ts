@@ -3,7 +3,7 @@ import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 import { noticeChannel } from '../../../frame/notices/noticeStore.ts';
-import { track } from '../../../frame/reports.ts';
+import { noteError, track } from '../../../frame/reports.ts';
 import { blockPlace } from '../../../studio/edits/blockPlace.ts';
 import { useFilm } from '../../../studio/FilmContext.ts';
 import { useLookedAt } from '../../../studio/store/lookedAt.ts';
@@ -84,6 +84,7 @@ export function usePieces(project: Folder) {
       lookAway();
       const turn = Promise.all(all.values())
         .then(() => bringIn(piece, start))
+        .catch((failure: unknown) => noteError(failure, 'catalogue'))
         .finally(() => all.delete(piece.name));
       all.set(piece.name, turn);
     },
