@@ -171,8 +171,8 @@ export function createCopilotParser(): LineParser {
         return undefined;
       }
       case 'session.error':
-        failure = textOf(data.message);
-        return undefined;
+        // Its last line may never come.
+        return { reply: (failure = textOf(data.message)), isError: true };
       case 'result':
         return event.exitCode === 0 && !failure
           ? { reply: reply.join('\n\n'), isError: false }
