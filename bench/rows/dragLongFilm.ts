@@ -2,8 +2,8 @@ import { blankPage } from '@vantora/core/source/blankPage.ts';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setImmediate as soon } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
-import { median, timed, type Measure } from '../figure.ts';
+import type { Locator, Page } from 'playwright-core';
+import { median, timed, type Figure, type Measure } from '../figure.ts';
 import { pressToPaint, slowFrames } from '../paints.ts';
 import { openFilm } from '../workbench.ts';
 
@@ -31,15 +31,43 @@ function longFilm(): string {
   );
 }
 
-/** The hand goes to and fro for as long as the frames are counted. */
+/** The hand goes to and fro, between -1 and 1, for as long as the frames are counted. */
+async function toAndFro(page: Page, hand: (way: number) => Promise<unknown>): Promise<number> {
+  const slow = page.evaluate<number>(slowFrames);
+  let moving = true;
+  void slow.finally(() => (moving = false)).catch(() => undefined);
+  for (let step = 0; moving; step += 1) await hand(Math.sin(step / 20));
+  return slow;
+}
+
 async function dragAround(page: Page, x: number, y: number): Promise<number> {
   await page.bringToFront();
   await page.mouse.move(x, y);
   await page.mouse.down();
-  const slow = page.evaluate<number>(slowFrames);
-  let moving = true;
-  void slow.finally(() => (moving = false)).catch(() => undefined);
-  for (let step = 0; moving; step += 1) await page.mouse.move(x + Math.sin(step / 20) * 200, y);
+  return toAndFro(page, (way) => page.mouse.move(x + way * 200, y));
+}
+
+/** Trims that are not kept, then the wheel: closer and farther, and along the film from close by. */
+async function trimZoomScroll(page: Page, clip: Locator) {
+  const { keyboard, mouse } = page;
+  const { x, y, width, height } = (await clip.boundingBox())!;
+  const slow = { trim: [] as number[], zoom: [] as number[], scroll: [] as number[] };
+  for (let turn = 0; turn < TRIES; turn += 1) {
+    slow.trim.push(await dragAround(page, x + width - 1, y + height / 2));
+    await keyboard.press('Escape');
+    await mouse.up();
+  }
+  await mouse.move(x, y);
+  await keyboard.down('Control');
+  for (let turn = 0; turn < TRIES; turn += 1) slow.zoom.push(await toAndFro(page, (way) => mouse.wheel(0, way * -40)));
+  // The whole film, and from there half of the way to the closest look.
+  for (const turned of [5000, -700]) {
+    await mouse.wheel(0, turned);
+    await page.waitForTimeout(500);
+  }
+  await keyboard.up('Control');
+  for (let turn = 0; turn < TRIES; turn += 1)
+    slow.scroll.push(await toAndFro(page, (way) => mouse.wheel(way * 200, 0)));
   return slow;
 }
 
@@ -77,6 +105,8 @@ export const measure: Measure = async (bench) => {
   const text = await read();
   const writing = await timed(TRIES, () => writeFile(join(file, '../../beside.html'), text));
 
+  const others = await trimZoomScroll(page, clip);
+
   const bare = await bench.page();
   const follows = 'onpointermove = ({ x }) => (box.style.left = x + "px")';
   await bare.goto(
@@ -84,17 +114,18 @@ export const measure: Measure = async (bench) => {
   );
   const reference = await dragAround(bare, 700, 700);
 
-  const middle = (what: 'slow' | 'shown' | 'written') => median(tries.map((one) => one[what]));
+  const middle = (what: 'shown' | 'written') => median(tries.map((one) => one[what]));
   const film = `${CLIPS} clips, ${SECONDS / 60} min`;
+  const frames = { drag: tries.map(({ slow }) => slow), ...others };
   return [
-    {
-      what: `${film}, drag: slow frames`,
+    ...Object.entries(frames).map(([what, slow]): Figure => ({
+      what: `${film}, ${what}: slow frames`,
       unit: 'ms',
       goal: 17,
-      value: middle('slow'),
+      value: median(slow),
       reference,
       beside: 'a box on an empty page',
-    },
+    })),
     {
       what: `${film}, move: shown`,
       unit: 'ms',

@@ -6,6 +6,7 @@ import { isWithin } from '@vantora/system/files/unreadable.ts';
 import type { Transcriber } from '@vantora/tools/families/voiceTools.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import type { createCorrections } from '@vantora/words/corrections.ts';
+import { sidecarOf } from '@vantora/words/sidecar.ts';
 import type { Listening } from '@vantora/words/speech/recogniseSpeech.ts';
 import type { Transcripts } from '@vantora/words/transcripts.ts';
 import { choiceFrom, type HeardSpeech } from '@vantora/words/transcriptStore.ts';
@@ -54,10 +55,15 @@ export function createAgentWords(parts: AgentWordsParts) {
     async hear(project, src, { language, range, signal }) {
       if (!range) {
         const { detectedLanguage, model, words } = await wordsOf(project, src, { language, signal });
+        const last = words.at(-1);
+        if (!last)
+          return { answer: `There is no speech in ${src}, so no words came back and no transcript was saved.` };
         return {
           model,
           language: detectedLanguage,
+          seconds: last.end,
           segments: [{ text: words.map(({ text }) => text).join(' '), words }],
+          transcript: sidecarOf(src),
         };
       }
       await refuseUnasked(project, src);

@@ -113,7 +113,11 @@ function byFrame(plan: (clip: TimelineElement, film: Film) => Trim[], what: stri
     saveTrims(film, trims.filter(hasChanged), { isFilled: true, step: latest.step });
   };
 }
-const together = (clip: TimelineElement) => (useStudio.getState().linkedSelection ? withLinked([clip]) : [clip]);
+/** As by hand: a locked partner stays, and then the clip goes alone. */
+function together(clip: TimelineElement): TimelineElement[] {
+  const { elements, linkedSelection } = useStudio.getState();
+  return linkedSelection ? trimMembers(elements, new Set(withLinked([clip]).map(keyOf)), clip) : [clip];
+}
 const slip = (frames: number) =>
   byFrame(
     (clip, film) => slipClips(together(clip), framesFrom(film, clip.playbackStart ?? 0, frames)),
@@ -123,7 +127,7 @@ const slip = (frames: number) =>
 const roll = (frames: number) =>
   byFrame(
     (clip, film) =>
-      rollCuts(together(clip), 'end', framesFrom(film, endOf(clip), frames), useStudio.getState().elements),
+      rollCuts(clip, together(clip), 'end', framesFrom(film, endOf(clip), frames), useStudio.getState().elements),
     'trim',
     'No clip follows at once, so there is no cut to move.',
   );

@@ -44,7 +44,11 @@ test('a cut moves as far as both sides of it, and their sounds, can go; nothing 
     ['a~', 1, 0, 4, { ...seen, tag: 'audio' }],
   );
   const timesOf = (delta: number, members = [cut[0]!]) =>
-    rollCuts(members, 'end', delta, cut).map(({ element, start, duration }) => [element.id, start, start + duration]);
+    rollCuts(members[0]!, members, 'end', delta, cut).map(({ element, start, duration }) => [
+      element.id,
+      start,
+      start + duration,
+    ]);
   expect(timesOf(0.5)).toEqual([
     ['a', 0, 4.5],
     ['b', 4.5, 8],
@@ -52,7 +56,9 @@ test('a cut moves as far as both sides of it, and their sounds, can go; nothing 
   // The first recording has one second more, the second one begins a second before.
   expect(timesOf(3)[0]).toEqual(['a', 0, 5]);
   expect(timesOf(-3)[1]).toEqual(['b', 3, 8]);
-  expect(rollCuts([cut[2]!], 'end', 1, cut)).toEqual([]);
+  expect(rollCuts(cut[2]!, [cut[2]!], 'end', 1, cut)).toEqual([]);
+  // Both are linked: the cut behind the second one stays.
+  expect(timesOf(0.5, cut.slice(0, 2))).toEqual(timesOf(0.5));
 });
 
 test.each([

@@ -66,10 +66,11 @@ export function hasChanged({ element, start, duration, playbackStart = element.p
 }
 
 /**
- * The cut at this edge of each clip moves: what the clip gives up its neighbour takes, so that nothing else moves. All go as
- * far as each of them can. Nothing for clips that no other adjoins.
+ * The cut at this edge moves, with those of `members` that stand at the same time: what a clip gives up its neighbour takes, so
+ * that nothing else moves. All go as far as each of them can. Nothing for a clip that no other adjoins.
  */
 export function rollCuts(
+  grabbed: TimelineElement,
   members: readonly TimelineElement[],
   edge: TrimEdge,
   delta: Seconds,
@@ -77,7 +78,8 @@ export function rollCuts(
 ): Trim[] {
   const other = edge === 'start' ? 'end' : 'start';
   const cutOf = (clip: TimelineElement, at: TrimEdge) => (at === 'start' ? clip.start : endOf(clip));
-  const pairs = members.flatMap((clip): [TimelineElement, TrimEdge][] => {
+  const isHere = (clip: TimelineElement) => Math.abs(cutOf(clip, edge) - cutOf(grabbed, edge)) < EPSILON;
+  const pairs = members.filter(isHere).flatMap((clip): [TimelineElement, TrimEdge][] => {
     const neighbour = elements.find(
       (one) => one !== clip && one.track === clip.track && Math.abs(cutOf(one, other) - cutOf(clip, edge)) < EPSILON,
     );

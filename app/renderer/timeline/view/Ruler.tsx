@@ -1,5 +1,6 @@
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
-import { memo } from 'react';
+import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { memo, useEffect, useState } from 'react';
 import { drawStretch } from '../../comments/drawStretch.ts';
 import { RulerComments } from '../../comments/RulerComments.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
@@ -17,6 +18,8 @@ import { timeAt, timelineViewport } from './timelineGeometry.ts';
 import type { DrawnTime } from './useDrawnTime.ts';
 
 const LABEL_PIXELS = 34;
+/** Half of the playhead's head. */
+const HEAD_PIXELS = 7;
 
 /** Times above the lanes. A press takes the playhead there, and along with the hand; with Shift it chooses a stretch. */
 export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
@@ -56,15 +59,38 @@ export const Ruler = memo(function Ruler({ scale, from, to }: DrawnTime) {
       {minor.map((time) => (
         <i key={time} className="absolute bottom-0 h-1 border-l border-line-strong" style={at(time)} />
       ))}
-      {major.map((time) => (
-        <i
-          key={time}
-          className="figures absolute bottom-0 h-[13px] border-l border-line-strong pl-1 text-[10px] leading-none text-ink-3 not-italic"
-          style={at(time)}
-        >
-          {time <= lastNamed && formatRulerTime(time, interval)}
-        </i>
-      ))}
+      <Numbers times={major} interval={interval} scale={scale} last={lastNamed} />
     </div>
   );
 });
+
+interface NumbersProps {
+  times: readonly Seconds[];
+  interval: Seconds;
+  scale: number;
+  last: Seconds;
+}
+
+/** The one that the playhead's head would lie on is left out. */
+function Numbers({ times, interval, scale, last }: NumbersProps) {
+  const { player } = useFilm();
+  const [covered, setCovered] = useState(-1);
+  useEffect(
+    () =>
+      player.playhead.follow((now) => {
+        const nearest = Math.floor((now + HEAD_PIXELS / scale) / interval);
+        const isOn = (now - nearest * interval) * scale < LABEL_PIXELS;
+        setCovered(isOn ? nearest : -1);
+      }),
+    [player, interval, scale],
+  );
+  return times.map((time) => (
+    <i
+      key={time}
+      className="figures absolute bottom-0 h-[13px] border-l border-line-strong pl-1 text-[10px] leading-none text-ink-3 not-italic"
+      style={{ left: `calc(var(--pps) * ${time} * 1px)` }}
+    >
+      {time <= last && Math.round(time / interval) !== covered && formatRulerTime(time, interval)}
+    </i>
+  ));
+}

@@ -178,7 +178,7 @@ function beginSlip(clip: TimelineElement, film: Film, press: Press): Drag {
 function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film, rolls: boolean): Drag {
   const { elements, selectedElementIds, snapping } = useStudio.getState();
   const members = trimMembers(elements, selectedElementIds, clip);
-  const isFilled = rolls && rollCuts([clip], edge, 0, elements).length > 0;
+  const isFilled = rolls && rollCuts(clip, [clip], edge, 0, elements).length > 0;
   const keys = new Set(members.map(keyOf));
   const targets = snapping ? collectSnapTargets(elements, keys, film.player.playhead.time(), beats(film)) : [];
   const edgeTime = edge === 'start' ? clip.start : clip.start + clip.duration;
@@ -190,7 +190,7 @@ function beginTrim(clip: TimelineElement, edge: TrimEdge, film: Film, rolls: boo
     const near = nearestTarget(wanted, targets, scaleNow());
     const by = (near ?? wanted) - edgeTime;
     trims = isFilled
-      ? rollCuts(members, edge, by, elements)
+      ? rollCuts(clip, members, edge, by, elements)
       : members.map((member) => trimClip(member, edge, by, elements));
     const own = trims.find(({ element }) => element === clip)!;
     const reached = edge === 'start' ? own.start : own.start + own.duration;

@@ -30,7 +30,12 @@ export function buildVoiceTools({ correct, hear, isThere }: Transcriber): ToolFa
         looksOnly: false,
         input: {
           file,
-          language: z.string().min(2).max(12).optional().describe('Code as in "pt", where it is heard wrongly'),
+          language: z
+            .string()
+            .min(2)
+            .max(12)
+            .optional()
+            .describe('Code as in "pt", for words that are not known yet or a stretch'),
           from: second.optional(),
           to: second.optional(),
           detail: z.enum(['short', 'full']).default('short').describe('full: every word in the answer'),
