@@ -94,7 +94,7 @@ const idOf = ({
   video_id: video,
   voice_id: voice,
 }: Data) =>
-  [video, (group as Data | undefined)?.id, lips, id, voice, request, brand].find(
+  [video, (group as Data | undefined)?.id, lips, brand, id, voice, request].find(
     (one) => typeof one === 'string' && orderId.test(one),
   ) as string | undefined;
 

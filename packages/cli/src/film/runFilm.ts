@@ -70,7 +70,11 @@ async function goThrough(
 
   const { addresses, shownPage: played } = film;
   const textOf = async (scriptId: string) => {
-    await page.session.send('Debugger.enable');
+    // A `debugger` line of the film would halt it from here on.
+    await Promise.all([
+      page.session.send('Debugger.enable'),
+      page.session.send('Debugger.setSkipAllPauses', { skip: true }),
+    ]);
     return (await page.session.send('Debugger.getScriptSource', { scriptId })).scriptSource;
   };
   const placeOf = createScriptPlaces({ folder, composition, played, textOf, address: addresses.shown });

@@ -83,8 +83,12 @@ const mostWithin = 4;
 function drawnIn(file: Uint8Array, depth = 0): Uint8Array[] {
   const text = Buffer.from(file).toString('latin1');
   if (depth === mostWithin || !/<svg[\s>]/i.test(text)) return [];
-  return [...text.matchAll(/data:image\/[\w.+-]+;base64,((?:[\w+/=\s-]|&#x?[\da-f]+;)+)/gi)].flatMap(([, code]) => {
-    const picture = Buffer.from(code!.replaceAll(/&#x?[\da-f]+;/gi, ''), 'base64');
+  // One class without choices: with them a long picture overflows the stack.
+  return [...text.matchAll(/data:image\/[\w.+-]+;base64,([\w+/=\s&#;-]+)/gi)].flatMap(([, code]) => {
+    const picture = Buffer.from(code!.replaceAll(/&#(x?)([\da-f]+);/gi, characterOf), 'base64');
     return [picture, ...drawnIn(picture, depth + 1)];
   });
 }
+
+const characterOf = (_written: string, hex: string, digits: string) =>
+  String.fromCharCode(Number.parseInt(digits, hex ? 16 : 10));

@@ -125,6 +125,13 @@ test('the video that a film follows comes with its template, and no program hand
       ),
       refused: 'somebody else made it',
     },
+    'in a drawing with a large picture, letters written as numbers': {
+      type: 'image/svg+xml',
+      body: Buffer.from(
+        `<svg><image href="data:image/png;base64,${'A'.repeat(2e7)}"/>${drawing.replace(encoded, `&#${encoded.charCodeAt(0)};${encoded.slice(1)}`)}</svg>`,
+      ),
+      refused: 'somebody else made it',
+    },
     'in an archive': {
       ...{ type: 'application/gzip', body: await readFile(join(served, 'parts.tgz')), refused: 'not archives' },
     },

@@ -76,13 +76,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     client.on('Target.targetDestroyed', ({ targetId }) => forget(targetId));
     watchDownloads(started);
     await Promise.all([
-      client.send('Storage.setCookies', { cookies: [bridge.cookie] }),
-      permitOnly(started, origin, rights),
-      client.send('Browser.setDownloadBehavior', {
-        behavior: 'allow',
-        downloadPath: join(homedir(), 'Downloads'),
-        eventsEnabled: true,
-      }),
+      equip(started),
       client.send('Target.setDiscoverTargets', { discover: true }),
       client.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
     ]);
@@ -94,6 +88,18 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     });
     return started;
   }
+
+  /** What its profile has to know. It forgets that with its last window. */
+  const equip = (started: Browser) =>
+    Promise.all([
+      started.client.send('Storage.setCookies', { cookies: [bridge.cookie] }),
+      permitOnly(started, origin, rights),
+      started.client.send('Browser.setDownloadBehavior', {
+        behavior: 'allow',
+        downloadPath: join(homedir(), 'Downloads'),
+        eventsEnabled: true,
+      }),
+    ]);
 
   const expect = (key: string) =>
     new Promise<Attached>((done) =>
@@ -134,17 +140,24 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
   }
 
   async function openOne(options: WindowOptions): Promise<AppWindow> {
+    const first = ready;
+    ready = undefined;
+    // The person may have closed it while it was empty.
+    const window = first && (await openAs(options, first).catch(() => undefined));
+    return window ?? openAs(options);
+  }
+
+  async function openAs(options: WindowOptions, first?: typeof ready): Promise<AppWindow> {
     if (!browser) throw new Refusal('No window can open, because this computer has no display for it.');
     const { client } = browser;
     const address = new URL(options.path, origin);
     if (address.origin !== origin) throw new Error(`${options.path} is no page of the app.`);
-    const first = ready;
-    ready = undefined;
     const id = first?.id ?? randomUUID();
     const attached = first?.attached ?? expect(id);
     try {
       if (!first) await openWindow(browser, `${firstAddress}${id}`);
       const { sessionId, targetId } = await within(attached, opensWithinMs, 'The window did not open');
+      if (!first) await equip(browser);
       const opened = createAppWindow({
         id,
         client,
@@ -172,6 +185,9 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
         await opened.window.setOverlay(options.overlay);
       }
       return opened.window;
+    } catch (failure) {
+      forget(id);
+      throw failure;
     } finally {
       awaited.delete(id);
     }
