@@ -3,8 +3,15 @@ import { useShelfSection } from '../../studio/layout/shelfSection.ts';
 
 /** To what another part of the page has led the person here. It stands out until they leave this part of the shelf. */
 export function useAskedItem(): string | undefined {
-  useEffect(() => () => useShelfSection.setState({ item: undefined }), []);
-  return useShelfSection(({ item }) => item);
+  const asked = useShelfSection(({ item }) => item);
+  useEffect(
+    () => () => {
+      // Who leaves for a thing of another part is led to that one.
+      if (useShelfSection.getState().item === asked) useShelfSection.setState({ item: undefined });
+    },
+    [asked],
+  );
+  return asked;
 }
 
 /** For the tile of what was asked for. */

@@ -57,9 +57,10 @@ export function TextView({ address, file, instead, kind, onClose, onEntries, pat
   }, [onEntries, shown, text]);
   const json = useMemo(() => (kind === 'json' && text ? parse(text) : undefined), [kind, text]);
 
+  // It is read anew at every save, which must not take the editor away.
+  if (shown === 'edit') return <CodeEditor path={path} />;
   if (text === undefined) return <Sheet>{null}</Sheet>;
   if (text === null) return instead;
-  if (shown === 'edit') return <CodeEditor path={path} />;
 
   /** `clicks`: with the third the paragraph takes the place of the word that the second had chosen. */
   function quote(clicks: number) {
