@@ -51,7 +51,7 @@ export function LanguageMenu({ project, rows }: { project: Folder; rows: readonl
       onChange={(language) => language !== row.rewrittenWith?.language && redo(language)}
     />
   );
-  const shown = languageName(row.detectedLanguage ?? row.language) ?? 'Auto-detect';
+  const known = languageName(row.detectedLanguage ?? row.language);
   return (
     <DropdownMenu
       aria-label="Language spoken"
@@ -61,10 +61,10 @@ export function LanguageMenu({ project, rows }: { project: Folder; rows: readonl
       trigger={
         <button
           type="button"
-          aria-label={`Language spoken: ${shown}`}
-          className="flex h-tool items-center gap-1 rounded-control px-2 text-tool text-ink-2 hover:bg-hover hover:text-ink"
+          aria-label={`Language spoken: ${known ?? 'Auto-detect'}`}
+          className="flex h-tool min-w-0 items-center gap-1 rounded-control px-2 text-tool text-ink-2 hover:bg-hover hover:text-ink"
         >
-          {shown}
+          <span className="truncate">{known ?? 'Auto'}</span>
           <Icon name="chevronDown" size={12} />
         </button>
       }

@@ -94,7 +94,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       }}
     >
       <div className="flex h-[38px] flex-none items-center pr-2.5 pl-3.5">
-        <h2 className="cut-wide flex-1 truncate text-title font-title">Script</h2>
+        <h2 className="cut-wide mr-auto flex-none text-title font-title">Script</h2>
         {rows[0] && <LanguageMenu project={project.path} rows={rows} />}
         {sections.length > 1 && (
           <IconButton
