@@ -234,6 +234,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
       to,
     );
 
+  const begins = new Set(sections.map(({ from }) => from));
   function drawTurn(turn: Turn, at: number) {
     const [from, to] = [turn.from, turn.from + turn.words.length - 1];
     const retake = retakeAt.get(turn.from) ?? -1;
@@ -242,6 +243,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
         key={from}
         turn={turn}
         isMarked={sections.length > 1}
+        isFirst={sections.length > 1 && begins.has(turn.from)}
         next={turns[at + 1]?.words[0]}
         chosen={clipped([[first, last]], from, to)}
         found={clipped(found, from, to)}

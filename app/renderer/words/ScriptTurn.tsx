@@ -12,6 +12,8 @@ export interface ScriptTurnProps {
   turn: Turn;
   /** Its clip is named above it. */
   isMarked: boolean;
+  /** That name stands right above, with the time. */
+  isFirst: boolean;
   /** The first word of the paragraph after it. */
   next: ScriptWord | undefined;
   /** Ranges of words, as far as they lie in this paragraph: "3 7,9 9". The chosen ones, and those that were found. */
@@ -46,7 +48,7 @@ const [LINE, LETTERS] = [23, 40];
 
 /** A paragraph, with what was cut struck through in its place. It is drawn once it comes near the view. */
 export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
-  const { turn, isMarked, retake, retakeNumber, others, fixed, onRename, onDismiss, onPlace } = props;
+  const { turn, isFirst, isMarked, retake, retakeNumber, others, fixed, onRename, onDismiss, onPlace } = props;
   const { words, from, opens, speaker, block } = turn;
   const section = useRef<HTMLElement>(null);
   const [drawn, setDrawn] = useState(from < 300);
@@ -76,23 +78,25 @@ export const ScriptTurn = memo(function ScriptTurn(props: ScriptTurnProps) {
       data-gone={words.every(({ cut }) => cut) ? '' : undefined}
       className="pb-3.5"
     >
-      <div className="flex items-baseline text-tool text-ink-2">
-        <span className="flex min-w-0 items-baseline gap-2">
-          {opens &&
-            (speaker ? (
-              <SpeakerName
-                name={speaker.name}
-                others={others ? others.split('\n') : []}
-                onRename={(name) => onRename(turn, name)}
-                disabled={fixed}
-              />
-            ) : (
-              !isMarked && <span className="truncate">{block.label}</span>
-            ))}
-          {retake && <Takes group={retakeNumber} of={retake} disabled={fixed} />}
-        </span>
-        <span className="figures ml-auto pl-2 text-ink-3">{filmTime(words[0]!.start, 0)}</span>
-      </div>
+      {(speaker || retake || !isFirst) && (
+        <div className="flex items-baseline text-tool text-ink-2">
+          <span className="flex min-w-0 items-baseline gap-2">
+            {opens &&
+              (speaker ? (
+                <SpeakerName
+                  name={speaker.name}
+                  others={others ? others.split('\n') : []}
+                  onRename={(name) => onRename(turn, name)}
+                  disabled={fixed}
+                />
+              ) : (
+                !isMarked && <span className="truncate">{block.label}</span>
+              ))}
+            {retake && <Takes group={retakeNumber} of={retake} disabled={fixed} />}
+          </span>
+          <span className="figures ml-auto pl-2 text-ink-3">{filmTime(words[0]!.start, 0)}</span>
+        </div>
+      )}
       {turn.hint && !fixed && (
         <NameHint hint={turn.hint} onYes={() => onRename(turn, turn.hint!.name)} onNo={() => onDismiss(turn)} />
       )}

@@ -51,7 +51,10 @@ export function Landings({ layout, onReword }: LandingsProps) {
         if (placed.status === 'saved' && others.length > 1)
           setSeveral({ place, files: others.map(({ path }) => path) });
       };
-      put().catch((failure: unknown) => noteError(failure, 'placeMade'));
+      put().catch((failure: unknown) => {
+        noteError(failure, 'placeMade');
+        film.edits.onNotice('What was made could not be put into the film. It lies with your media.', 'error');
+      });
     }
   });
 
