@@ -11,6 +11,7 @@ import { useScale } from '../../studio/tracks/timelineScale.ts';
 import { BlendedCuts } from '../dock/BlendedCuts.tsx';
 import { ChosenRange } from './ChosenRange.tsx';
 import { PlayedRange } from './PlayedRange.tsx';
+import { useDragPreview } from './dragPreview.ts';
 import { drawRange } from './drawRange.ts';
 import { ScrubHover } from './ScrubHover.tsx';
 import { SnapFlag } from './SnapFlag.tsx';
@@ -78,6 +79,8 @@ function Numbers({ times, interval, scale, last }: NumbersProps) {
   useEffect(
     () =>
       player.playhead.follow((now) => {
+        // The line stays while the stage looks at an edge.
+        if (useDragPreview.getState().trim) return;
         const nearest = Math.floor((now + HEAD_PIXELS / scale) / interval);
         const isOn = (now - nearest * interval) * scale < LABEL_PIXELS;
         setCovered(isOn ? nearest : -1);
