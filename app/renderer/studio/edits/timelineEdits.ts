@@ -128,7 +128,9 @@ const clipsOf = (changes: readonly ClipChange[]) => changes.map(({ clip }) => cl
 export function editOfTimes(label: string, changes: readonly ClipChange[]): Edit {
   const changeOf = new Map(changes.map((change) => [change.clip, change]));
   const clips = showOnTimeline(clipsOf(changes), (clip) => {
-    const { start, duration, playbackStart, track, audioGroup } = changeOf.get(clip)!;
+    const { start, playbackStart, track, audioGroup, ...change } = changeOf.get(clip)!;
+    // Behind its old end the film cuts a clip off, until it knows that it is longer now.
+    const { duration = start === undefined ? undefined : clip.duration } = change;
     const fields = Object.entries({ start, duration, playbackStart, authoredTrack: track });
     return {
       ...Object.fromEntries(fields.filter(([, value]) => Number.isFinite(value))),
