@@ -9,20 +9,27 @@ export type FileFacts = ReadonlyMap<ProjectPath, ListedMedia>;
 export function useFileFacts(project: Folder): FileFacts | undefined {
   const [facts, setFacts] = useState<FileFacts>();
   useEffect(() => {
-    let isOver = false;
-    const refresh = () =>
-      desktop.media.list(project, { pages: true, allFiles: true }).then(
-        (files) => isOver || setFacts(new Map(files.map((file) => [file.path, file]))),
+    /** An earlier answer may come after a later one. */
+    let [asked, shown] = [0, 0];
+    function refresh() {
+      const own = ++asked;
+      return desktop.media.list(project, { pages: true, allFiles: true }).then(
+        (files) => {
+          if (own < shown) return;
+          shown = own;
+          setFacts(new Map(files.map((file) => [file.path, file])));
+        },
         (failure: unknown) => {
           noteError(failure, 'viewer');
-          if (!isOver) setFacts((known) => known ?? new Map());
+          if (shown === 0) setFacts((known) => known ?? new Map());
         },
       );
+    }
     const hear = ({ projectPath }: { projectPath: Folder }) => projectPath === project && void refresh();
     const stops = [desktop.watcher.onChange(hear), desktop.media.onLearned(hear)];
     void refresh();
     return () => {
-      isOver = true;
+      shown = Infinity;
       stops.forEach((stop) => stop());
     };
   }, [project]);

@@ -1,7 +1,8 @@
 import type { ListOrder } from '@vantora/studio-contracts/projects/homeList.ts';
+import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { expect, test, vi } from 'vitest';
 import { followListOrder } from './followListOrder.ts';
-import { putIntoFolder, sortBy, useListView } from './listView.ts';
+import { listViewByPath, putIntoFolder, sortBy, useListView } from './listView.ts';
 
 test('a page takes over the order that is kept, tells its own changes, and does not answer those of others', async () => {
   const orderOf = (name: string): ListOrder => ({
@@ -18,6 +19,7 @@ test('a page takes over the order that is kept, tells its own changes, and does 
   const names = () => useListView.getState().folders.map(({ name }) => name);
 
   followListOrder();
+  listViewByPath.move('/another', { path: '/elsewhere' } as RecentProject);
   await vi.waitFor(() => expect(names()).toEqual(['Ferries']));
   hear({ order: orderOf('Boats'), by: 'another page' });
   expect(names()).toEqual(['Boats']);

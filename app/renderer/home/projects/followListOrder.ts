@@ -19,19 +19,22 @@ export function followListOrder(): () => void {
     desktop.projects.keepOrder({ folders, sort }, own).catch((failure: unknown) => noteError(failure, 'project order'));
   }
 
-  desktop.projects.order().then(
-    (kept) => {
+  /** Until the answer, a page that remembers nothing would put that over what is kept. */
+  let isAsked = false;
+  desktop.projects
+    .order()
+    .catch((failure: unknown) => noteError(failure, 'project order'))
+    .then((kept) => {
+      isAsked = true;
       const isUntouched = view().folders === atFirst.folders && view().sort === atFirst.sort;
       if (kept && isUntouched) take(kept);
-      else if (!kept && (view().folders.length > 0 || view().sort.by !== 'recent')) keep();
-    },
-    (failure: unknown) => noteError(failure, 'project order'),
-  );
+      else if (!isUntouched || view().folders.length > 0 || view().sort.by !== 'recent') keep();
+    });
   const stops = [
     desktop.projects.onOrdered(({ by, order }) => by !== own && take(order)),
     useListView.subscribe(({ folders, sort }, before) => {
       const isChanged = folders !== before.folders || sort !== before.sort;
-      if (isChanged && !(folders === taken?.folders && sort === taken.sort)) keep();
+      if (isAsked && isChanged && !(folders === taken?.folders && sort === taken.sort)) keep();
     }),
   ];
   return () => stops.forEach((stop) => stop());

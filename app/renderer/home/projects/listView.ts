@@ -117,11 +117,13 @@ export const listViewByPath: PathKeyed = {
 };
 
 function replacePath(old: Folder, by: Folder[]) {
+  const { folders, sort } = view();
+  if (![sort.custom, ...folders.map(({ paths }) => paths)].some((paths) => paths.includes(old))) return;
   const replaced = (paths: Folder[]) => paths.flatMap((path) => (path === old ? by : path));
-  setView(({ folders, sort }) => ({
+  setView({
     folders: folders.map((one) => ({ ...one, paths: replaced(one.paths) })),
     sort: { ...sort, custom: replaced(sort.custom) },
-  }));
+  });
 }
 
 function toggled<Item>(list: Item[], item: Item): Item[] {
