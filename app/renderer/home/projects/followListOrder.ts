@@ -21,7 +21,7 @@ export function followListOrder(): () => void {
 
   /** Until the answer, a page that remembers nothing would put that over what is kept. */
   let isAsked = false;
-  desktop.projects
+  void desktop.projects
     .order()
     .catch((failure: unknown) => noteError(failure, 'project order'))
     .then((kept) => {
