@@ -64,11 +64,28 @@ export function buildMakingTools({
   linkImports,
   reperformances,
 }: MakingParts): ToolFamily {
-  async function make(call: ToolCall, action: string, request: CreationRequest, id = idOf(call, request)) {
+  async function make(call: ToolCall, action: string, request: CreationRequest, id?: string) {
+    const { credits, most } = await creations.creditsFor(call.project, request);
+    return allowed(call.project, action, async () => order(call, request, id), credits, most);
+  }
+
+  /** Several at once are one question to the person. What is made is not lost for one that is refused. */
+  async function makeEach(call: ToolCall, action: string, requests: readonly CreationRequest[]) {
+    const prices = await Promise.all(requests.map(async (request) => creations.creditsFor(call.project, request)));
+    const credits = prices.reduce((sum, price) => sum + (price.credits ?? 0), 0);
+    const orLacking = (request: CreationRequest) => (failure: unknown) => {
+      if (!(failure instanceof Refusal)) throw failure;
+      return { answer: failure.message, prompt: request.prompt };
+    };
+    const work = async () =>
+      Promise.all(requests.map(async (request) => order(call, request).catch(orLacking(request))));
+    return allowed(call.project, action, work, credits);
+  }
+
+  async function order(call: ToolCall, request: CreationRequest, id = idOf(call, request)) {
     const { project } = call;
     const how = { id, via: 'tool', job: call.job, isWanted: () => isWanted(call.job) } as const;
-    const { credits, most } = await creations.creditsFor(project, request);
-    await allowed(project, action, async () => creations.generate(project, request, how), credits, most);
+    await creations.generate(project, request, how);
     const row = (await creations.list(project)).find((one) => one.id === id);
     late.isKnown(id);
     if (row?.state === 'done') {
@@ -110,7 +127,7 @@ export function buildMakingTools({
         use: (wish, call) => make(call, 'make a picture', { kind: 'image', ...wish }),
       }),
       ...clipTools(make, `${costs} ${again}`, reperformances),
-      presenterTool(make, `${costs} ${again}`),
+      presenterTool({ make, makeEach }, `${costs} ${again}`),
       tool({
         name: 'music.generate',
         teaches: `Have a piece of music made. Say tempo, instruments, mood and how it begins and ends; ask for the film's length and a few seconds more. ${costs} ${again}`,

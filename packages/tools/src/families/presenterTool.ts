@@ -5,12 +5,15 @@ import { flagOn } from '@vantora/system/flags/flags.ts';
 import { z } from 'zod';
 import { type ToolAnswer, type ToolCall, tool } from '../tool.ts';
 
-type Make = (call: ToolCall, action: string, request: AvatarRequest) => Promise<ToolAnswer>;
+interface Making {
+  make: (call: ToolCall, action: string, request: AvatarRequest) => Promise<ToolAnswer>;
+  makeEach: (call: ToolCall, action: string, requests: readonly AvatarRequest[]) => Promise<object[]>;
+}
 
 const script = z.string().trim().min(1).max(5000);
 const id = z.string().min(1).max(200);
 
-export const presenterTool = (make: Make, price: string) =>
+export const presenterTool = ({ make, makeEach }: Making, price: string) =>
   tool({
     name: 'avatar.generateVideo',
     teaches: `Have an avatar speak a script to the camera; it takes minutes. For a person who explains or greets: a few sentences, then pictures of what they speak of, with their voice going on. Write as people talk; <break time="0.5s"/> is a pause. A list of scripts gives a video of each. \`remove_background\` leaves them free, to stand before the film’s own ground. ${price}`,
@@ -42,14 +45,9 @@ export const presenterTool = (make: Make, price: string) =>
     async use({ script: given, ...wish }, call) {
       const refused = avatarRefusal(wish, await flagOn('desktop-orrery-6'));
       if (refused !== null) throw new Refusal(refused);
-      const speak = (prompt: string) =>
-        make(call, 'make a video with a presenter', { kind: 'avatar', ...wish, prompt });
-      if (typeof given === 'string') return speak(given);
-      // What is made is not lost for one that is refused.
-      const orLacking = (prompt: string) => (failure: unknown) => {
-        if (!(failure instanceof Refusal)) throw failure;
-        return { answer: failure.message, script: prompt };
-      };
-      return { videos: await Promise.all(given.map((prompt) => speak(prompt).catch(orLacking(prompt)))) };
+      const action = 'make a video with a presenter';
+      const asked = (prompt: string): AvatarRequest => ({ kind: 'avatar', ...wish, prompt });
+      if (typeof given === 'string') return make(call, action, asked(given));
+      return { videos: await makeEach(call, action, given.map(asked)) };
     },
   });
