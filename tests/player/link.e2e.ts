@@ -112,3 +112,19 @@ test('a grade is tried out on a picture and taken back, and nothing else of it c
   expect(await tryOut(null)).toEqual(attributes);
   await expect.poll(colour).toBeGreaterThan(20);
 });
+
+test('words that are given a look all get it, whatever some of them looked like before', async () => {
+  const words = '<style>em { color: red }</style><p id="words">All <b>strong</b>, <em>red</em> words</p>';
+  const tab = await openPlayer(await film(words));
+  const written = await tab.evaluate(async () => {
+    const link = player.link()!;
+    const [{ handle } = { handle: '' }] = (await link.request('query', '#words'))!.matches;
+    await link.request('text-begin', handle);
+    await link.request('text-format', { 'font-weight': '400' });
+    await link.request('text-format', { color: 'blue' });
+    return (await link.request('text-end', true))!.html;
+  });
+  expect(written.replaceAll(/ data-vna-id="[^"]*"/g, '')).toBe(
+    '<span style="font-weight: 400; color: blue;">All <b style="font-weight: 400;">strong</b>, <em style="color: blue;">red</em> words</span>',
+  );
+});

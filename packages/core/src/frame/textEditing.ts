@@ -114,6 +114,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       for (const [name, value] of Object.entries(styles)) {
         for (const inner of run.querySelectorAll<HTMLElement>('[style]')) inner.style.removeProperty(name);
         run.style.setProperty(name, value);
+        outdo(run, name, value);
       }
       if (styles.color) showColour(run, styles.color);
       tidy(element);
@@ -178,6 +179,16 @@ function spanAround(range: Range): HTMLElement {
   run.append(range.extractContents());
   range.insertNode(run);
   return run;
+}
+
+/** Parts that look otherwise by what they are, as `<b>`, or by a rule of the page, look like the rest. */
+function outdo(run: HTMLElement, name: string, value: string) {
+  const wanted = getComputedStyle(run).getPropertyValue(name);
+  for (const inner of run.querySelectorAll<HTMLElement>('*')) {
+    // A line under all of the words is drawn once, and says "none" in its parts.
+    if (![wanted, 'none'].includes(getComputedStyle(inner).getPropertyValue(name)))
+      inner.style.setProperty(name, value);
+  }
 }
 
 /** Words whose letters are painted by other means, as with a gradient, would not show a colour of their own. */
