@@ -17,15 +17,13 @@ export function SeveralRows() {
   const { edits } = useFilm();
   const { selection, others, refused } = useChosen();
   const all = [selection, ...others];
-  const { tried, show, leave, write, writeAtRest } = useLooksTogether(all);
+  const { looks: styles, show, leave, write, writeAtRest } = useLooksTogether(all);
   const elements = useStudio((studio) => studio.elements);
   const clips = all.flatMap(({ vnaId }) => elements.find((clip) => vnaId !== undefined && clip.vnaId === vnaId) ?? []);
   const disabled = refused !== null || all.some(({ capabilities }) => !capabilities.canEditStyles);
-  const looks = all.map(({ computedStyles }, at) => readTextStyle({ ...computedStyles, ...tried[at] }));
+  const looks = styles.map((own) => readTextStyle(own));
   const haveWords = all.every(canRetype);
-  const opacities = all.map(({ computedStyles }, at) =>
-    Math.round(Number(tried[at]?.opacity ?? computedStyles.opacity ?? 1) * 100),
-  );
+  const opacities = styles.map(({ opacity = 1 }) => Math.round(Number(opacity) * 100));
   const lengths = clips.map(({ duration }) => Math.round(duration * 10) / 10);
   const setLengths = (seconds: readonly number[]) =>
     void edits.onResizeElements(
