@@ -74,7 +74,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     firstUse: {
       calls: [
         ...['analyzeReference', 'importViralReference'].map((call) => `assets:${call}`),
-        ...['assetCreation:', 'avatars:', 'voices:', 'words:speak'],
+        ...['assetCreation:', 'avatarLooks:', 'avatars:', 'presenters:', 'voices:', 'words:speak'],
       ],
     },
     load: async () => (await import('../making/installMaking.ts')).installMaking,
