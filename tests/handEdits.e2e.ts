@@ -127,6 +127,30 @@ test('a layer that is let go before the film has said what was pressed is moved 
   await hands.rest();
 });
 
+test('clips that were chosen together on the timeline move together on the picture, as one step', async () => {
+  await hands.run('studio().selectOnStage(null, null)');
+  const [before, steps] = [await hands.read(), await hands.labels()];
+  await hands.page.locator(hands.cell('first-boat')).click();
+  for (const id of ['every-morning', 'music']) await hands.page.locator(hands.cell(id)).click({ modifiers: ['Shift'] });
+  const places = `['first-boat', 'every-morning'].map((id) => {
+    const { x, y } = document.getElementById(id).getBoundingClientRect();
+    return [x, y].map(Math.round);
+  })`;
+  const [title, line] = (await shows(places)) as [[number, number], [number, number]];
+  const { x, y, width, height } = (await hands.page.locator('[data-film-box]').boundingBox())!;
+  const to = [width * 0.1, height * 0.1] as [number, number];
+  await hands.drag([x + width * 0.2, y + height * 0.22], to);
+  await expect.poll(hands.labels, OFTEN).toEqual([...steps, 'Move 2 layers']);
+  await hands.rest();
+  const [titleNow, lineNow] = (await shows(places)) as [[number, number], [number, number]];
+  expect(titleNow[0]).toBeGreaterThan(title[0] + 100);
+  expect(lineNow.map((at, side) => at - line[side]!)).toEqual(titleNow.map((at, side) => at - title[side]!));
+  expect(await hands.run('studio().selectedElementIds.size')).toBe(3);
+  await hands.run('film.history.step("undo")');
+  await hands.rest();
+  expect(await hands.read()).toBe(before);
+});
+
 test('a rectangle drawn over the ground chooses what it touches; Escape in mid-drag leaves all as it was', async () => {
   await hands.run('studio().selectOnStage(null, null)');
   const [before, steps] = [await hands.read(), await hands.labels()];

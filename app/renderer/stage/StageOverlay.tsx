@@ -7,6 +7,7 @@ import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { isCanvasHeld, useCanvasJobs } from '../studio/canvasJobs.ts';
+import { holdClipsTogether } from './clipsTogether.ts';
 import { CropBox, CropPresets } from './CropBox.tsx';
 import { GestureReadout } from './GestureReadout.tsx';
 import { beginSweep, type MarqueeDrawing } from './marquee.ts';
@@ -97,28 +98,29 @@ export function StageOverlay() {
   async function choose({ clientX, clientY, shiftKey, altKey }: MouseEvent): Promise<GestureTarget | null> {
     const point = pointOf({ clientX, clientY });
     const link = film.player.link();
+    if (link) await holdClipsTogether(link);
     const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
     const top = link ? await elementAt(link, point, elements) : null;
     const found = top && (await groupAround(link!, top, before?.handle, elements));
-    if (found && before && stageOthers.length === 0 && !shiftKey && !fillsFilm(before.boundingBox)) {
-      // The hand has hold of the chosen thing also by what lies in it; a press that moves nothing means that.
-      const [around] = (await link!.request('ancestors', [found.selection.handle])) ?? [];
-      if (around?.includes(before.handle)) {
-        pressed.current!.inner = found;
-        return targetOf(before);
-      }
+    const [around = []] = (before && found && (await link!.request('ancestors', [found.selection.handle]))) || [];
+    // The hand has hold of a chosen thing also by what lies in it; a press that moves nothing means that.
+    const isAround = ({ boundingBox, handle }: DomEditSelection) => !fillsFilm(boundingBox) && around.includes(handle);
+    if (found && before && stageOthers.length === 0 && !shiftKey && isAround(before)) {
+      pressed.current!.inner = found;
+      return targetOf(before);
     }
     const together = before ? [before, ...stageOthers] : [];
-    const held = together.some(({ handle }) => handle === found?.selection.handle);
+    const held = together.some((one) => one.handle === found?.selection.handle || isAround(one));
     const isGround = !found || fillsFilm(found.selection.boundingBox);
     // There the hand draws a rectangle, which takes away or adds. Between things chosen together it has hold of them.
     const isChosen = found !== null && before?.handle === found.selection.handle;
     if (isGround && !isChosen && (shiftKey || altKey)) return null;
     const isBetween = () => isInside(point, boundsOf(together.map(roomOf)));
     if (isGround && before && stageOthers.length > 0 && isBetween()) return targetOf(before, stageOthers);
-    if (before && found && (shiftKey || (held && stageOthers.length > 0))) {
-      // With Shift a press adds to what is chosen, or takes out of it; without, it has hold of all of them.
-      const others = shiftKey ? toggle(stageOthers, found.selection, before) : stageOthers;
+    if (before && held && !shiftKey && stageOthers.length > 0) return targetOf(before, stageOthers);
+    if (before && found && shiftKey) {
+      // A press adds to what is chosen, or takes out of it.
+      const others = toggle(stageOthers, found.selection, before);
       const clips = elements.filter(
         ({ vnaId }) => vnaId !== undefined && others.some((other) => other.vnaId === vnaId),
       );
