@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { clips } from './clips.testkit.ts';
 import { nearestFreeDelta, passNeighbours, planMoves, rowAtPointer } from './clipMoves.ts';
 import { rowsOf } from './trackRows.ts';
+import { hasChanged, trimClip } from './trims.ts';
 
 test.each([
   { why: 'a free place is taken as it is', aim: 2.5, lands: 2.5 },
@@ -59,6 +60,17 @@ test.each([
   { why: 'between two rows the upper one makes room', insertRow: 1, tracks: { late: 1, title: 3 } },
 ])('$why', ({ insertRow, tracks }) => {
   expect(tracksAfter('late', insertRow)).toEqual(tracks);
+});
+
+test('a clip that was cut between two milliseconds and is put back where it was has not moved', () => {
+  const elements = clips(['half', 0, 3.3164, 5]);
+  const [half] = elements;
+  const target = { row: 0, insertRow: null };
+  const plan = { dragged: half!, moving: elements, target, elements, rows: rowsOf(elements) };
+  expect(planMoves({ ...plan, delta: 0 })).toEqual([]);
+  expect(planMoves({ ...plan, delta: 0.01 })).toHaveLength(1);
+  expect(hasChanged(trimClip(half!, 'end', 0, elements))).toBe(false);
+  expect(hasChanged(trimClip(half!, 'end', 0.01, elements))).toBe(true);
 });
 
 test('a locked clip never makes room', () => {

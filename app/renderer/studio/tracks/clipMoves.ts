@@ -10,6 +10,8 @@ import { rowsOf, type TrackRow } from './trackRows.ts';
 const EPSILON = 1e-6;
 /** Starts are rounded to the millisecond each by itself. */
 const ROUNDING = 2e-3;
+/** A cut is finer than what a hand moves: the difference between both is no edit. */
+export const isSameTime = (one: Seconds, other: Seconds): boolean => Math.abs(one - other) < ROUNDING;
 const endOf = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>) => start + duration;
 
 /** Where a dragged clip would land: on a row, or on a new one that opens above row `insertRow`. */
@@ -171,7 +173,7 @@ export function planMoves({ dragged, moving, delta, target, elements, rows, pass
     moves.push({
       element,
       updates: {
-        ...(start !== undefined && start !== element.start && { start }),
+        ...(start !== undefined && !isSameTime(start, element.start) && { start }),
         ...(movesRow && { track }),
         ...(isRider && element.audioGroup !== group && { audioGroup: group ?? null }),
       },

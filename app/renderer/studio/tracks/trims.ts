@@ -3,7 +3,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { keyOf } from '../clipKey.ts';
 import { isSound } from './clipKind.ts';
-import { bringsOverlap } from './clipMoves.ts';
+import { bringsOverlap, isSameTime } from './clipMoves.ts';
 import { toMillisecond } from './snapping.ts';
 
 export type TrimEdge = 'start' | 'end';
@@ -62,7 +62,11 @@ export function trimClip(
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
 
 export function hasChanged({ element, start, duration, playbackStart = element.playbackStart }: Trim): boolean {
-  return start !== element.start || duration !== element.duration || playbackStart !== element.playbackStart;
+  const isSame =
+    isSameTime(start, element.start) &&
+    isSameTime(duration, element.duration) &&
+    isSameTime(playbackStart ?? 0, element.playbackStart ?? 0);
+  return !isSame;
 }
 
 /**
