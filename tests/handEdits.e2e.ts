@@ -149,6 +149,16 @@ test('clips that were chosen together on the timeline move together on the pictu
   await hands.run('film.history.step("undo")');
   await hands.rest();
   expect(await hands.read()).toBe(before);
+
+  await hands.run('studio().selectOnStage(null, null)');
+  await hands.run(`studio().select(['first-boat', 'every-morning'].map((id) => clip(id).key))`);
+  await hands.page.locator('[data-stage-selection]').waitFor();
+  await hands.page.keyboard.press('Control+ArrowRight');
+  await expect.poll(hands.read, OFTEN).not.toBe(before);
+  expect(await hands.labels()).toEqual([...steps, 'Move 2 layers', 'Move 2 layers']);
+  await hands.run('film.history.step("undo")');
+  await hands.rest();
+  expect(await hands.read()).toBe(before);
 });
 
 test('a rectangle drawn over the ground chooses what it touches; Escape in mid-drag leaves all as it was', async () => {

@@ -4,6 +4,7 @@ import type { Point } from '@vantora/studio-contracts/units.ts';
 import type { Film } from '../studio/film.ts';
 import { whyImmovable } from '../studio/layers/dragVerdict.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { holdClipsTogether } from './clipsTogether.ts';
 
 const directions: Record<string, Point> = {
   ArrowLeft: { x: -1, y: 0 },
@@ -34,18 +35,22 @@ export function nudgeForKey({ key, shiftKey, altKey, ctrlKey, metaKey }: Keyboar
 }
 
 /** The film follows each press; the file is written once they rest. */
-function beginNudge(film: Film, all: readonly DomEditSelection[]): (by: Point) => void {
+function beginNudge(film: Film, chosen: readonly DomEditSelection[]): (by: Point) => void {
+  const { handle: first } = chosen[0]!;
   let by: Point = { x: 0, y: 0 };
   let timer: ReturnType<typeof setTimeout> | undefined;
   let follow = () => {};
   const leave = () => {
-    if (underWay?.of === all[0]!.handle) underWay = null;
+    if (underWay?.of === first) underWay = null;
   };
 
   async function begin() {
     film.player.pause();
     await film.caughtUp();
     const link = film.player.link();
+    if (link) await holdClipsTogether(link);
+    const { stageOthers, stageSelection } = useStudio.getState();
+    const all = stageSelection?.handle === first ? [stageSelection, ...stageOthers] : chosen;
     const handles = all.map(({ handle }) => handle);
     const start = await link?.request('gesture-begin', handles, 'path-offset');
     if (!link || !start || start.refusal !== undefined)
