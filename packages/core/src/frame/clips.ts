@@ -4,7 +4,7 @@ import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract
 import { parseNumeric } from '../contract/startExpression.ts';
 import { speedRampOf } from '../lanes/speedRamps.ts';
 import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
-import { sourceSeconds } from '../runtime/mediaLoading.ts';
+import { sourceFacts, sourceSeconds } from '../runtime/mediaLoading.ts';
 import { groupOf } from '../runtime/mediaClips.ts';
 import { withoutCopy } from '../runtime/previewCopies.ts';
 import type { Runtime } from '../runtime/runtime.ts';
@@ -126,10 +126,9 @@ function mediaFacts(element: HTMLMediaElement): Partial<TimelineElement> {
     hasAudio:
       element instanceof HTMLAudioElement ||
       (written === null
-        ? // What its file holds is not known here.
-          element.defaultMuted || element.hasAttribute(names.syncOrigin)
+        ? element.defaultMuted || element.hasAttribute(names.syncOrigin)
           ? false
-          : undefined
+          : sourceFacts(element)?.hasAudio
         : written === 'true'),
     volume: number(names.volume),
     fadeIn: number(names.fadeIn),

@@ -1,6 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { PAGE_GLOBALS, type MediaSourceFacts } from '../marks.ts';
-import { projectPath } from './previewCopies.ts';
+import { projectPath, withoutCopy } from './previewCopies.ts';
 
 /** Clips that begin this soon are loaded and put to their first picture, so many at a time. Seconds. */
 export const LOADED_AHEAD = 2;
@@ -37,13 +37,17 @@ function rememberSeconds(element: HTMLMediaElement) {
   if (Number.isFinite(element.duration)) known.set(element, element.duration);
 }
 
-/** Length of the whole file, also while it is not loaded. */
-export function sourceSeconds(element: HTMLMediaElement): number | undefined {
-  rememberSeconds(element);
+/** What the app has read of its file; nothing where that could not be read. */
+export function sourceFacts(element: HTMLMediaElement): MediaSourceFacts | undefined {
   const page = element.ownerDocument.defaultView as unknown as Record<
     string,
     Record<string, MediaSourceFacts> | undefined
   >;
-  const facts = page[PAGE_GLOBALS.sourceFacts]?.[projectPath(element.getAttribute('src') ?? '')];
-  return known.get(element) ?? facts?.duration ?? undefined;
+  return page[PAGE_GLOBALS.sourceFacts]?.[projectPath(withoutCopy(element.getAttribute('src') ?? ''))];
+}
+
+/** Length of the whole file, also while it is not loaded. */
+export function sourceSeconds(element: HTMLMediaElement): number | undefined {
+  rememberSeconds(element);
+  return known.get(element) ?? sourceFacts(element)?.duration ?? undefined;
 }
