@@ -22,7 +22,8 @@ beforeAll(async () => {
         const html = await readFile(pageOf(projects), 'utf8');
         await writeFile(
           pageOf(projects),
-          html.replace('<video id="talk"', (video) => `${sounds}${video}`),
+          // The film does not say that the video can be heard; its file does.
+          html.replace(' data-has-audio="true"', '').replace('<video id="talk"', (video) => `${sounds}${video}`),
         );
       },
     },
@@ -91,4 +92,32 @@ test('a group of sounds has a level of its own over the film', async () => {
   await details.getByRole('textbox', { name: 'Level' }).fill('50%');
   await page.keyboard.press('Enter');
   await expect.poll(() => attribute('guests', 'data-volume')).toBe('0.5');
+});
+
+test('a speed is seen on the timeline while it is typed, and written when it stays', async () => {
+  const page = app.page();
+  const talk = page.getByRole('gridcell', { name: /^The talk/ });
+  const width = async () => Math.round((await talk.boundingBox())!.width);
+  await talk.hover();
+  await talk.getByRole('button', { name: 'Change speed or volume' }).click();
+  const tools = page.getByRole('dialog', { name: 'Speed, level and fades of The talk' });
+  const speed = tools.getByRole('textbox', { name: 'Speed' });
+  await tools.getByRole('textbox', { name: 'Level' }).waitFor();
+  const whole = await width();
+  const place = await tools.boundingBox();
+  await speed.fill('2');
+  await expect.poll(width).toBeLessThan(whole * 0.51);
+  expect(await tools.boundingBox()).toEqual(place);
+  await page.keyboard.press('Escape');
+  await expect.poll(width).toBe(whole);
+  expect(await speed.inputValue()).toBe('1×');
+  expect(await attribute('talk', 'data-playback-rate')).toBeUndefined();
+
+  await speed.fill('2');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => attribute('talk', 'data-playback-rate')).toBe('2');
+  await tools.getByRole('button', { name: 'Slow middle' }).click();
+  await expect.poll(() => attribute('talk', 'data-automation')).toContain('"rate"');
+  await tools.getByRole('button', { name: 'Close' }).click();
+  await tools.waitFor({ state: 'hidden' });
 });

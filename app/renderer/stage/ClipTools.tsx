@@ -1,12 +1,14 @@
-import { SPEED_RAMPS } from '@vantora/core/lanes/speedRamps.ts';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Slider } from '@vantora/kit/controls/Slider.tsx';
+import { PopoverTitle } from '@vantora/kit/popups/PopoverTitle.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ReactNode } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { isHeard } from '../studio/tracks/clipKind.ts';
+import { SpeedRamps } from './SpeedRamps.tsx';
+import { useTriedSpeed } from './useTriedSpeed.ts';
 
 const Row = ({ label, children }: { label: string; children: ReactNode }) => (
   <div className="grid grid-cols-[48px_1fr_64px] items-center gap-2">
@@ -24,55 +26,41 @@ export function ClipTools({ clip: opened }: { clip: TimelineElement }) {
   const { edits } = useFilm();
   // An edit tells the clip anew.
   const clip = useStudio(({ elements }) => elements.find((one) => keyOf(one) === keyOf(opened))) ?? opened;
-  const { label, playbackRate = 1, volume = 1, speedRamp, fadeIn = 0, fadeOut = 0, duration } = clip;
+  const { label, volume = 1, speedRamp, fadeIn = 0, fadeOut = 0, duration } = clip;
+  const speed = useTriedSpeed(clip);
   const { quickEdit } = edits;
   const longest = Math.floor((duration / 2) * 10) / 10;
   return (
-    <div className="flex w-[290px] flex-col gap-2.5">
-      <b className="truncate font-title">{label}</b>
+    <div className="flex w-[316px] flex-col gap-2.5">
+      <PopoverTitle>{label}</PopoverTitle>
       <Row label="Speed">
         <Slider
           label="Speed"
-          value={toSlider(playbackRate)}
+          value={toSlider(speed.shown)}
           min={-100}
           max={100}
           disabled={speedRamp !== undefined}
-          onPreview={() => {}}
-          onCommit={(value) => void quickEdit.saveSpeed(clip, fromSlider(value))}
+          onPreview={(value) => speed.show(fromSlider(value))}
+          onCommit={(value) => speed.save(fromSlider(value))}
         />
         {speedRamp === undefined ? (
           <NumberField
             label="Speed"
             showLabel={false}
-            value={playbackRate}
+            value={speed.shown}
             unit="×"
             min={0.1}
             max={10}
             step={0.05}
-            onCommit={(rate) => void quickEdit.saveSpeed(clip, rate)}
+            onPreview={speed.show}
+            onTyping={speed.show}
+            onCommit={speed.save}
           />
         ) : (
           <span className="text-right text-ink-3">Changes</span>
         )}
       </Row>
-      <div role="group" aria-label="Speed ramp" className="flex flex-wrap gap-1">
-        {[['', 'No ramp'] as const, ...Object.entries(SPEED_RAMPS).map(([id, ramp]) => [id, ramp.label] as const)].map(
-          ([id, name]) => (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={(speedRamp ?? '') === id}
-              className="rounded-control px-2 py-1 text-micro text-ink-2 hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink"
-              onClick={() => (speedRamp ?? '') !== id && void quickEdit.saveRamp(clip, id || null)}
-            >
-              {name}
-            </button>
-          ),
-        )}
-      </div>
-      {speedRamp === 'custom' && (
-        <p className="text-micro text-ink-3">This clip’s speed is drawn in its lane. Another ramp takes its place.</p>
-      )}
+      <SpeedRamps clip={clip} />
       {isHeard(clip) && (
         <>
           <Row label="Level">

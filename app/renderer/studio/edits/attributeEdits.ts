@@ -21,6 +21,7 @@ import {
   withLinked,
   type AttributeWrites,
 } from './clipSteps.ts';
+import { lengthAtSpeed } from './lengthAtSpeed.ts';
 import { reportEffects } from '../reports/reportEffects.ts';
 import { refuse, type EditParts } from './editParts.ts';
 import { changeLayers, editOfLayers } from './layerSteps.ts';
@@ -171,14 +172,10 @@ export function createAttributeEdits({
       saveRateLane: (clip, points) =>
         saveLanes(clip, `Speed of ${clip.label}`, ({ automation }) => withLane(automation, 'rate', points)),
 
-      /** The same stretch of the file, in less time or more, as far as the next clip of its row leaves room. */
       saveSpeed(clip, wanted) {
         const rate = normalizePlaybackRate(roundForSource(wanted));
         const { elements } = useStudio.getState();
-        const lengthOf = ({ start, duration, track, playbackRate = 1 }: TimelineElement) => {
-          const next = elements.filter((other) => other.track === track && other.start >= start + duration - 1e-3);
-          return Math.min((duration * playbackRate) / rate, ...next.map((other) => other.start - start));
-        };
+        const lengthOf = (one: TimelineElement) => lengthAtSpeed(one, rate, elements);
         const clips = playedWith(clip);
         const change = (html: string, own: readonly TimelineElement[]) =>
           setAttributes(

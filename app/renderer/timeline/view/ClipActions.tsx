@@ -2,7 +2,7 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { ComponentPropsWithRef } from 'react';
+import { useState, type ComponentPropsWithRef } from 'react';
 import { turnToChat } from '../../composer/projectChat.ts';
 import { offerRemoval } from '../../pictures/background/removeBackground.ts';
 import { useCanRemoveBackground } from '../../pictures/models/pictureTools.ts';
@@ -56,15 +56,7 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
           }}
         />
         {mayEdit && <RemoveBackground clip={clip} />}
-        {plays && mayEdit && (
-          <Popover
-            aria-label={`Speed, level and fades of ${label}`}
-            side="top"
-            trigger={<Action icon="speed" label="Change speed or volume" />}
-          >
-            <ClipTools clip={clip} />
-          </Popover>
-        )}
+        {plays && mayEdit && <ClipToolsPopover clip={clip} />}
         {seam && mayEdit && (
           <Action icon="transition" label="Add a transition" onClick={() => openPicker(seam, 'clip_menu')} />
         )}
@@ -103,6 +95,30 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
         )}
       </span>
     </span>
+  );
+}
+
+function ClipToolsPopover({ clip }: { clip: TimelineElement }) {
+  // The clip changes its length under the hand, and its buttons go with the pointer: the tools stay where they opened.
+  const [anchor, setAnchor] = useState<{ getBoundingClientRect: () => DOMRect }>();
+  return (
+    <Popover
+      aria-label={`Speed, level and fades of ${clip.label}`}
+      side="top"
+      anchor={anchor}
+      trigger={
+        <Action
+          icon="speed"
+          label="Change speed or volume"
+          onClick={({ currentTarget }) => {
+            const place = currentTarget.getBoundingClientRect();
+            setAnchor({ getBoundingClientRect: () => place });
+          }}
+        />
+      }
+    >
+      <ClipTools clip={clip} />
+    </Popover>
   );
 }
 

@@ -9,6 +9,7 @@ import { isHeard, kindOf } from '../../studio/tracks/clipKind.ts';
 import { edgeAt, pressClip } from './clipGestures.ts';
 import { ClipActions } from './ClipActions.tsx';
 import { ClipPicture } from './ClipPicture.tsx';
+import { useTriedLengths } from '../../studio/tracks/triedLengths.ts';
 import { useDragPreview } from './dragPreview.ts';
 import { KeyframeStrip } from '../lanes/KeyframeLane.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
@@ -23,7 +24,8 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
   const look = useCaptionStyleName(clip.captionStyle);
   const chosen = useStudio(({ selectedElementIds }) => selectedElementIds.has(key));
   const dragged = useDragPreview(({ clips }) => clips.get(key));
-  const { start, duration } = dragged ?? clip;
+  const tried = useTriedLengths(({ lengths }) => lengths.get(key));
+  const { start, duration } = dragged ?? { start: clip.start, duration: tried ?? clip.duration };
   const isTrimmed = dragged !== undefined && dragged.duration < clip.duration;
 
   function showHandle(event: PointerEvent<HTMLElement>) {

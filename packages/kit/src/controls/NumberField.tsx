@@ -19,6 +19,8 @@ interface NumberFieldProps extends NumberRange, PreviewState {
   form?: { write: (value: number) => string; read: (text: string) => number | null } | undefined;
   /** While the number is dragged or stepped: show it, save nothing. */
   onPreview?: ((value: number) => void) | undefined;
+  /** While it is typed: the number so far, `null` where that is none in range and when the typing ends. */
+  onTyping?: ((value: number | null) => void) | undefined;
   /** The new number: typed and left, stepped by an arrow, or dragged and released. */
   onCommit: (value: number) => void;
   disabled?: boolean | undefined;
@@ -39,6 +41,7 @@ export function NumberField({
   max,
   step,
   onPreview,
+  onTyping,
   onCommit,
   disabled,
   className,
@@ -61,6 +64,7 @@ export function NumberField({
     if (event.key === 'Escape' && draft.typing) {
       event.stopPropagation();
       draft.drop();
+      onTyping?.(null);
     }
     const direction = { ArrowUp: 1, ArrowDown: -1 }[event.key];
     if (direction === undefined) return;
@@ -143,8 +147,13 @@ export function NumberField({
           event.preventDefault();
           takeWhole(event.currentTarget);
         }}
-        onChange={(event) => draft.type(event.currentTarget.value)}
+        onChange={({ currentTarget: { value: text } }) => {
+          draft.type(text);
+          const typed = form.read(text);
+          onTyping?.(typed !== null && typed >= (min ?? -Infinity) && typed <= (max ?? Infinity) ? typed : null);
+        }}
         onBlur={() => {
+          if (draft.typing) onTyping?.(null);
           draft.settle();
           held.settle();
         }}
