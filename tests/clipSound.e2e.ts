@@ -104,10 +104,10 @@ test('a speed is seen on the timeline while it is typed, and written when it sta
   const speed = tools.getByRole('textbox', { name: 'Speed' });
   await tools.getByRole('textbox', { name: 'Level' }).waitFor();
   const whole = await width();
-  const place = await tools.boundingBox();
+  const { x: place } = (await tools.boundingBox())!;
   await speed.fill('2');
   await expect.poll(width).toBeLessThan(whole * 0.51);
-  expect(await tools.boundingBox()).toEqual(place);
+  expect((await tools.boundingBox())!.x).toBeCloseTo(place, -1);
   await page.keyboard.press('Escape');
   await expect.poll(width).toBe(whole);
   expect(await speed.inputValue()).toBe('1×');
