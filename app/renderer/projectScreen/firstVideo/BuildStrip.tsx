@@ -59,7 +59,14 @@ function Progress({ status }: { status: OnboardingStatus }) {
       <span role="status" className="w-64 truncate">
         {narration}
       </span>
-      <span aria-hidden className="flex min-w-0 flex-1 gap-0.5">
+      <span
+        role="progressbar"
+        aria-label="Onboarding progress"
+        aria-valuemin={0}
+        aria-valuemax={100}
+        aria-valuenow={total > 0 ? Math.round((done / total) * 100) : 0}
+        className="flex min-w-0 flex-1 gap-0.5"
+      >
         {bars.map(({ name, share, isDone }) => (
           <i
             key={name}

@@ -13,7 +13,7 @@ const BLOCK =
   /^(?:address|article|aside|blockquote|div|dd|dl|dt|figcaption|figure|footer|h[1-6]|header|li|main|ol|p|pre|section|ul)$/;
 
 /** The words of an element as a person reads them: a line break is one, and blocks stand apart. */
-function gatherText(node: Node, isPadded = false): Gathered {
+function gatherText(node: Node): Gathered {
   if (node.nodeType === Node.TEXT_NODE) return { words: (node.nodeValue ?? '').replaceAll(/\s+/g, ' '), text: true };
   if (!(node instanceof Element)) return { words: '', text: true };
   const { localName } = node;
@@ -28,7 +28,7 @@ function gatherText(node: Node, isPadded = false): Gathered {
     (text && /\S/.test(words));
   const words = children.map((child) => child.words).join('');
   return {
-    words: isPadded || BLOCK.test(localName) ? ` ${words} ` : words,
+    words: BLOCK.test(localName) ? ` ${words} ` : words,
     text: !node.matches(NEVER_TEXT) && children.every(isWords),
   };
 }
