@@ -114,6 +114,8 @@ test('a cloud render that is under way when the app is closed comes with the nex
   const page = app.page();
   await page.getByRole('button', { name: 'Export MP4, 180p' }).click();
   await expect.poll(renders).toBe(before + 1);
+  // Whether or not the app has asked by now, the next one gets its answer at once.
+  await fetch(`${house.address}/dev/orders`, { method: 'DELETE' });
   await app.restart();
   await exported('Loud.mp4');
   expect(await renders()).toBe(before + 1);
