@@ -167,7 +167,9 @@ export function createCopilotParser(): LineParser {
         return undefined;
       case 'assistant.turn_retry': {
         const attempt = (numberOf(refused.retryAttempt) ?? 0) + 1;
-        emit({ type: 'chatter', ...retryOf(attempt, undefined, numberOf(refused.statusCode)) });
+        const status = numberOf(refused.statusCode);
+        // A refused key is tried twice within a second, and then told in words.
+        if (status !== 401 && status !== 403) emit({ type: 'chatter', ...retryOf(attempt, undefined, status) });
         return undefined;
       }
       case 'session.error':

@@ -153,7 +153,10 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
     lines: [
       { type: 'model.call_failure', data: { statusCode: 529, retryAttempt: 1 } },
       { type: 'assistant.turn_retry', data: { reason: 'api_error' } },
+      { type: 'model.call_failure', data: { statusCode: 401, retryAttempt: 0 } },
+      { type: 'assistant.turn_retry', data: { reason: 'api_error' } },
     ],
+    // A refused key would end the run here, before the words about it come.
     events: [{ type: 'chatter', retry: { attempt: 2, status: 529 } }],
   },
   {
