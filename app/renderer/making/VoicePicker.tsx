@@ -1,11 +1,10 @@
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
-import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { VoiceRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { useState } from 'react';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
-import { MenuButton } from './AskMenus.tsx';
+import { AskPicker } from './AskPicker.tsx';
 import { useSamplePlayer } from './useSamplePlayer.ts';
 import { HearVoice } from './HearVoice.tsx';
 import { useVoices } from './useVoices.ts';
@@ -17,32 +16,24 @@ interface VoicePickerProps {
 
 /** Who speaks: the person's own voices first. */
 export function VoicePicker({ ask, onChange }: VoicePickerProps) {
-  const [open, setOpen] = useState(false);
-  const { voice_name: name = 'Choose a voice' } = ask;
   return (
-    <Popover
-      open={open}
-      onOpenChange={setOpen}
-      side="top"
-      align="start"
-      aria-label="Voices"
+    <AskPicker
+      what="Voice"
+      name={ask.voice_name ?? 'Choose a voice'}
       className="flex max-h-[320px] w-[264px] flex-col p-1.5!"
-      trigger={
-        <MenuButton aria-label={`Voice: ${name}`}>
-          <span className="truncate">{name}</span>
-        </MenuButton>
-      }
     >
-      <Voices
-        chosen={ask.voice_id}
-        onPick={({ mode, name: called, voice_id }) => {
-          // The catalogue's voices are billed by the character, as instant clones are.
-          const voice_mode = mode === 'professional' ? mode : 'instant';
-          onChange({ ...ask, voice_id, voice_name: called, voice_mode });
-          setOpen(false);
-        }}
-      />
-    </Popover>
+      {(close) => (
+        <Voices
+          chosen={ask.voice_id}
+          onPick={({ mode, name: called, voice_id }) => {
+            // The catalogue's voices are billed by the character, as instant clones are.
+            const voice_mode = mode === 'professional' ? mode : 'instant';
+            onChange({ ...ask, voice_id, voice_name: called, voice_mode });
+            close();
+          }}
+        />
+      )}
+    </AskPicker>
   );
 }
 

@@ -1,7 +1,5 @@
-import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { AvatarRequest } from '@vantora/studio-contracts/making/creations.ts';
-import { useState } from 'react';
-import { MenuButton } from '../AskMenus.tsx';
+import { AskPicker } from '../AskPicker.tsx';
 import { PresenterGrid } from './PresenterGrid.tsx';
 
 interface PresenterPickerProps {
@@ -11,29 +9,21 @@ interface PresenterPickerProps {
 
 /** Who speaks the script. */
 export function PresenterPicker({ ask, onChange }: PresenterPickerProps) {
-  const [open, setOpen] = useState(false);
-  const { avatar_name: name = 'Choose who' } = ask;
   return (
-    <Popover
-      open={open}
-      onOpenChange={setOpen}
-      side="top"
-      align="start"
-      aria-label="Presenters"
+    <AskPicker
+      what="Presenter"
+      name={ask.avatar_name ?? 'Choose who'}
       className="flex w-[344px] flex-col gap-2 text-tool"
-      trigger={
-        <MenuButton aria-label={`Presenter: ${name}`}>
-          <span className="truncate">{name}</span>
-        </MenuButton>
-      }
     >
-      <PresenterGrid
-        chosen={ask.avatar_group_id}
-        onPick={(person) => {
-          onChange({ ...ask, avatar_group_id: person.id, avatar_name: person.name });
-          setOpen(false);
-        }}
-      />
-    </Popover>
+      {(close) => (
+        <PresenterGrid
+          chosen={ask.avatar_group_id}
+          onPick={(person) => {
+            onChange({ ...ask, avatar_group_id: person.id, avatar_name: person.name });
+            close();
+          }}
+        />
+      )}
+    </AskPicker>
   );
 }
