@@ -12,6 +12,7 @@ export interface BrandKit {
   review?: { item_id: string; status: string }[];
   doc?: {
     spec?: BrandSpec;
+    /** `purpose_tag`: "SURFACE" for pictures of the product, "CONTEXT" for what every film made with the kit follows. */
     assets?: { path?: string; label?: string; note?: string; purpose_tag?: string; owner_added?: boolean }[];
     voice?: {
       tone?: string;
@@ -20,27 +21,73 @@ export interface BrandKit {
       tagline?: string | null;
       positioning?: string | null;
     };
-    rules?: { id: string; statement: string }[];
+    rules?: BrandRule[];
   };
 }
 
+export interface BrandRule {
+  id: string;
+  statement: string;
+  /** Where it was read. */
+  source?: string;
+  provenance?: string;
+  check_id?: string;
+  enforcement?: string;
+}
+
 export interface BrandScan {
+  job_id?: string;
   status?: string;
   percent?: number;
   url?: string;
-  early?: { colours?: { hex: string }[]; fonts?: { name: string }[]; marks?: { url: string }[] };
+  /** Why it ended early; "unscannable": the site lets nobody read it. */
+  reason?: string;
+  /** `type`: "logo" or "icon". */
+  early?: { colours?: { hex: string }[]; fonts?: { name: string }[]; marks?: { type?: string; url: string }[] };
 }
 
 export interface BrandSpec {
   description?: string;
-  colors?: { name: string; hex: string; role?: string }[];
-  typography?: { role: string; font_family?: string; weight?: number }[];
+  /** `origin`: where it was found, in words. */
+  colors?: { name: string; hex: string; role?: string; origin?: string; owner_added?: boolean }[];
+  typography?: BrandTextStyle[];
   fonts?: { family: string; weight?: number; hosted_url?: string }[];
-  marks?: { name: string; role?: string; kind?: string; note?: string }[];
-  product_surfaces?: { name: string; label?: string; owner_added?: boolean }[];
+  marks?: BrandMark[];
+  product_surfaces?: { name: string; label?: string; path?: string; owner_added?: boolean }[];
   audio?: { name: string; label?: string; asset_path?: string; owner_added?: boolean }[];
-  grounds?: Record<string, unknown>[];
-  gradients?: Record<string, unknown>;
+  /** `value`: as CSS knows it, or the name of a gradient; `colors`: the names of those in it. */
+  grounds?: { name: string; usage?: string; value?: string; colors?: string[] }[];
+  gradients?: Record<string, string>;
+  radii?: Record<string, string>;
+  spacing?: Record<string, string>;
+  shadows?: Record<string, string>;
+  components?: { name: string; description?: string; props?: Record<string, unknown> }[];
+  /** Free room at the edges of a film, in percent of its width. */
+  edge_padding?: number;
+}
+
+export interface BrandTextStyle {
+  role: string;
+  font_family?: string;
+  weight?: number;
+  /** Size in percent of the film's width. */
+  cqw?: number;
+  line_height?: number;
+  tracking?: string;
+  /** The name of a colour of the kit. */
+  color?: string;
+}
+
+export interface BrandMark {
+  name: string;
+  /** As the review names it. */
+  item_id?: string;
+  path?: string;
+  /** "found": seen on the site, and not taken into the kit. */
+  origin?: string;
+  role?: string;
+  kind?: string;
+  note?: string;
 }
 
 export interface ListedKit {

@@ -10,9 +10,10 @@ export const brandKitsBridge = {
   'brandKits:create': call<(site: string) => { brand_kit_id: string; job_id: string }>({ tab: true }),
   'brandKits:createFromPdf': call<() => { brand_kit_id: string } | null>(),
   'brandKits:scan': call<(kitId: string, site: string) => { job_id: string }>({ tab: true }),
-  'brandKits:job': call<(jobId: string) => { job_id: string; status: string; progress?: number; detail?: string }>({
-    tab: true,
-  }),
+  /** `reason`: as the kit's own record of its scan has it. */
+  'brandKits:job': call<
+    (jobId: string) => { job_id: string; status: string; progress?: number; detail?: string; reason?: string }
+  >({ tab: true }),
   'brandKits:remove': call<(kitId: string, confirmed: true) => { at: 'done' | 'gone' }>({ tab: true }),
   /** `text` tells the person how it went. */
   'brandKits:setDefault': call<(kitId: string) => { text: string; bad: boolean }>({ tab: true }),
