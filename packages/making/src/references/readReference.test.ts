@@ -23,7 +23,7 @@ test('a long film is read from samples, once, and its times are those of the fil
   // Samples of 15 s begin every 30 s: second 2 is in the first, second 17 in the next.
   const long = await film('long.mp4', 345);
   const [one, other] = await Promise.all([read(long), read(long)]);
-  expect(one).toMatchObject({ title: 'A long talk', inputs: [{ from_s: 2, times: [[2, 32]] }] });
+  expect(one).toMatchObject({ title: 'A long talk', inputs: [{ from_s: 2, times: [[2, 32]] }, {}, {}, {}] });
   expect(other).toBe(one);
   expect(await launch()(long)).toEqual(one);
   expect(await spent()).toHaveLength(1);
@@ -31,5 +31,5 @@ test('a long film is read from samples, once, and its times are those of the fil
   const short = await film('short.mp4', 20);
   await tell('orders', { path: '/v3/models/video-readings', how: 'refuse', status: 403 });
   expect(await read(short)).toBe('missed');
-  expect(await read(short)).toMatchObject({ title: 'A talk', inputs: [{ times: [[2, 17]] }] });
+  expect(await read(short)).toMatchObject({ title: 'A talk', inputs: [{ times: [[2, 17]] }, {}, {}, {}] });
 });

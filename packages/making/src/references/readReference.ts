@@ -1,5 +1,6 @@
 import type { PaidBy, Payer } from '@vantora/account/paying/payer.ts';
 import { paidRoutes } from '@vantora/studio-contracts/account/paidRoutes.data.ts';
+import type { ReferenceReading } from '@vantora/studio-contracts/making/references.ts';
 import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
@@ -15,9 +16,8 @@ import { mostReadBytes, readCopyOf, type Sampled, sampleSeconds } from './readCo
 const time = z.number().min(0);
 const input = z.object({
   label: z.string().max(200),
-  /** What it stands for in the video. */
   replaces: z.string().max(500),
-  kind: z.string().max(40),
+  kind: z.enum(['person', 'logo', 'product', 'words', 'other']).catch('other'),
   from_s: time,
   times: z.array(z.tuple([time, time])).max(200),
 });
@@ -27,8 +27,6 @@ const reading = z.object({
   inputs: z.array(input).max(40),
 });
 
-/** What somebody could put something of their own in the place of. */
-type ReferenceReading = z.infer<typeof reading>;
 /** `missed`: nobody has read it; the next try may. Null: it went wrong. */
 type Answer = ReferenceReading | 'too_big' | 'missed' | null;
 
@@ -49,7 +47,7 @@ const model = 'gemini-3.8-flash';
 const longestMs = 90_000;
 const types: Record<string, string> = { '.mp4': 'video/mp4', '.mov': 'video/quicktime', '.webm': 'video/webm' };
 const prompt =
-  'Somebody wants a video made the way this one is made. Say whether it is built on camera footage ("aroll") or of motion graphics ("motion"), give it a short title, and list what they could put something of their own in the place of: a presenter (kind "person"), a logo, a product, a line of text. For each give a short label, what it stands for, the second where it first shows, and the spans in which it shows.';
+  'Somebody wants a video made the way this one is made. Say whether it is built on camera footage ("aroll") or of motion graphics ("motion"), give it a short title, and list what they could put something of their own in the place of: a presenter (kind "person"), a logo, a product, a line of text ("words"). For each give a short label, what it stands for, the second where it first shows, and the spans in which it shows.';
 
 function samplesNote({ from, seconds }: Sampled): string {
   const joins = from.slice(1).map((_, at) => `${(at + 1) * sampleSeconds} s`);

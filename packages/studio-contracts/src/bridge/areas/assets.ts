@@ -1,4 +1,5 @@
-import type { ImportAnswer, ImportedFile, ImportOptions, ImportProgress, OneUndo } from '../../media/importRecords.ts';
+import type { LinkedReference, LinkProgress, ReferenceReading } from '../../making/references.ts';
+import type { ImportAnswer, ImportOptions, ImportProgress, OneUndo } from '../../media/importRecords.ts';
 import type { Folder, ProjectPath, Size } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
@@ -21,11 +22,6 @@ export const assetsBridge = {
       skipped: { links: number; notMedia: number; overCap: number };
     }
   >({ tab: true }),
-  /** Ends with `stopLink`. */
-  'assets:importLink': call<
-    (link: { url: string; project?: Folder; [detail: string]: unknown }) => ImportedFile | null
-  >({ tab: true }),
-  'assets:stopLink': call<() => void>({ tab: true }),
 
   // Scenes of other projects
   'assets:placeProjectScene': call<
@@ -38,11 +34,18 @@ export const assetsBridge = {
   'assets:removeProjectScene': call<(project: Folder, sourcePath: ProjectPath) => void>({ tab: true }),
 
   // References for a new video
+  /** `too_big`: for the reader. `missed`: nobody reads it just now. Null: it went wrong, and `again` tries anew. */
   'assets:analyzeReference': call<
     (
       source: { url: string; again?: boolean } | { path: string; again?: boolean },
-    ) => Record<string, unknown> | 'too_big' | 'missed' | null
+    ) => ReferenceReading | 'too_big' | 'missed' | null
   >({ tab: true }),
+  /** Fetches the video behind a link; a refusal says what to do. One at a time for each page. Null: `stopLink`. */
+  'assets:importLink': call<(link: { url: string }) => LinkedReference | null>({ tab: true }),
+  'assets:linkProgress': event<LinkProgress>({ tab: true }),
+  'assets:stopLink': call<() => void>({ tab: true }),
+  /** Brings the file that a film shall follow into its project, where nobody hands it on to a service. */
+  'assets:importReference': call<(project: Folder, path: string) => { name: ProjectPath }>({ tab: true }),
   'assets:importViralReference': call<(project: Folder, exampleId: string) => { name: string; template?: string }>({
     tab: true,
   }),

@@ -1,0 +1,38 @@
+import type { Folder, Seconds } from '../units.ts';
+
+/** Something in a video that somebody could put something of their own in the place of. */
+export interface ReferenceInput {
+  label: string;
+  /** What it stands for in the video. */
+  replaces: string;
+  /** "person": a presenter. */
+  kind: 'person' | 'logo' | 'product' | 'words' | 'other';
+  /** Where it first shows. */
+  from_s: Seconds;
+  times: [from: Seconds, to: Seconds][];
+}
+
+/** What a model tells of a video that a new film shall follow. */
+export interface ReferenceReading {
+  /** Built on camera footage, or of motion graphics. */
+  kind: 'aroll' | 'motion';
+  title: string;
+  inputs: ReferenceInput[];
+}
+
+/** A video of the web, on this computer now. */
+export interface LinkedReference {
+  /** The page may have it read, played and brought into a project. */
+  path: string;
+  name: string;
+  /** The project that it was filmed from, where it is one that somebody has published. */
+  source?: Folder;
+}
+
+export interface LinkProgress {
+  url: string;
+  /** `waiting`: the service is fetching it. `filming`: a published project becomes a video. */
+  at: 'waiting' | 'downloading' | 'filming';
+  /** 0 to 1, where it is known. */
+  done?: number;
+}
