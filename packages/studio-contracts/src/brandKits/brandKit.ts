@@ -90,6 +90,9 @@ export interface BrandMark {
   note?: string;
 }
 
+/** Stands for the kit that the workspace uses for its videos, whichever that is then. */
+export const WORKSPACE_KIT = 'default';
+
 export interface ListedKit {
   brand_kit_id: string;
   name: string;

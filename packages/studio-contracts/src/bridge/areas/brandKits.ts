@@ -18,7 +18,7 @@ export const brandKitsBridge = {
   /** `text` tells the person how it went. */
   'brandKits:setDefault': call<(kitId: string) => { text: string; bad: boolean }>({ tab: true }),
 
-  // The project's kit; null: none
+  // The project's kit; null: the person wants none, `WORKSPACE_KIT`: nobody has chosen
   'brandKits:picked': call<(project: Folder) => string | null>({ tab: true }),
   'brandKits:pick': call<(project: Folder, kitId: string | null) => void>({ tab: true }),
 
