@@ -23,6 +23,8 @@ export const brandKitsBridge = {
   'brandKits:pick': call<(project: Folder, kitId: string | null) => void>({ tab: true }),
 
   // Changes
+  /** The person has looked over what was found: from now on the kit's `setup_status` is "success". */
+  'brandKits:finish': call<(kitId: string, revision: number) => BrandKit>({ tab: true }),
   'brandKits:add': call<(kitId: string, revision: number, fields: Record<string, unknown>) => BrandKit>({ tab: true }),
   'brandKits:addFile':
     call<
