@@ -10,6 +10,7 @@ import { closeSettings, type SettingsTarget } from '../frame/navigation/viewStor
 import { useProject } from '../frame/project/projectSession.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { SidebarRow } from '../frame/SidebarRow.tsx';
+import { useFreeEscape } from '../frame/useFreeEscape.ts';
 import type { SettingsHit } from './search/findSettings.ts';
 import { SettingsSearch } from './search/SettingsSearch.tsx';
 import { useSections, type Section } from './sections.tsx';
@@ -33,15 +34,7 @@ export function SettingsScreen({ target }: { target: SettingsTarget }) {
     };
   }, []);
 
-  // A field that was left by Enter leaves the focus with the page.
-  useEffect(() => {
-    const close = (event: KeyboardEvent) => {
-      const isFree = document.activeElement === document.body && !event.defaultPrevented;
-      if (event.key === 'Escape' && isFree) closeSettings();
-    };
-    addEventListener('keydown', close);
-    return () => removeEventListener('keydown', close);
-  }, []);
+  useFreeEscape(closeSettings);
 
   /** Returns where the keys go on. */
   function open(hit: SettingsHit) {

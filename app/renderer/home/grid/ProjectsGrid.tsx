@@ -6,6 +6,7 @@ import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import { onProjectSwitch } from '../../frame/project/projectSession.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
+import { useFreeEscape } from '../../frame/useFreeEscape.ts';
 import { useWorkingProjects } from '../../runs/projectRuns.ts';
 import { PicksBar } from '../picks/PicksBar.tsx';
 import { useListView } from '../projects/listView.ts';
@@ -44,6 +45,7 @@ export function ProjectsGrid() {
     const frame = requestAnimationFrame(() => growCards(grid.current!));
     return () => cancelAnimationFrame(frame);
   }, []);
+  useFreeEscape(closeGrid);
   useEffect(() => onProjectSwitch(({ to }) => to && closeGrid()), []);
   useEffect(
     () => () => {
