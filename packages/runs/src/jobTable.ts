@@ -103,6 +103,7 @@ export function createJobTable({ run, log }: JobTableParts) {
 
   function start(job: JobRecord) {
     job.status = 'running';
+    log.record(job); // after a crash, what was at work is told from what had not begun
     // The lane is taken before anybody hears of the start: a listener may send the next request.
     let free = () => {};
     busy.set(job.id, new Promise((settle) => (free = settle)));
@@ -207,8 +208,8 @@ export function createJobTable({ run, log }: JobTableParts) {
         Object.assign(job, { status: 'failed', failure: notTaken, message: notTaken.message });
         markEnded(job, Date.now());
       }
-      if (job.status !== 'waiting') log.record(job);
       drain();
+      if (job.status !== 'waiting' && !busy.has(job.id)) log.record(job);
       if (job.status !== 'running') publish(job);
       return id;
     },
