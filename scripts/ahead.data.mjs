@@ -7,6 +7,7 @@ export const ahead = {
   'generated media, brand kits and styles': [
     'app/renderer/exports/styleEstimate.ts',
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
+    'app/renderer/making/keepReference.ts', // the page on which a new film is made after another
     'packages/ffmpeg/src/concatList.ts',
     'packages/making/src/brands/readBrand.ts', // a brand kit that begins with an address
     'packages/runs/src/lateAnswers.ts',
@@ -68,4 +69,5 @@ export const exportsAhead = [
   ),
   ...['timing/compositionDuration.ts', 'timing/mediaTiming.ts'].map((file) => `packages/core/src/${file}`),
   'packages/core/src/lanes/effectChain.ts', // the mixer
+  'app/renderer/making/referenceExamples.ts', // the page on which a new film is made after another
 ];

@@ -29,7 +29,7 @@ export interface Host {
   server: StudioServer;
   files: ServedFiles;
   /** Addresses under which a page may show a video or picture of the disk. */
-  previews: Pick<LocalPreviews, 'openVideo' | 'openLook'>;
+  previews: Pick<LocalPreviews, 'openVideo' | 'openLook' | 'release'>;
   /** Opens a web page in the person's browser. */
   openExternal: OpenExternal;
   emit: Emit;

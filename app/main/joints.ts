@@ -10,6 +10,7 @@ import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
 import type { FlattenCameras } from '@vantora/exports/renderJob.ts';
 import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
 import type { Lessons } from '@vantora/projects/list/lessonProjects.ts';
+import type { FilmProject } from '@vantora/making/references/publishedProject.ts';
 import type { MoveParticipant } from '@vantora/projects/moving/folderMoves.ts';
 import type { OpenProjects } from '@vantora/projects/openProjects.ts';
 import type { WorkspaceSession } from '@vantora/projects/workspaces/workspacePlacement.ts';
@@ -133,6 +134,8 @@ interface Provided {
   catalogItems: CatalogItems;
   /** Makes one video of an episode's cameras, for its export. */
   flattenCameras: FlattenCameras;
+  /** Makes a video of a project that is none of the person's. */
+  filmProject: FilmProject;
   /** The library's Moments in the order for this person; `exposed`: they have seen that order. */
   momentFeed: { moments: () => Promise<Moment[]>; exposed: (owner: string, personalized: boolean) => void };
 

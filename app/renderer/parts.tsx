@@ -47,7 +47,7 @@ import { referenceExamples } from './making/referenceExamples.ts';
 import { followCloud } from './sharing/cloud/cloudStore.ts';
 import { followOpenings } from './sharing/opening/openingStore.ts';
 import { catalogStillAddress } from './player/catalogAddress.ts';
-import { avatarLibrary, followOwnAvatars } from './making/presenters/ownAvatars.ts';
+import { followOwnAvatars } from './making/presenters/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
@@ -59,7 +59,6 @@ bindChatHost({
   DictationControl,
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   VoiceMaker: later(async () => (await import('./settings/voices/VoiceMaker.tsx')).VoiceMaker),
-  avatarLibrary,
   pickProject,
   catalog: {
     list: async () =>
@@ -88,6 +87,7 @@ export const appParts: AppParts = {
     keyAsk: later(async () => (await import('./account/paying/KeyAskHost.tsx')).KeyAskHost),
     leave: later(async () => (await import('./account/LeaveDialog.tsx')).LeaveDialog),
     avatar: later(async () => (await import('./settings/avatars/AvatarDialog.tsx')).AvatarDialog),
+    voice: later(async () => (await import('./settings/voices/VoiceDialog.tsx')).VoiceDialog),
     shareOpen: later(async () => (await import('./sharing/opening/ShareOpenDialog.tsx')).ShareOpenDialog),
     openProgress: later(async () => (await import('./sharing/opening/OpenProgressLine.tsx')).OpenProgressLine),
   },

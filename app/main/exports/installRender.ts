@@ -1,4 +1,5 @@
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { filmProject } from '@vantora/exports/filmProject.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -64,6 +65,7 @@ export function installRender(host: Host): void {
   quit.step('work', 'exports', async () => {
     await Promise.all([renders.cancelAll('quit'), service.ready.end()]);
   });
+  joints.provide('filmProject', (project, file, how) => filmProject(project, file, { ...service.filming, ...how }));
   joints.hear('accountWork', () => ({
     kind: 'exports',
     count: renders.running(),

@@ -73,8 +73,9 @@ function createRenderService(host: ServiceHost, env = process.env) {
     ));
   endHearers.push(({ job: { collects } }) => collects && keptClouds.release(collects.key));
   const ready = createReadyRenderer({ tool, signatureOf: studio.signatureOf });
+  const filming = { tool, browserReady: (signal: AbortSignal) => browser.wait('render', signal) };
   const renders = createRenders({
-    tool,
+    ...filming,
     takeReady: ready.take,
     exportFolder: folder.ready,
     workFolders,
@@ -82,7 +83,6 @@ function createRenderService(host: ServiceHost, env = process.env) {
     signatureOf: (project) => studio.signatureOf(project),
     standIn: ({ project, composition, fps }) => hardCutCopy({ dir: project.dir, composition, fps }),
     ...createFilmPreparation({ ...studio, log }),
-    browserReady: (signal) => browser.wait('render', signal),
     browserFacts: (isAwaited) => browser.facts(isAwaited),
     flattenCameras: () => joints.ask('flattenCameras'),
     keptClouds,
@@ -108,8 +108,7 @@ function createRenderService(host: ServiceHost, env = process.env) {
   });
 
   return {
-    renders,
-    keptClouds,
+    ...{ filming, renders, keptClouds },
     /** Goes on with what the cloud has rendered while the app was closed. */
     async collectClouds(): Promise<void> {
       if (account()?.payer() && (await keptClouds.all()).length > 0) await (await clouds()).collect();

@@ -10,8 +10,11 @@ import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { buildAvatarHandlers } from './avatarHandlers.ts';
 import { buildCloneHandler } from './cloneHandler.ts';
+import { buildLinkHandlers } from './linkHandlers.ts';
 import { buildPresenterHandlers } from './presenterHandlers.ts';
 import { buildReferenceHandlers } from './referenceHandlers.ts';
+import { installReferenceRoute } from './referenceRoute.ts';
+import { referencesOf } from './referenceService.ts';
 import { buildRevoiceHandlers } from './revoiceHandlers.ts';
 import { buildVoiceHandlers } from './voiceHandlers.ts';
 import { creationsOf } from './creationService.ts';
@@ -55,5 +58,7 @@ export function installMaking(host: Host): void {
   host.handlers.add(buildAvatarHandlers(host));
   host.handlers.add(buildPresenterHandlers(host));
   host.handlers.add(buildReferenceHandlers(host));
+  host.handlers.add(buildLinkHandlers(host));
+  host.server.slot('projectApi', (routes) => installReferenceRoute(routes, referencesOf(host).kept));
   host.handlers.add(buildRevoiceHandlers(host));
 }

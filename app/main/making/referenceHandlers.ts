@@ -1,17 +1,16 @@
 import { importExample } from '@vantora/making/references/importExample.ts';
 import { createReferenceReader } from '@vantora/making/references/readReference.ts';
-import { readHandedPaths } from '@vantora/projects/handedPaths.ts';
+import { trustedLink } from '@vantora/making/withDownload.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
-import { z } from 'zod';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { payingOf } from '../account/paying/payingService.ts';
 import type { Host } from '../host.ts';
-import { mediaOf } from '../media/mediaService.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { followedFiles } from './followedFiles.ts';
+import { readReferencePath } from './linkHandlers.ts';
 import { paidWishes } from './paidWishes.ts';
-
-const secureLink = z.url({ protocol: /^https$/ });
 
 /** What a new film follows: read by a model, or brought in from the examples that the services show just now. */
 export function buildReferenceHandlers(
@@ -26,11 +25,17 @@ export function buildReferenceHandlers(
     payer: () => (joints.ask('account') ? payingOf(host).payer : undefined),
   });
   const wishFor = paidWishes(host);
+
+  async function hosted(address: string) {
+    const link = trustedLink(address, await serviceAddress());
+    if (!link) throw new Refusal('This video’s address is not a secure one.');
+    return { url: link.href };
+  }
+
   return {
     async 'assets:analyzeReference'(event, asked) {
       const again = asked.again === true;
-      const source =
-        'path' in asked ? { file: readHandedPaths([asked.path], event)[0]! } : { url: secureLink.parse(asked.url) };
+      const source = 'path' in asked ? { file: readReferencePath(host, asked.path, event) } : await hosted(asked.url);
       // It belongs to no project yet, so nobody else's work is in it.
       const wish = { ...wishFor(paths.data, event.sender, 'read a reference video'), isReceived: async () => false };
       return payingOf(host).consent.with(wish, async () => read(source, again));
@@ -40,16 +45,8 @@ export function buildReferenceHandlers(
       const offered = joints
         .ask('referenceExamples')?.()
         .find((one) => one.id === id);
-      return importExample(project, offered, {
-        signal,
-        serviceAddress,
-        recordReceived: studioOf(host).received.record,
-        async importFile(folder, file, name) {
-          const step = { label: `Brought in ${name}` };
-          const { files } = await mediaOf(host).importInto({ project: folder, files: [{ file, name }], step, signal });
-          return files[0]!.relPath;
-        },
-      });
+      const recordReceived = studioOf(host).received.record;
+      return importExample(project, offered, { ...followedFiles(host, signal), recordReceived, serviceAddress });
     },
   };
 }

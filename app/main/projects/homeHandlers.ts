@@ -127,10 +127,13 @@ export function buildHomeHandlers(
     'projects:createFromMedia': async (event, files) =>
       withRecordingFiles(readMedia(files, event), async (handed) => {
         const media = await mediaAmong(handed);
-        if (!media.length) throw new Refusal('Choose a recording to begin with.');
-        const { unusable } = kindOf(handed[0]!) === 'video' ? await droppedVideo(handed[0]!) : { unusable: null };
+        const [first] = handed;
+        const isFolder = first !== undefined && (await mediaInFolder(first)) !== undefined;
+        if (first === undefined || (!media.length && !isFolder)) throw new Refusal('Choose a recording to begin with.');
+        const { unusable } = !isFolder && kindOf(first) === 'video' ? await droppedVideo(first) : { unusable: null };
         if (unusable) throw new Refusal(unusable);
-        return create({ name: nameOfFile(handed[0]!), media, source: 'media' }, true);
+        const name = isFolder ? folderNameFrom(basename(first)) || 'Untitled' : nameOfFile(first);
+        return create({ name, media, source: 'media' }, false);
       }),
     async 'projects:beginFilm'(_event, path, files) {
       if (!Array.isArray(files)) throw new Refusal('Choose a recording to begin with.');

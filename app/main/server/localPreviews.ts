@@ -18,6 +18,8 @@ interface Preview {
   path: string;
   type: string;
   file: FileHandle;
+  /** How often the page has asked for it. */
+  uses: number;
   release: () => void;
 }
 
@@ -40,7 +42,7 @@ async function sniff(file: FileHandle): Promise<string | undefined> {
 
 export interface LocalPreviewsParts {
   files: ServedFiles;
-  /** The origin of the windows: only its pages may read the pictures' content. */
+  /** The origin of the windows: only its pages, and those of browser tabs, may read the pictures' content. */
   appOrigin: string;
   port: () => number;
 }
@@ -53,18 +55,22 @@ export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsPar
   const address = (host: string) => `http://${host}.page.localhost:${port()}/media`;
 
   /** `signal` ends when the asking page is gone. */
-  function keep(preview: Omit<Preview, 'release'>, signal: AbortSignal): string {
+  function keep(preview: Omit<Preview, 'release' | 'uses'>, signal: AbortSignal): string {
     const host = `${preview.kind}-${randomUUID()}`;
     const release = () => {
       signal.removeEventListener('abort', release);
       if (previews.delete(host)) void preview.file.close();
     };
-    previews.set(host, { ...preview, release });
+    previews.set(host, { ...preview, uses: 1, release });
     signal.addEventListener('abort', release, { once: true });
     return address(host);
   }
 
   const known = (key: string) => [...previews].find(([, preview]) => preview.key === key)?.[0];
+  function again(host: string): string {
+    previews.get(host)!.uses++;
+    return address(host);
+  }
 
   return {
     /** Nothing when the path is no video. `page` names the asking page. */
@@ -74,7 +80,7 @@ export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsPar
       signal.throwIfAborted();
       const key = `${page} ${path}`;
       const before = known(key);
-      if (before) return address(before);
+      if (before) return again(before);
       if (ofKind('video').length + openingVideos >= mostVideos) throw new Refusal('Too many video previews are open.');
       openingVideos++;
       const file = await openStable(path)
@@ -85,7 +91,7 @@ export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsPar
       if (!meanwhile && !signal.aborted) return keep({ key, kind: 'video', path, type, file }, signal);
       await file.close();
       signal.throwIfAborted();
-      return address(meanwhile!);
+      return again(meanwhile!);
     },
 
     async openLook(page: string, signal: AbortSignal, folder: string, path: string): Promise<string | undefined> {
@@ -104,17 +110,24 @@ export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsPar
       return url;
     },
 
+    /** The page shows it no more; another part of it still may. */
+    release(url: string): void {
+      const preview = URL.canParse(url) ? previews.get(new URL(url).hostname.split('.')[0]!) : undefined;
+      if (preview && --preview.uses === 0) preview.release();
+    },
+
     serve: (async (request, host) => {
       const preview = previews.get(host);
       if (!preview || new URL(request.url).pathname !== '/media' || !['GET', 'HEAD'].includes(request.method))
         return undefined;
       const { kind, file, path, type } = preview;
       if (kind === 'look' && (await sniff(file)) !== type) return undefined;
-      const fromApp = request.headers.get('origin') === appOrigin;
+      const origin = request.headers.get('origin') ?? '';
+      const fromApp = [appOrigin, `http://127.0.0.1:${port()}`].includes(origin);
       return files.serveOpen(request, file, path, {
         'content-type': type,
         'cache-control': 'no-store',
-        ...(fromApp && { 'access-control-allow-origin': appOrigin, vary: 'Origin' }),
+        ...(fromApp && { 'access-control-allow-origin': origin, vary: 'Origin' }),
       });
     }) satisfies PageHost,
   };

@@ -73,9 +73,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     name: 'making',
     firstUse: {
       calls: [
-        ...['analyzeReference', 'importViralReference'].map((call) => `assets:${call}`),
+        ...['assets:analyzeReference', 'assets:fileAddress', 'assets:importLink', 'assets:importReference'],
+        ...['assets:importViralReference', 'assets:releaseAddress', 'assets:stopLink'],
         ...['assetCreation:', 'avatarLooks:', 'avatars:', 'presenters:', 'voices:', 'words:speak'],
       ],
+      paths: /^\/api\/references$/,
     },
     load: async () => (await import('../making/installMaking.ts')).installMaking,
   },

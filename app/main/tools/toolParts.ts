@@ -1,6 +1,7 @@
 import type { ImportRequest } from '@vantora/media/importAssets.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import { createLinkImports } from '@vantora/making/linkImports.ts';
+import { agentLinkWords } from '@vantora/making/linkWords.data.ts';
 import { createKeyCards } from '@vantora/runs/keyCards.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
@@ -20,6 +21,7 @@ import { mediaOf } from '../media/mediaService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { lintOf } from '../lint/lintService.ts';
 import { agentPays } from '../making/paidWishes.ts';
+import { linkGateOf } from '../making/referenceService.ts';
 import { createSoundSearch } from '../making/soundSearch.ts';
 import { voicesOf } from '../making/voiceService.ts';
 import { picturesOf } from '../pictures/pictureService.ts';
@@ -135,6 +137,7 @@ export function createToolParts(host: Host) {
     linkImports: createLinkImports({
       access: async (refused) => host.joints.ask('account')?.readAccess(refused),
       importFile: voices.forAgents.importFile,
+      ...{ gate: linkGateOf(host), words: agentLinkWords },
     }),
     isSignedIn,
     canMake,

@@ -7,6 +7,7 @@ import { navigateTo } from '../frame/navigation/navigateTo.ts';
 import { AskPicker } from './AskPicker.tsx';
 import { useSamplePlayer } from './useSamplePlayer.ts';
 import { HearVoice } from './HearVoice.tsx';
+import { useTurnedPages, voiceMatcher } from './useTurnedPages.ts';
 import { useVoices } from './useVoices.ts';
 
 interface VoicePickerProps {
@@ -38,15 +39,16 @@ export function VoicePicker({ ask, onChange }: VoicePickerProps) {
 }
 
 function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice: Voice) => void }) {
-  const { known, more } = useVoices();
+  const list = useVoices();
+  const { known, more } = list;
   const [words, setWords] = useState('');
   const { play, playing } = useSamplePlayer();
+  const found = (known?.voices ?? [])
+    .filter(({ status = 'ACTIVE' }) => status === 'ACTIVE')
+    .filter(voiceMatcher(words));
+  const next = useTurnedPages(list, words, found.length);
 
   if (!known) return <p className="animate-late px-2 py-3 text-ink-2">Reading the voices…</p>;
-  const parts = words.toLowerCase().split(/\s+/).filter(Boolean);
-  const fits = ({ language, name, status = 'ACTIVE' }: Voice) =>
-    status === 'ACTIVE' && parts.every((part) => `${name} ${String(language ?? '')}`.toLowerCase().includes(part));
-  const found = known.voices.filter(fits);
   const groups = [
     { title: 'Yours', voices: found.filter(({ type }) => type === 'private') },
     { title: 'From Zentrik', voices: found.filter(({ type }) => type !== 'private') },
@@ -81,10 +83,10 @@ function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice
             {known.refusal.message}
           </p>
         )}
-        {known.next.library && (
+        {next && (
           <button
             type="button"
-            onClick={() => void more('library')}
+            onClick={() => void more(next)}
             className="h-control w-full rounded-control px-2 text-left text-ink-2 hover:bg-hover hover:text-ink"
           >
             Show more voices

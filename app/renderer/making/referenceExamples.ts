@@ -1,15 +1,43 @@
+import type { ReferenceExample } from '@vantora/studio-contracts/flags/flagAnswer.ts';
+import type { ReferenceOffer, ReferenceReading } from '@vantora/studio-contracts/making/references.ts';
 import type { ChatHost } from '../frame/hosts/hosts.ts';
 import { flagAnswer } from '../frame/flags.ts';
 
-const addressOf = (value: unknown) => (typeof value === 'string' && value.startsWith('https:') ? value : undefined);
+/** Which hosts it may name is the page's own rule. */
+const addressOf = (value: unknown) => (typeof value === 'string' && /^https?:/.test(value) ? value : undefined);
+const numberOf = (value: unknown) => (typeof value === 'number' && value > 0 ? value : undefined);
 
-/** The examples that the maker offers just now: a new film can follow one of them. */
+function readOffer(example: ReferenceExample): ReferenceOffer[] {
+  const { handle, id, kind, name, reading } = example;
+  const reference = addressOf(example.reference);
+  if (!reference) return [];
+  const referencePoster = addressOf(example.referencePoster);
+  const [result, resultPoster] = [addressOf(example.result), addressOf(example.resultPoster)];
+  const seconds = numberOf(example.seconds);
+  const isRead = Array.isArray((reading as Partial<ReferenceReading> | undefined)?.inputs);
+  return [
+    {
+      ...{ id, name, reference, isSeries: kind === 'series', ratio: numberOf(example.ratio) ?? 16 / 9 },
+      ...(typeof handle === 'string' && { handle }),
+      ...(seconds && { seconds }),
+      ...(referencePoster && { referencePoster }),
+      ...(result && { result }),
+      ...(resultPoster && { resultPoster }),
+      ...(isRead && { reading: reading as ReferenceReading }),
+    },
+  ];
+}
+
+/** The videos that the maker offers to follow just now. */
+export const referenceOffers = (): ReferenceOffer[] => flagAnswer().referenceExamples.flatMap(readOffer);
+
+/** For prompts: a new film can follow one of them. */
 export const referenceExamples: ChatHost['referenceExamples'] = {
   list: () =>
-    flagAnswer().referenceExamples.map(({ id, name, reference, referencePoster }) => {
-      const [clip, still] = [addressOf(reference), addressOf(referencePoster)];
-      return { id, name, ...(clip && { clip }), ...(still && { still }) };
-    }),
+    referenceOffers().map(({ id, name, reference: clip, referencePoster: still }) => ({
+      ...{ id, name, clip },
+      ...(still && { still }),
+    })),
   async bring(project, id) {
     const { name, template } = await desktop.assets.importViralReference(project, id);
     return { video: name, ...(template && { template: `templates/${template}` }) };

@@ -11,6 +11,8 @@ interface Known {
   next: Record<string, string | null>;
   /** Why nothing, or not all, could be read. */
   refusal?: Extract<Answer, { at: 'refused' }>;
+  /** Some of those that everybody has could not be read. */
+  warning?: string | undefined;
 }
 
 const nothing: Known = { voices: [], next: {} };
@@ -28,19 +30,20 @@ const joined = (before: readonly Voice[], now: readonly Voice[]) => [
   ...new Map([...before, ...now].map((voice) => [voice.voice_id, voice])).values(),
 ];
 
-/** Voices that films can speak with, page after page. */
-export function useVoices() {
+/** Voices that films can speak with, page after page. They are read once they are `wanted`. */
+export function useVoices(wanted = true) {
   const [known, setKnown] = useState<Known>();
   const [turn, setTurn] = useState(0);
   /** What was asked before the list was begun anew is of no use. */
   const latest = useRef(0);
+  const reading = useRef(new Set<string>());
   const again = () => setTurn((before) => before + 1);
 
   function take(answer: Answer, isWhole: boolean) {
     setKnown((before) => {
       const { next, voices } = (isWhole ? undefined : before) ?? nothing;
       if (answer.at === 'refused') return { next, voices, refusal: answer };
-      return { voices: joined(voices, answer.value), next: { ...next, ...answer.next } };
+      return { voices: joined(voices, answer.value), next: { ...next, ...answer.next }, warning: answer.warning };
     });
   }
   const ask = async (page: { type?: string; token?: string }): Promise<Answer> =>
@@ -49,10 +52,11 @@ export function useVoices() {
       .catch((failure: unknown): Answer => ({ at: 'refused', message: failureSentence(failure) }));
 
   useEffect(() => {
+    if (!wanted) return;
     const mine = (latest.current += 1);
     void ask({}).then((answer) => mine === latest.current && take(answer, true));
     return () => void (latest.current += 1);
-  }, [turn]);
+  }, [turn, wanted]);
 
   const isRefused = known?.refusal !== undefined;
   const readAgain = useEffectEvent((hasKey: boolean) => hasKey && isRefused && again());
@@ -77,12 +81,14 @@ export function useVoices() {
     return () => clearTimeout(timer);
   }, [isMaking]);
 
-  /** The next page of one type. */
+  /** The next page of one type; asked for twice at once, it is read once. */
   async function more(type: string) {
     const token = known?.next[type];
-    if (!token) return;
+    if (!token || reading.current.has(token)) return;
     const mine = latest.current;
+    reading.current.add(token);
     const answer = await ask({ type, token });
+    reading.current.delete(token);
     if (mine === latest.current) take(answer, false);
   }
   return { known, again, more };

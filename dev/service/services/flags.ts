@@ -1,5 +1,6 @@
 import { flagDefaults } from '@vantora/studio-contracts/flags/flagDefaults.data.ts';
 import { launchBanners } from '../banners.data.ts';
+import { referencePayload } from '../references.data.ts';
 import type { House } from '../house.ts';
 
 /** What is off only because it needs these services is on as soon as they answer. */
@@ -9,15 +10,9 @@ const servedHere =
 export function install({ app }: House): void {
   app.post('/flags', (context) => {
     const library = new URL('/library/', context.req.url).href;
-    const clip = (piece: number) => ({
-      clip: `${library}pieces/${piece}.webm`,
-      still: `${library}pieces/${piece}.webp`,
-    });
     const payloads: Record<string, unknown> = {
       'desktop-launch-banner': launchBanners(library),
-      'desktop-omni-ref': {
-        examples: [{ id: 'footage', name: 'A walk by the water', source: clip(18), result: clip(12) }],
-      },
+      'desktop-omni-ref': referencePayload(library),
     };
     const flags = Object.entries(flagDefaults).map(([name, on]) => [
       name,

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { gzipSync } from 'node:zlib';
 import type { House } from '../house.ts';
+import { movingType } from '../references.data.ts';
 
 /** An archive with nothing in it. */
 const archive = gzipSync(Buffer.alloc(1024));
@@ -23,6 +24,7 @@ export function install({ app, account }: House): void {
     return context.json({ inspirations: [film], expires_in: 3600, next_token: id === 'harbour' ? 'lighthouse' : null });
   });
   app.get('/library/films/:id', (context) => context.text(`The film of the ${context.req.param('id')}`));
+  app.get('/library/templates/moving-type.tgz', (context) => context.body(new Uint8Array(movingType.archive)));
   app.get('/library/moments/:id/:file', (context) => {
     account(context);
     return context.body(new Uint8Array(archive));

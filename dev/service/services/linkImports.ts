@@ -8,7 +8,7 @@ interface Import {
   looks: number;
 }
 
-/** Videos of the web, played: each link is a clip of bars. "missing" in it is not there, "two" are two items. */
+/** Videos of the web, played: each link is a clip of bars. "missing" in it is not there, "two" are two items, "photo" is one. */
 export function install({ account, app }: House): void {
   const jobs = new Map<string, Import>();
   const ordered = new Map<string, string>();
@@ -38,6 +38,8 @@ export function install({ account, app }: House): void {
       return context.json({ data: { status: 'failed', failure: { code: 'not_found', message: 'Nothing there' } } });
     const download_url = new URL('/imported/clip.mp4', context.req.url).href;
     const item = { kind: 'video', download_url, metadata: { duration: 2, width: 320, height: 180, has_audio: true } };
+    if (job.url.includes('photo'))
+      return context.json({ data: { status: 'completed', items: [{ ...item, kind: 'image' }] } });
     const items = job.url.includes('two') ? { items: [item, item] } : item;
     return context.json({ data: { status: 'completed', source_url: job.url, ...items } });
   });

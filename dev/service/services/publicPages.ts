@@ -68,6 +68,13 @@ export function install({ account, app }: House): void {
         <p><a href="/p/${project.id}/project.zip">Download</a></p>`,
     );
   });
+  app.get('/api/published-projects/:id/desktop-archive', (context) => {
+    const project = projects.get(context.req.param('id'));
+    if (!project?.isLive) return context.json({}, 404);
+    const { archive, id, title: name } = project;
+    const url = new URL(`/p/${id}/project.zip`, context.req.url).href;
+    return context.json({ url, sha256: archive.sha256, bytes: archive.content.length, name });
+  });
   app.get('/p/:id/project.zip', (context) => {
     const project = projects.get(context.req.param('id'));
     if (!project?.isLive) return context.notFound();

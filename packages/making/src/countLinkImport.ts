@@ -1,6 +1,6 @@
 import { track } from '@vantora/system/reports/track.ts';
 
-type Stage = 'start' | 'poll' | 'download';
+export type LinkStage = 'start' | 'poll' | 'download';
 
 const sites: Record<string, RegExp> = {
   youtube: /^(?:youtube\.com|youtu\.be)$/,
@@ -17,10 +17,10 @@ function siteOf(link: string): string {
 /** Tells once how an import from a link has ended, and where; never which link. */
 export async function countLinkImport<Answer extends object>(
   link: string,
-  work: (enter: (stage: Stage) => void) => Promise<Answer>,
+  work: (enter: (stage: LinkStage) => void) => Promise<Answer>,
 ): Promise<Answer> {
   const began = Date.now();
-  let stage: Stage = 'start';
+  let stage: LinkStage = 'start';
   let outcome = 'error';
   try {
     const answer = await work((next) => (stage = next));

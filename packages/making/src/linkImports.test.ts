@@ -3,7 +3,9 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { createLinkGate } from './linkGate.ts';
 import { createLinkImports } from './linkImports.ts';
+import { agentLinkWords } from './linkWords.data.ts';
 import { openMaking } from './making.testkit.ts';
 
 let making: Awaited<ReturnType<typeof openMaking>>;
@@ -16,7 +18,14 @@ afterEach(() => making.close());
 
 const order = (wish: object) => making.tell('orders', wish);
 const receipts = () => readdir(join(project, '.vantora/media-imports')).catch(() => []);
-const launch = () => createLinkImports({ ...making.parts, access: making.access, pollMs: 5, quietMs: 20 });
+const launch = () =>
+  createLinkImports({
+    ...making.parts,
+    access: making.access,
+    gate: createLinkGate(20),
+    words: agentLinkWords,
+    pollMs: 5,
+  });
 const patient = () => timeLimit(60_000);
 
 test('a link becomes a file; a call that ran out of time goes on with the same import, also after a restart', async () => {

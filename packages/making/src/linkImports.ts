@@ -10,17 +10,23 @@ import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Response } from 'undici';
 import { z } from 'zod';
-import { countLinkImport } from './countLinkImport.ts';
+import { countLinkImport, type LinkStage } from './countLinkImport.ts';
+import type { LinkGate } from './linkGate.ts';
+import type { LinkWords } from './linkWords.data.ts';
 import { type Data, readAnswer } from './postJson.ts';
 import type { ServiceError } from './refusalWords.ts';
+import { DownloadFailure } from './resumableDownload.ts';
 import { saveResult } from './saveResult.ts';
 
 export interface LinkImportParts {
   access: ReadAccess;
   importFile: (project: Folder, file: string, name: string, signal: AbortSignal) => Promise<ProjectPath>;
-  /** Between two looks at a job, and after a service that has had enough. */
+  gate: LinkGate;
+  words: LinkWords;
+  /** Of a post with several items only its first video counts. */
+  firstVideo?: true;
+  /** Between two looks at a job. */
   pollMs?: number;
-  quietMs?: number;
 }
 
 interface Imported {
@@ -40,7 +46,6 @@ export type LinkAnswer =
 const route = '/v1/vantora/media-imports';
 const folder = '.vantora/media-imports';
 const requestMs = 30_000;
-const mostTries = 3;
 
 const jobId = z.string().regex(/^[\da-f]{32}$/);
 const receipt = z.object({ key: z.uuid(), job: jobId.optional() });
@@ -62,44 +67,19 @@ const item = z.object({
 });
 type Item = z.infer<typeof item>;
 
-const ended: Record<string, string> = {
-  not_found: 'There is no video at this link, or it is private.',
-  unsupported: 'Videos cannot be brought in from this site. Ask the person for the file instead.',
-  too_long: 'This video is too long to be brought in from a link. Ask the person for the file instead.',
-};
-const signIn = 'Bringing a video in from a link needs the person to be signed in.';
-const unavailable = 'The import service can’t be reached. Try again in a few minutes: the same import goes on.';
 const damaged = 'The saved import receipt is invalid; restore it before retrying this link.';
-const still =
-  'Still importing when its time ran out. Importing the same url again picks this import back up without starting another; nothing is charged.';
 
 /**
  * Videos and pictures of a web page, which a service fetches. Each link has a receipt in its project: asked for again, also
  * after a restart, it is the same import.
  */
-export function createLinkImports({ access, importFile, pollMs = 3000, quietMs = 60_000 }: LinkImportParts) {
+export function createLinkImports(parts: LinkImportParts) {
+  const { access, firstVideo, gate, importFile, pollMs = 3000, words } = parts;
   const call = signedInRequest({ access, host: 'snipfoldApi', timeoutMs: requestMs, tag: 'link import' });
-  /** One account starts one import after another, and none while the service has had enough. */
-  let starts: Promise<unknown> = Promise.resolve();
-  let quietUntil = 0;
-
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> => {
-    const mine = starts.then(work, work);
-    starts = mine.catch(() => undefined);
-    return mine;
-  };
 
   async function start(link: string, key: string, signal: AbortSignal): Promise<Response> {
-    return inTurn(async () => {
-      for (let tries = 1; ; tries++) {
-        await wait(Math.max(0, quietUntil - Date.now()), undefined, { signal });
-        const { response } = await call('POST', route, { url: link }, { headers: { 'idempotency-key': key }, signal });
-        if (response.status !== 429) return response;
-        quietUntil = Date.now() + quietMs;
-        if (tries === mostTries) return response;
-        await response.body?.cancel();
-      }
-    });
+    const ask = () => call('POST', route, { url: link }, { headers: { 'idempotency-key': key }, signal });
+    return gate.send(async () => (await ask()).response, signal);
   }
 
   async function take(project: Folder, path: ProjectPath, link: string, signal: AbortSignal) {
@@ -124,27 +104,23 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
   }
 
   function refusal(status: number, { code, message }: ServiceError): string {
-    if (status === 401) return signIn;
-    if (status === 404) return "Imports aren't switched on for this app's environment yet.";
-    const until = new Date(quietUntil).toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' });
-    if (status === 429)
-      return `Snipfold kept refusing imports as too many at once, even after waiting. Don't call again before ${until}: ask the person to upload the video file instead.`;
-    const known = ended[String(code)];
+    if (status === 401) return words.signIn;
+    if (status === 404) return words.notHere;
+    if (status === 429) return words.tooMany(gate.opensAt());
+    const known = words.ended[String(code)];
     if (known) return known;
-    if (status >= 500) return unavailable;
+    if (status >= 500) return words.unavailable;
     return `The import service refused this (${status})${typeof message === 'string' ? `: ${message}` : '.'}`;
   }
 
   async function download(project: Folder, job: string, data: Data, signal: AbortSignal): Promise<LinkAnswer> {
-    const items = z
-      .array(item)
-      .min(1)
-      .safeParse(Array.isArray(data.items) ? data.items : [data]).data;
-    if (!items) return { answer: 'The import brought no file that could be used.', job_id: job };
+    const given = z.array(item).safeParse(Array.isArray(data.items) ? data.items : [data]).data ?? [];
+    const items = firstVideo ? given.filter(({ kind }) => kind === 'video').slice(0, 1) : given;
+    if (items.length === 0) return { answer: words.noFile, job_id: job };
     const serviceAddress = async () => (await access())?.snipfoldApi;
     const said = typeof data.source_url === 'string' ? data.source_url : 'video';
-    const words = said.replace(/^https?:\/\/(?:www\.)?/, '').replaceAll(/[^a-z\d]+/gi, ' ');
-    const name = `Imported ${words.trim().slice(0, 40).trim()} ${job.slice(-6)}`;
+    const site = said.replace(/^https?:\/\/(?:www\.)?/, '').replaceAll(/[^a-z\d]+/gi, ' ');
+    const name = `Imported ${site.trim().slice(0, 40).trim()} ${job.slice(-6)}`;
     const saved: Imported[] = [];
     for (const [at, { download_url: link, kind, metadata }] of items.entries()) {
       const { path } = await saveResult(
@@ -170,11 +146,20 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
 
   return {
     /** Settles with the files, or with a sentence on what to do. `signal`: the time that the caller has. */
-    bringIn: (project: Folder, link: string, signal: AbortSignal): Promise<LinkAnswer> =>
-      countLinkImport(link, async (enter) => {
+    bringIn: (
+      project: Folder,
+      link: string,
+      signal: AbortSignal,
+      onStage?: (stage: LinkStage) => void,
+    ): Promise<LinkAnswer> =>
+      countLinkImport(link, async (count) => {
+        const enter = (stage: LinkStage) => {
+          count(stage);
+          onStage?.(stage);
+        };
         const who = await access().catch(() => 'offline' as const);
-        if (who === 'offline') return { answer: unavailable };
-        if (!who) return { answer: signIn };
+        if (who === 'offline') return { answer: words.unavailable };
+        if (!who) return { answer: words.signIn };
         const named = createHash('sha256').update(JSON.stringify([who.snipfoldApi, who.owner, link]));
         const path = `${folder}/${named.digest('hex')}.json`;
         let job: string | undefined;
@@ -193,30 +178,26 @@ export function createLinkImports({ access, importFile, pollMs = 3000, quietMs =
             }
             const { owner, response } = asked;
             // To another account it is unknown. The receipt stays for the one that began it.
-            if (owner !== who.owner) return { answer: signIn, job_id: job };
+            if (owner !== who.owner) return { answer: words.signIn, job_id: job };
             const { data = {}, error } = await readAnswer(response);
             const isOver = response.status === 404 || data.status === 'failed' || data.status === 'completed';
             if (data.status === 'completed') enter('download');
             const done = data.status === 'completed' && (await download(project, job, data, signal));
             if (isOver) await removeInside(project, path);
             if (done) return done;
-            if (response.status === 404)
-              return {
-                answer:
-                  "That import job isn't known: it may have expired, or belong to another account. Import the link again.",
-                job_id: job,
-              };
+            if (response.status === 404) return { answer: words.notKnown, job_id: job };
             if (data.status === 'failed') {
               const { code, message } = (data.failure ?? {}) as Data;
-              return { answer: ended[String(code)] ?? (typeof message === 'string' ? message : 'The import failed.') };
+              return { answer: words.ended[String(code)] ?? (typeof message === 'string' ? message : words.failed) };
             }
             if (!response.ok && response.status < 500) return { answer: refusal(response.status, error), job_id: job };
             await wait(pollMs, undefined, { signal });
           }
         } catch (failure) {
-          if (signal.aborted) return { answer: still, status: 'pending', ...(job && { job_id: job }) };
-          if (isRefusal(failure)) return { answer: failure.message, ...(job && { job_id: job }) };
-          throw failure;
+          if (signal.aborted) return { answer: words.still, status: 'pending', ...(job && { job_id: job }) };
+          if (!isRefusal(failure)) throw failure;
+          const answer = failure.cause instanceof DownloadFailure && words.notSaved ? words.notSaved : failure.message;
+          return { answer, ...(job && { job_id: job }) };
         }
       }),
   };

@@ -3,7 +3,7 @@ import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { HoverCard } from '@vantora/kit/popups/HoverCard.tsx';
 import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
-import { useDeferredValue, useState } from 'react';
+import { useDeferredValue, useEffect, useEffectEvent, useState } from 'react';
 import { systemWords } from '../../frame/platform.ts';
 import { neighbour } from '../neighbours.ts';
 import type { MessageTools } from '../menus/AbilityMenu.tsx';
@@ -16,6 +16,7 @@ import { mentionPeek, type MentionRow } from './mentionRows.ts';
 import { pickMention } from './pickMention.ts';
 import { ScopeChip } from './ScopeChip.tsx';
 import { useMentionSources } from './useMentionSources.ts';
+import { type PeopleShown, usePeople } from './usePeople.ts';
 
 interface MentionMenuProps {
   parts: CaretMenuParts;
@@ -46,21 +47,33 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
   const { place, typed } = parts;
   const { query } = typed;
   const [wordsAtFirst] = useState(words);
-  const [{ kind, scope }, setShown] = useState<{ scope: Scope; kind?: MediaKind | undefined }>({ scope: firstScope });
+  const [shown, setShown] = useState<PeopleShown & { kind?: MediaKind | undefined }>({ scope: firstScope });
+  const { group, kind, scope } = shown;
   const [frame, setFrame] = useState<HTMLElement | null>(null);
   const [scrolledTo, setScrolledTo] = useState(0);
   const sources = useMentionSources(place, wordsAtFirst, tools.all);
-  const model = mentionModel(sources, { scope, query, kind, mac, home: place.project === null });
+  const people = usePeople(shown, query);
+  const { avatars, readOn, voices } = people;
+  const model = mentionModel(
+    { ...sources, ...(voices && { voices }), ...(avatars && { avatars }) },
+    { scope, query, kind, mac, home: place.project === null },
+  );
   const { groups, hasMac, isLive, items, scopes } = model;
-  const cursor = useCursor(`${scope}:${kind}:${query}`, items.length);
+  const cursor = useCursor(`${scope}:${kind}:${group?.id}:${query}`, items.length);
   // What lies below the first rows comes with the next picture.
   const reach = useDeferredValue(Infinity, FIRST);
   // The person has written on: it was no name.
   if (query.includes(' ') && groups.length === 0) return null;
 
-  const isGrid = scope === 'media' || scope === 'ideas' || scope === 'catalog';
+  const isGrid = scope === 'media' || scope === 'ideas' || scope === 'catalog' || scope === 'avatars';
   const isOnMac = hasMac && cursor.index === items.length - 1;
   const drawn = Math.max(scrolledTo, isOnMac ? 0 : cursor.index) + BATCH;
+  // More of them are read before the person gets to the end.
+  const isNearEnd = readOn !== undefined && drawn >= items.length;
+  const goOn = useEffectEvent(() => readOn?.());
+  useEffect(() => {
+    if (isNearEnd) goOn();
+  }, [isNearEnd, items.length]);
   const peek = cursor.moved && mentionPeek(items[cursor.index], place);
   function show(next: Scope) {
     setShown({ scope: next });
@@ -70,6 +83,8 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
     const row = items[index]!;
     const hasGrid = place.project === null && neighbour('pickProject');
     if (row.kind === 'action' && row.action === 'projects' && !hasGrid) show('projects');
+    else if ('looks' in row && (row.looks ?? 1) > 1 && row.reference.t === 'avatar')
+      setShown({ ...shown, group: row.reference });
     else void pickMention(row, parts, tools);
   }
   const option = (index: number) => ({
@@ -88,7 +103,11 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
       data-mention-menu={scope}
       parts={parts}
       cursor={cursor}
-      read={(event) => mentionKeys(event, { ...cursor, columns: isGrid ? COLUMNS : 1, strip, scope, scopes, isLive })}
+      read={(event) => {
+        // Back from somebody's looks to everybody.
+        if (group && event.key === 'Escape') return { scope };
+        return mentionKeys(event, { ...cursor, columns: isGrid ? COLUMNS : 1, strip, scope, scopes, isLive });
+      }}
       // An Enter that comes before the rows is not meant for the only one that is there already.
       onPick={(index) => !(model.pending && groups.length === 0 && !cursor.moved) && pick(index)}
       onScope={show}
@@ -107,6 +126,16 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
           <kbd className="mr-2 font-sans text-micro text-ink-3 @max-[28px]:hidden">Tab</kbd>
         </span>
       </div>
+      {scope === 'avatars' && (
+        <WhoseChips
+          labels={people.labels}
+          shown={shown}
+          onShow={(next) => {
+            setShown({ scope, ...next });
+            setScrolledTo(0);
+          }}
+        />
+      )}
       {scope === 'media' && place.project === null && (
         <div className="flex flex-none gap-0.5 pb-1">
           {kinds.map(([one, name]) => (
@@ -170,6 +199,27 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
         </HoverCard>
       )}
     </CaretMenu>
+  );
+}
+
+interface WhoseChipsProps {
+  labels: readonly string[];
+  shown: PeopleShown;
+  onShow: (next: Pick<PeopleShown, 'whose'>) => void;
+}
+
+/** Whose avatars; in the looks of one of them, the way back. */
+function WhoseChips({ labels, onShow, shown: { group, whose = labels[0] } }: WhoseChipsProps) {
+  if (!group && labels.length < 2) return null;
+  return (
+    <div role="group" aria-label="Whose avatars" className="flex flex-none items-center gap-0.5 pb-1">
+      {labels.map((label) => (
+        <ScopeChip key={label} on={!group && label === whose} onPress={() => onShow({ whose: label })}>
+          {label}
+        </ScopeChip>
+      ))}
+      {group && <span className="min-w-0 truncate px-2 font-strong">{group.name}</span>}
+    </div>
   );
 }
 

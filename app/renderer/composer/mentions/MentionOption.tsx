@@ -3,7 +3,12 @@ import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { Count } from '@vantora/kit/marks/Count.tsx';
 import { MatchedText } from '@vantora/kit/marks/MatchedText.tsx';
 import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import type { ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { useState } from 'react';
+import { HearVoice } from '../../making/HearVoice.tsx';
+import { useFace } from '../../making/presenters/usePresenters.ts';
+import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
 import { useVideoStill } from '../../media/playableVideo.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { rowLook, type MentionRow } from './mentionRows.ts';
@@ -19,9 +24,14 @@ interface MentionOptionProps {
 }
 
 export function MentionLine({ place, query, row, ...option }: MentionOptionProps) {
+  const voice = 'voice' in row ? row.voice : undefined;
   return (
     <TypingOption {...option} disabled={row.kind === 'tool' && row.tool.why !== undefined}>
-      <RowPicture row={row} place={place} className="h-6 w-10 rounded-[3.5px]" />
+      {voice ? (
+        <VoiceSample voice={voice} />
+      ) : (
+        <RowPicture row={row} place={place} className="h-6 w-10 rounded-[3.5px]" />
+      )}
       <span className="min-w-0 flex-1 truncate">
         <MatchedText text={row.name} query={query} />
       </span>
@@ -51,7 +61,39 @@ export function MentionTile({ place, query, row, ...option }: MentionOptionProps
   );
 }
 
-function RowPicture({ className, place, row }: { row: MentionRow; place: PromptPlace; className: string }) {
+/** Heard without being picked. */
+function VoiceSample({ voice }: { voice: Voice }) {
+  const { play, playing } = useSamplePlayer();
+  return (
+    <span className="grid w-10 flex-none place-items-center" onClick={(event) => event.stopPropagation()}>
+      <HearVoice size="tool" voice={voice} playing={playing} play={play} />
+    </span>
+  );
+}
+
+interface RowPictureProps {
+  row: MentionRow;
+  place: PromptPlace;
+  className: string;
+}
+
+function RowPicture(props: RowPictureProps) {
+  const { row } = props;
+  const avatar = 'reference' in row && row.reference.t === 'avatar' ? row.reference : undefined;
+  return avatar ? <Face {...avatar} className={props.className} /> : <ThingPicture {...props} />;
+}
+
+function Face({ className, id, look }: ReferenceOf<'avatar'> & { className: string }) {
+  const face = useFace(id, look?.id);
+  const place = `block flex-none bg-chosen ${className}`;
+  return face ? (
+    <img alt="" draggable={false} src={face} className={`object-cover object-[50%_25%] ${place}`} />
+  ) : (
+    <span className={place} />
+  );
+}
+
+function ThingPicture({ className, place, row }: RowPictureProps) {
   const { icon, picture: own, video } = rowLook(row, place);
   const still = useVideoStill(own ? undefined : video);
   const picture = own ?? still;

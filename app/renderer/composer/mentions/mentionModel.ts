@@ -97,7 +97,7 @@ export function mentionModel(sources: MentionSources, { home, kind, mac, query, 
     });
     items.push(...list);
   }
-  const hasMac = scope !== 'tools' && scope !== 'voices';
+  const hasMac = !['tools', 'voices', 'avatars'].includes(scope);
   const source = scope === 'all' ? undefined : sources[scope];
   return {
     scopes,
@@ -107,7 +107,9 @@ export function mentionModel(sources: MentionSources, { home, kind, mac, query, 
     pending:
       source === 'loading' || (scope === 'all' && scopes.some((one) => one !== 'all' && sources[one] === 'loading')),
     failed: typeof source === 'object' && 'failed' in source ? source.failed : undefined,
-    isLive: (one: Scope) => one === 'all' || !wanted || lists.get(one)!.length > 0 || sources[one] === 'loading',
+    // How many voices fit is known only once they are asked for.
+    isLive: (one: Scope) =>
+      one === 'all' || one === 'voices' || !wanted || lists.get(one)!.length > 0 || sources[one] === 'loading',
   };
 }
 

@@ -1,5 +1,6 @@
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { LibraryFile } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ListedMedia } from '@vantora/studio-contracts/media/mediaRecord.ts';
 import { kindIcons, kindNouns, pillFace } from '../prompt/pillFace.ts';
@@ -24,10 +25,18 @@ type ThingKind =
 
 /** A row of the "@" menu. Nearly all stand for a reference, which is what their pill will hold. */
 export type MentionRow = { name: string; trailing: string } & (
-  | { kind: ThingKind; reference: PromptReference; example?: boolean }
+  | {
+      kind: ThingKind;
+      reference: PromptReference;
+      example?: boolean;
+      /** To be heard. */
+      voice?: Voice;
+      /** Of an avatar; from two on, one of them is picked. */
+      looks?: number;
+    }
   | { kind: 'tool'; tool: Tool }
   /** "mac": files of this computer. */
-  | { kind: 'action'; action: 'mac' | 'repo' | 'projects' | 'import' | 'avatar' }
+  | { kind: 'action'; action: 'mac' | 'repo' | 'projects' | 'import' | 'avatar' | 'voice' | 'key' }
 );
 
 export function mediaRow({ durationSeconds, kind, name, path }: ListedMedia): MentionRow {
@@ -46,7 +55,10 @@ export function fileRow(path: string): MentionRow {
   return { kind: 'file', name, trailing: folder, reference: { t: 'file', path, name, kind: 'other' } };
 }
 
-const actionIcons = { mac: 'upload', repo: 'folder', projects: 'grid', import: 'folder', avatar: 'plus' } as const;
+const actionIcons = {
+  ...{ mac: 'upload', repo: 'folder', projects: 'grid', import: 'folder', avatar: 'plus' },
+  ...{ voice: 'microphone', key: 'lock' },
+} as const satisfies Record<string, IconName>;
 const thingIcons: Partial<Record<ThingKind, IconName>> = { template: 'catalog', voice: 'wave', avatar: 'person' };
 
 /** Pictures are looked for only when a row is drawn: a menu knows thousands. */

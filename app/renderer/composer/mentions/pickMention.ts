@@ -1,10 +1,13 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
+import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { importFolder } from '../../frame/project/newProject.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 import { attachFiles, attachFromLibrary } from '../draft/attachFiles.ts';
 import type { MessageTools } from '../menus/AbilityMenu.tsx';
 import type { CaretMenuParts } from '../menus/CaretMenu.tsx';
+import { askForAvatar } from '../../making/presenters/ownAvatars.ts';
+import { askForVoice } from '../../making/voiceAsk.ts';
 import { neighbour } from '../neighbours.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { writePillToken } from '../references/promptReference.ts';
@@ -28,6 +31,7 @@ export async function pickMention(row: MentionRow, parts: CaretMenuParts, tools:
   }
   box.replaceRange(typed, '');
   if (row.action === 'import') return void importFolder(tell);
+  if (row.action === 'key') return openKeyAsk({ from: 'voices', goOn: false });
   try {
     const tokens = await chooseTokens(row.action, place);
     box.insertTokens(tokens);
@@ -50,7 +54,7 @@ async function chooseTokens(action: string, { project }: PromptPlace): Promise<s
     const chosen = await neighbour('pickProject')!();
     return chosen ? [writePillToken({ t: 'project', path: chosen.path, name: chosen.name })] : [];
   }
-  if (action !== 'avatar') return attachFiles(project, await chooseFiles());
-  const avatar = await neighbour('avatarLibrary')!.create();
-  return avatar ? [writePillToken(avatar)] : [];
+  if (action !== 'avatar' && action !== 'voice') return attachFiles(project, await chooseFiles());
+  const made = await (action === 'avatar' ? askForAvatar() : askForVoice());
+  return made ? [writePillToken(made)] : [];
 }

@@ -11,7 +11,6 @@ import { neighbour } from '../neighbours.ts';
 import { kindNouns } from '../prompt/pillFace.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { referencesOf } from '../references/promptReference.ts';
-import type { ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { Tool } from '../tools/composerTools.ts';
 import type { MentionSources, Source } from './mentionModel.ts';
 import { fileRow, libraryRow, mediaRow, type MentionRow } from './mentionRows.ts';
@@ -75,7 +74,7 @@ async function repositories(project: string | undefined): Promise<MentionRow[]> 
 
 const rowsOf = (source: Source | undefined): readonly MentionRow[] => (Array.isArray(source) ? source : []);
 
-/** All that "@" can name in a prompt. `words`: as they were when the menu opened. */
+/** All that "@" can name in a prompt, but for people. `words`: as they were when the menu opened. */
 export function useMentionSources({ project }: PromptPlace, words: string, tools: readonly Tool[]): MentionSources {
   const { id, path } = project ?? {};
   useEffect(() => {
@@ -103,7 +102,6 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
       return { kind: 'media', name: reference.name, trailing: kindNouns[reference.kind], reference };
     });
     const lately = flagOn('desktop-at-recents') ? recentRows([...elsewhere, ...films, ...(ideas ?? [])]) : [];
-    const avatars = flagOn('desktop-orrery-6') ? neighbour('avatarLibrary') : undefined;
     return {
       recent: [...named, ...lately],
       media: (id ? media : library) ? [...own, ...elsewhere] : 'loading',
@@ -112,19 +110,10 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
       ideas,
       catalog: neighbour('catalog') && catalog,
       repos: rowsOf(repos).length > 0 ? repos : undefined,
-      voices: neighbour('voiceLibrary')?.list().map(namedRow),
-      avatars: avatars && [...avatars.list().map(namedRow), newAvatar],
     } satisfies MentionSources;
   }, [asked, id, projects, words]);
 
   return { ...sources, tools: tools.map((tool) => ({ kind: 'tool', name: tool.name, trailing: '', tool })) };
-}
-
-const newAvatar: MentionRow = { kind: 'action', action: 'avatar', name: 'Make a new avatar…', trailing: '' };
-
-function namedRow(reference: ReferenceOf<'voice' | 'avatar'>): MentionRow {
-  const look = reference.t === 'avatar' ? reference.look?.name : undefined;
-  return { kind: reference.t, name: reference.name, trailing: look ?? '', reference };
 }
 
 function ideaRows(): MentionRow[] | undefined {

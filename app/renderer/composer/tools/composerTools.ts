@@ -1,4 +1,5 @@
 import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
+import { accountNow } from '../../account/accountStore.ts';
 import { flagOn } from '../../frame/flags.ts';
 import { neighbour } from '../neighbours.ts';
 import { readPillToken, writePillToken } from '../references/promptReference.ts';
@@ -30,7 +31,7 @@ export function composerTools({ drivesComputer, loadsSkills }: AgentCan): Tool[]
     'side-quest': flagOn('desktop-side-quest'),
     'omni-reference': desktop.omniRefSupported && flagOn('desktop-omni-ref'),
     'brand-kit': neighbour('brandKits') !== undefined,
-    voice: neighbour('voiceLibrary') !== undefined,
+    voice: accountNow() !== null,
     'computer-use': desktop.computerUseSupported && flagOn('desktop-computer-use'),
   };
   return abilities

@@ -125,15 +125,9 @@ export interface ChatHost {
   };
   catalog: { list: () => Promise<CatalogItem[]> };
 
-  // Voices and avatars
-  voiceLibrary: { list: () => ReferenceOf<'voice'>[] };
+  // Voices
   VoiceMaker: ComponentType<{ onBack: () => void; onMade: (voice: Voice) => void }>;
   DictationControl: ComponentType<DictationProps>;
-  avatarLibrary: {
-    list: () => ReferenceOf<'avatar'>[];
-    /** Null: the person has given up. */
-    create: () => Promise<ReferenceOf<'avatar'> | null>;
-  };
 
   // Brand kits
   brandKits: {

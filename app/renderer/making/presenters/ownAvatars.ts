@@ -46,12 +46,3 @@ export const askForAvatar = (): Promise<AvatarReference | null> =>
       },
     });
   });
-
-/** For the composer: who can be named in a request, and one more. */
-export const avatarLibrary = {
-  list: (): AvatarReference[] =>
-    avatarsIn(useOwnAvatars.getState().answer).flatMap(({ id, name, state }) =>
-      state === 'ready' ? { t: 'avatar' as const, id, name } : [],
-    ),
-  create: askForAvatar,
-};

@@ -1,6 +1,7 @@
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useState } from 'react';
-import { CloneSteps, RecordButton } from './CloneSteps.tsx';
+import { CloneSteps } from './CloneSteps.tsx';
+import { RecordButton } from './TakeSteps.tsx';
 import { useVoiceSample } from './useVoiceSample.ts';
 
 interface CloneCardProps {

@@ -1,22 +1,17 @@
-import { Button, type ButtonProps } from '@vantora/kit/controls/Button.tsx';
+import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useState } from 'react';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
-import { RecordingLengthBar } from './RecordingLengthBar.tsx';
-import { ScriptToRead } from './ScriptToRead.tsx';
+import { RecordButton, TakeSteps } from './TakeSteps.tsx';
 import { enoughSeconds, type useVoiceSample, type VoiceSample } from './useVoiceSample.ts';
 
 const longestName = 64;
 const unsure = "Couldn't confirm this clone. Check Settings > Voices before trying again.";
-
-/** The window opens the microphone only for a press on a control that says so. */
-export const RecordButton = (props: ButtonProps) => <Button {...props} data-microphone-control="" />;
 
 interface CloneStepsProps {
   recording: ReturnType<typeof useVoiceSample>;
@@ -30,48 +25,18 @@ export function CloneSteps({ defaultName, onClose, onMade, recording }: CloneSte
   // Who is signed in may be known only later; a take must not be lost to it.
   const [name = defaultName, setName] = useState<string>();
   const [consent, setConsent] = useState(false);
-  const { error, phase, sample, seconds, start, stop } = recording;
-  if (phase !== 'idle') {
-    return (
-      <>
-        <ScriptToRead isRecording={phase === 'recording'} />
-        <div className="flex items-start gap-3">
-          <LiveDiamond />
-          <RecordingLengthBar seconds={seconds} />
-          <Button kind="solid" size="home" disabled={phase === 'asking'} onClick={() => void stop()}>
-            {phase === 'asking' ? 'Opening microphone…' : 'Stop'}
-          </Button>
-        </div>
-      </>
-    );
-  }
-  if (sample) {
-    return (
-      <Review
-        key={sample.address}
-        sample={sample}
-        {...{ name, setName, consent, setConsent, onMade }}
-        onAgain={() => void start()}
-        onCancel={onClose}
-      />
-    );
-  }
   return (
-    <>
-      {error && (
-        <p role="alert" className="text-failed">
-          {error}
-        </p>
+    <TakeSteps recording={recording} hasScript onClose={onClose}>
+      {(sample) => (
+        <Review
+          key={sample.address}
+          sample={sample}
+          {...{ name, setName, consent, setConsent, onMade }}
+          onAgain={() => void recording.start()}
+          onCancel={onClose}
+        />
       )}
-      <div className="flex gap-2">
-        <RecordButton kind="solid" size="home" onClick={() => void start()}>
-          Record
-        </RecordButton>
-        <Button size="home" onClick={onClose}>
-          Cancel
-        </Button>
-      </div>
-    </>
+    </TakeSteps>
   );
 }
 

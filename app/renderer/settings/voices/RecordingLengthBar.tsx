@@ -13,9 +13,10 @@ function hint(seconds: number): string {
   return seconds < goodSeconds ? 'enough, and more makes it better' : 'good';
 }
 
-export function RecordingLengthBar({ seconds }: { seconds: number }) {
+/** `isVoice`: a voice is made of it, for which there can be too little. */
+export function RecordingLengthBar({ isVoice, seconds }: { seconds: number; isVoice: boolean }) {
   const along = (at: number) => `${(at / mostSeconds) * 100}%`;
-  const words = `${filmTime(seconds, 0)} recorded, ${hint(seconds)}`;
+  const words = `${filmTime(seconds, 0)} recorded${isVoice ? `, ${hint(seconds)}` : ''}`;
   return (
     <div className="min-w-0 flex-1">
       <div
@@ -28,7 +29,7 @@ export function RecordingLengthBar({ seconds }: { seconds: number }) {
         className="relative mb-5 h-1 rounded-[2px] bg-line-strong"
       >
         <i className="block h-full rounded-[2px] bg-running" style={{ width: along(seconds) }} />
-        {marks.map(({ at, label }) => (
+        {(isVoice ? marks : marks.slice(-1)).map(({ at, label }) => (
           <span
             key={at}
             aria-hidden

@@ -1,12 +1,21 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
 
-/** Voices to listen to. */
-export function VoiceRows({ label, voices }: { label: string; voices: readonly Voice[] }) {
-  const { play, playing } = useSamplePlayer();
+/** Voices to listen to. `onSpeak`: something can be said with them. */
+export function VoiceRows({
+  label,
+  onSpeak,
+  voices,
+}: {
+  label: string;
+  voices: readonly Voice[];
+  onSpeak?: ((voice: Voice) => void) | undefined;
+}) {
+  const { failed, loading, play, playing } = useSamplePlayer();
   return (
     <ul aria-label={label}>
       {voices.map((voice) => (
@@ -14,7 +23,10 @@ export function VoiceRows({ label, voices }: { label: string; voices: readonly V
           key={voice.voice_id}
           voice={voice}
           isPlaying={playing === voice.voice_id}
+          isLoading={loading === voice.voice_id}
+          hasFailed={failed === voice.voice_id}
           onPlay={() => play(voice.voice_id, voice.preview_audio_url)}
+          onSpeak={onSpeak && (() => onSpeak(voice))}
         />
       ))}
     </ul>
@@ -23,7 +35,16 @@ export function VoiceRows({ label, voices }: { label: string; voices: readonly V
 
 const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1);
 
-function VoiceRow({ isPlaying, onPlay, voice }: { voice: Voice; isPlaying: boolean; onPlay: () => void }) {
+interface VoiceRowProps {
+  voice: Voice;
+  isPlaying: boolean;
+  isLoading: boolean;
+  hasFailed: boolean;
+  onPlay: () => void;
+  onSpeak: (() => void) | undefined;
+}
+
+function VoiceRow({ hasFailed, isLoading, isPlaying, onPlay, onSpeak, voice }: VoiceRowProps) {
   const { gender, language, name, preview_audio_url: sample, status } = voice;
   const facts = [gender, language].filter((fact) => typeof fact === 'string').map(capital);
   return (
@@ -35,6 +56,7 @@ function VoiceRow({ isPlaying, onPlay, voice }: { voice: Voice; isPlaying: boole
         title={isPlaying ? 'Stop' : sample && 'Play a sample. It uses no API credits.'}
         blocked={sample ? undefined : 'It has no sample to play.'}
         aria-pressed={isPlaying}
+        aria-busy={isPlaying && isLoading}
         className={`rounded-full! ${isPlaying ? 'bg-accent-soft text-accent-ink!' : 'bg-hover'}`}
         onClick={onPlay}
       >
@@ -46,6 +68,16 @@ function VoiceRow({ isPlaying, onPlay, voice }: { voice: Voice; isPlaying: boole
         </b>
         {facts.length > 0 && <span className="truncate text-tool text-ink-2">{facts.join(' · ')}</span>}
       </span>
+      {hasFailed && (
+        <span role="alert" className="text-failed">
+          Couldn't play sample. Try again.
+        </span>
+      )}
+      {onSpeak && (status ?? 'ACTIVE') === 'ACTIVE' && (
+        <IconButton size="row" label={`Speak a recording as ${name}`} onClick={onSpeak}>
+          <Icon name="microphone" />
+        </IconButton>
+      )}
       {status === 'PENDING' && (
         <span className="flex items-center gap-2 text-ink-2">
           <LiveDiamond />

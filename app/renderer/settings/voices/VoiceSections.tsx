@@ -2,19 +2,28 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { FoldButton } from '@vantora/kit/controls/FoldButton.tsx';
 import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useState } from 'react';
+import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
+import { useFlag } from '../../frame/flags.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
+import { useProject } from '../../frame/project/projectSession.ts';
+import { useTurnedPages, voiceMatcher } from '../../making/useTurnedPages.ts';
 import type { VoiceList } from '../../making/useVoices.ts';
+import { SpeakDialog } from './SpeakDialog.tsx';
 import { VoiceRows } from './VoiceRows.tsx';
 
 /** Made after recordings of the person. */
 export function OwnVoices({ list: { again, known, more } }: { list: VoiceList }) {
+  const project = useProject();
+  const [speaking, setSpeaking] = useState<Voice>();
+  const canSpeak = useFlag('desktop-voice-mirror') && project !== null;
   if (!known) return <p className="animate-late py-3 text-ink-2">Reading your voices…</p>;
   const { next, refusal, voices } = known;
   const own = voices.filter(({ type }) => type === 'private');
   return (
     <div data-voices="own">
-      {own.length > 0 && <VoiceRows label="Your voices" voices={own} />}
+      {own.length > 0 && <VoiceRows label="Your voices" voices={own} onSpeak={canSpeak ? setSpeaking : undefined} />}
+      {speaking && project && <SpeakDialog voice={speaking} project={project} onClose={() => setSpeaking(undefined)} />}
       {own.length === 0 && !refusal && (
         <EmptyPlace title="No voices yet">Read aloud for half a minute, and your films can speak as you do.</EmptyPlace>
       )}
@@ -36,38 +45,18 @@ export function OwnVoices({ list: { again, known, more } }: { list: VoiceList })
   );
 }
 
-/** Pages that a search may turn by itself, and after which pause in the typing. */
-const mostTurned = 4;
-const pauseMs = 400;
-const enough = 4;
 /** Voices in sight before somebody asks for more. */
 const firstShown = 8;
 const thenShown = 20;
 
 /** Those that everybody has. */
-export function MakersVoices({ list: { known, more } }: { list: VoiceList }) {
+export function MakersVoices({ list }: { list: VoiceList }) {
+  const { known, more } = list;
   const [words, setWords] = useState('');
   const [shown, setShown] = useState(firstShown);
-  const turned = useRef({ words: '', pages: 0 });
-  const parts = words.toLowerCase().split(/\s+/).filter(Boolean);
   const all = known?.voices.filter(({ type }) => type !== 'private') ?? [];
-  const found = all.filter(({ gender = '', language = '', name }) => {
-    const facts = `${name} ${String(gender)} ${String(language)}`.toLowerCase().split(/[\s()]+/);
-    return parts.every((part) => facts.some((fact) => fact.startsWith(part)));
-  });
-  const next = ['public', 'library'].find((type) => known?.next[type]);
-  const isSparse = parts.length > 0 && found.length < enough && next !== undefined;
-  const turnPage = useEffectEvent(() => {
-    turned.current.pages += 1;
-    if (next) void more(next);
-  });
-  useEffect(() => {
-    if (turned.current.words !== words) turned.current = { words, pages: 0 };
-    if (!isSparse || turned.current.pages >= mostTurned) return;
-    const timer = setTimeout(() => turnPage(), pauseMs);
-    return () => clearTimeout(timer);
-    // Looked at anew with each page that has come.
-  }, [all.length, isSparse, words]);
+  const found = all.filter(voiceMatcher(words));
+  const next = useTurnedPages(list, words, found.length);
 
   if (all.length === 0) return null;
   return (
@@ -86,6 +75,11 @@ export function MakersVoices({ list: { known, more } }: { list: VoiceList }) {
       </div>
       <VoiceRows label="Voices of Zentrik" voices={found.slice(0, shown)} />
       {found.length === 0 && <p className="py-3 text-read text-ink-2">No voice of that name so far.</p>}
+      {known?.warning && (
+        <p role="alert" className="py-2 text-read text-ink-2">
+          {known.warning}
+        </p>
+      )}
       {(next || found.length > shown) && (
         <ShowMore
           onClick={() => {

@@ -20,11 +20,12 @@ const template = z.object({
   sha256: z.string().regex(/^[\da-f]{64}$/i),
   slug: z.string().regex(/^[\da-z][\w-]{0,63}$/i),
 });
-const example = z.object({ reference: z.string(), referenceName: fileName, template: z.unknown() });
+const example = z.object({ id: z.string(), reference: z.string(), referenceName: fileName, template: z.unknown() });
 
-interface ExampleParts {
+export interface ExampleParts {
   serviceAddress: () => Promise<string | undefined>;
-  importFile: (project: Folder, file: string, name: string) => Promise<ProjectPath>;
+  /** Nothing when the project did not take it. */
+  importFile: (project: Folder, file: string, name: string) => Promise<ProjectPath | undefined>;
   /** These came from somebody else. */
   recordReceived: (project: Folder, paths: ProjectPath[]) => Promise<void>;
   signal: AbortSignal;
@@ -35,7 +36,22 @@ const mostPackedBytes = 20e6;
 const mostUnpackedBytes = 20 * 1024 ** 2;
 const templateMs = 30_000;
 
-/** Brings the video that a film shall follow into its project, and what the agent can build on where there is such. */
+/** Brings a video into the project whose film shall follow it, and notes that it is somebody else's. */
+export async function followVideo(
+  project: Folder,
+  file: string,
+  name: string,
+  { importFile, signal }: Pick<ExampleParts, 'importFile' | 'signal'>,
+): Promise<ProjectPath> {
+  await recordReferences(project, [await hashOfFile(file, signal)]);
+  const path = await importFile(project, file, name);
+  if (path === undefined) throw new Refusal('The template reference was not imported.');
+  // Some kinds are converted on their way in.
+  await recordReferences(project, [await hashOfFile(await insideProject(project, path), signal)]);
+  return path;
+}
+
+/** The same for one of the maker's examples, with what the agent can build on where there is such. */
 export async function importExample(
   project: Folder,
   offered: unknown,
@@ -48,8 +64,7 @@ export async function importExample(
   return withFolder(async (scratch) => {
     const file = join(scratch, basename(found.referenceName));
     await download(address, file, { maxBytes: mostVideoBytes, redirect: 'error', signal });
-    await recordReferences(project, [await hashOfFile(file, signal)]);
-    const name = await importFile(project, file, found.referenceName);
+    const name = await followVideo(project, file, found.referenceName, { importFile, signal });
     const parts = found.template === undefined ? undefined : template.safeParse(found.template).data;
     if (!parts) return { name };
     try {
@@ -58,7 +73,7 @@ export async function importExample(
     } catch (failure) {
       signal.throwIfAborted();
       // The film can follow its video without.
-      console.warn(`reference template ${parts.slug} not installed:`, failure);
+      console.warn(`reference template for ${found.id} not installed: ${(failure as Error).message}`);
       return { name };
     }
   });
@@ -69,7 +84,9 @@ export async function importExample(
     await download(link, archive, {
       ...{ maxBytes: mostPackedBytes, redirect: 'error', sha256, signal, timeoutMs: templateMs },
     });
-    await promisify(gunzip)(await readFile(archive), { maxOutputLength: mostUnpackedBytes });
+    await promisify(gunzip)(await readFile(archive), { maxOutputLength: mostUnpackedBytes }).catch((cause: unknown) => {
+      throw new Error('template unpacks past 20 MB', { cause });
+    });
     const place: ProjectPath = `templates/${slug}`;
     if (existsSync(await insideProject(project, place))) throw new Error('the project has one of this name');
     await recordReceived(project, [place]);

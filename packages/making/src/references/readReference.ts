@@ -54,11 +54,17 @@ function samplesNote({ from, seconds }: Sampled): string {
   return ` This video is ${from.length} samples of ${sampleSeconds} s each, taken evenly across a ${Math.round(seconds)} s film and joined in order. The jumps at ${joins.join(', ')} are joins between samples, not cuts: never count one as a shot or a cut, and never start or end a slot at one because of it. Give every time as it is in this video.`;
 }
 
-/** In the film, for a time in its samples. */
-const timeInFilm = ({ from }: Sampled, at: Seconds): Seconds => {
-  const sample = Math.min(from.length - 1, Math.floor(at / sampleSeconds));
-  return from[sample]! + at - sample * sampleSeconds;
+/** In the film, for a time in its samples. What ends with a sample does not reach into the next. */
+const timeInFilm = ({ from }: Sampled, at: Seconds, isEnd = false): Seconds => {
+  const sample = isEnd ? Math.max(0, Math.ceil(at / sampleSeconds) - 1) : Math.floor(at / sampleSeconds);
+  const known = Math.min(from.length - 1, sample);
+  return from[known]! + at - known * sampleSeconds;
 };
+
+function nobodyPays(): 'missed' {
+  console.warn("[reference analysis] no answer: no Zentrik API key saved, and the plan doesn't pay");
+  return 'missed';
+}
 
 class TooLarge extends Error {}
 
@@ -70,12 +76,12 @@ export function createReferenceReader(parts: ReferenceReaderParts) {
 
   async function ask(source: ReferenceSource): Promise<Answer> {
     const paying = payer();
-    if (!paying) return 'missed';
+    if (!paying) return nobodyPays();
     const what = 'file' in source ? await hashFile(source.file, (await stat(source.file)).size) : source.url;
     const keyFor = (by: PaidBy) => `reading ${what} ${by.payer === 'plan' ? by.owner : by.keyHash}`;
     const before = await payerBefore(records, paying, keyFor);
     const chosen = before ? { by: before } : await paying.choose({ route, body: {}, headers: {} });
-    if ('need' in chosen) return 'missed';
+    if ('need' in chosen) return nobodyPays();
     const { by } = chosen;
     const copy = 'file' in source ? await readCopyOf(source.file, signal) : undefined;
     const sampled = copy?.sampled;
@@ -88,6 +94,7 @@ export function createReferenceReader(parts: ReferenceReaderParts) {
         response_schema: z.toJSONSchema(reading),
       }),
     });
+    if ('answer' in order) console.warn('[reference analysis] no answer:', order.answer);
     if ('answer' in order || 'saved' in order) return 'missed';
     const waits = Array.from({ length: Math.floor(longestMs / pollMs) }, () => pollMs);
     const job = await followJob(paying, { route, id: order.id, by: order.by }, { pausesMs: waits, signal });
@@ -140,6 +147,6 @@ const inFilm = (read: ReferenceReading, sampled: Sampled): ReferenceReading => (
   inputs: read.inputs.map(({ from_s: first, times, ...one }) => ({
     ...one,
     from_s: timeInFilm(sampled, first),
-    times: times.map(([from, to]) => [timeInFilm(sampled, from), timeInFilm(sampled, to)]),
+    times: times.map(([from, to]) => [timeInFilm(sampled, from), timeInFilm(sampled, to, true)]),
   })),
 });

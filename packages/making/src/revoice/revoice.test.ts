@@ -1,6 +1,7 @@
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { mixOf } from '@vantora/ffmpeg/mixOf.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { hear } from '../../../../dev/speech/hear.ts';
@@ -8,6 +9,7 @@ import { speak, type ToneWord } from '../../../../dev/speech/speak.ts';
 import { mixEnergies } from '@vantora/words/sound/energies.ts';
 import { openMaking } from '../making.testkit.ts';
 import { hearSpeakers, revoice } from './revoice.ts';
+import { speakAnew } from './speakAnew.ts';
 import { speakersOf } from './speakers.ts';
 
 let making: Awaited<ReturnType<typeof openMaking>>;
@@ -38,6 +40,22 @@ test('one of two speakers gets another voice, paid once for both; the other is h
   expect(await making.spent()).toEqual(['/v3/models/audio/sts']);
   // What a clip plays of it.
   expect(told(await say(undefined, { start: 2.5, end: 4.2 }))).toBe('5 6 7 8');
+});
+
+test('what was just said is spoken with another voice, and paid once', async () => {
+  await speak(join(making.project, 'said.wav'), '1-4');
+  const said = { voice_id: 'mine', bytes: await readFile(join(making.project, 'said.wav')) };
+  const [made] = [
+    await speakAnew(making.project, said, parts(), signal),
+    await speakAnew(making.project, said, parts(), signal),
+  ];
+  if ('answer' in made) throw new Error(made.answer);
+  expect(told(await hear(join(making.project, made.path)))).toBe('^1 ^2 ^3 ^4');
+  expect(await making.spent()).toEqual(['/v3/models/audio/sts']);
+  const noise = { voice_id: 'mine', bytes: Buffer.from('no sound') };
+  expect(await speakAnew(making.project, noise, parts(), signal)).toMatchObject({
+    answer: expect.stringContaining('Record again'),
+  });
 });
 
 /** A talk with pauses, and `ground` mixed under it, as an expression of `t`. */

@@ -35,11 +35,11 @@ interface RevoiceWish {
   played?: { start: Seconds; end: Seconds | null } | undefined;
 }
 
-interface RevoiceParts extends Omit<SpeechParts, 'payer'> {
+export interface RevoiceParts extends Omit<SpeechParts, 'payer'> {
   payer: Payer;
 }
 
-const voiceRoute: MakingRoute = {
+export const voiceRoute: MakingRoute = {
   route: paidRoutes.revoice.path,
   timeoutMs: 590_000,
   ending: '.wav',
@@ -49,11 +49,11 @@ const voiceRoute: MakingRoute = {
 const nobody = 'Nobody speaks in that part of the recording.';
 const musicUnder =
   'There is music under these words, or noise that changes, and it would go with the old voice. Choose a recording of the voice alone.';
-const notMade = 'Zentrik could not speak this with the other voice. Try again.';
+export const notMade = 'Zentrik could not speak this with the other voice. Try again.';
 
 const waitMs = 590_000;
 const pollMs = 2000;
-function* pauses(): Generator<number, undefined> {
+export function* pauses(): Generator<number, undefined> {
   for (const end = Date.now() + waitMs; Date.now() < end;) yield pollMs;
 }
 

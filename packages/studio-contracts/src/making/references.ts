@@ -36,3 +36,22 @@ export interface LinkProgress {
   /** 0 to 1, where it is known. */
   done?: number;
 }
+
+/** A video that the maker offers to follow, and one that was made after it. Posters and clips are addresses. */
+export interface ReferenceOffer {
+  id: string;
+  name: string;
+  /** Whose video it is. */
+  handle?: string;
+  /** One of many parts: the next one is made. */
+  isSeries: boolean;
+  /** Width by height. */
+  ratio: number;
+  seconds?: Seconds;
+  reference: string;
+  referencePoster?: string;
+  result?: string;
+  resultPoster?: string;
+  /** What the maker has had read in it. */
+  reading?: ReferenceReading;
+}

@@ -11,6 +11,17 @@ import { type ZipEntry, type ZipLimits, ZipRefusal, checkZipArchive } from './ch
 const usualLimits: ZipLimits = { maxEntries: 20_000, maxUnpackedBytes: 4 * 1024 ** 3 };
 const chunkBytes = 1024 * 1024;
 
+/** What an archive takes once it is unpacked; one that does not add up is refused. */
+export async function unpackedBytes(zip: string): Promise<number> {
+  const file = await open(zip, 'r');
+  try {
+    const entries = await checkZipArchive(file, (await file.stat()).size, usualLimits);
+    return entries.reduce((sum, { size }) => sum + size, 0);
+  } finally {
+    await file.close();
+  }
+}
+
 /**
  * Unpacks an archive into a folder of its own, and replaces no file. Answers how many it has written. After a failure the
  * folder may hold some of them.

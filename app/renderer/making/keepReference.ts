@@ -1,0 +1,13 @@
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+
+/** A file that a new film shall follow, at a path that the app can read. A page's own recordings have none yet. */
+export async function keepReference(file: File): Promise<{ path: string; name: string }> {
+  const path = await desktop.assets.pathOf(file);
+  if (path) return { path, name: file.name };
+  const form = new FormData();
+  form.append('file', file, file.name);
+  const answer = await fetch('/api/references', { method: 'POST', body: form });
+  const kept = (await answer.json()) as { path: string; name: string } | { error: string };
+  if ('error' in kept) throw new Refusal(kept.error);
+  return kept;
+}
