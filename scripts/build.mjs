@@ -21,6 +21,7 @@ const outside = [
   /^@napi-rs\/keyring$/,
   /^rolldown/,
   /^gsap/,
+  /^pdfjs-dist/,
   /^tsx/,
 ];
 

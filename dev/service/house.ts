@@ -4,6 +4,7 @@ import { HTTPException } from 'hono/http-exception';
 import { readdir } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { type Account, createAccounts } from './accounts.ts';
+import { createKitStore } from './brandKits/kitStore.ts';
 import { createCloud } from './cloud.ts';
 import { createLedger } from './ledger.ts';
 import { createOrders } from './orders.ts';
@@ -25,6 +26,7 @@ export interface House {
   cloud: ReturnType<typeof createCloud>;
   /** Films that are out for review. */
   reviews: ReturnType<typeof createReviewStore>;
+  brandKits: ReturnType<typeof createKitStore>;
   /** The account that asks; without one the request ends with 401. */
   account(context: Context): Account;
   purses: ReturnType<typeof createPurses>;
@@ -53,6 +55,7 @@ export async function openHouse({ port = 0, scale = 1 } = {}) {
     ledger,
     purses,
     reviews: createReviewStore(),
+    brandKits: createKitStore(),
     account(context) {
       const account = accounts.signedIn(context.req.header('authorization'));
       if (!account) throw new HTTPException(401, { res: Response.json({ error: 'unauthorized' }, { status: 401 }) });
@@ -84,7 +87,7 @@ export async function openHouse({ port = 0, scale = 1 } = {}) {
     return context.body(null, 204);
   });
   app.post('/dev/reset', (context) => {
-    for (const part of [accounts, ledger, orders, purses, house.reviews]) part.clear();
+    for (const part of [accounts, ledger, orders, purses, house.reviews, house.brandKits]) part.clear();
     return context.body(null, 204);
   });
 

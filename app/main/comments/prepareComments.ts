@@ -14,6 +14,7 @@ export async function prepareComments(
   if (ahead?.projectPath === sent.projectPath && ahead.ranAt === undefined && ahead.failure?.notTaken)
     return { failure: ahead.failure };
   const asked = { ...sent, kind: 'comment' as const, instruction: '' };
-  const { attachments, instruction, notTaken } = await prepare(asked);
-  return notTaken ? { failure: notTaken } : { note: instruction.trim(), attachments };
+  const { attachments, inner, instruction, notTaken } = await prepare(asked);
+  const note = [instruction.trim(), ...(inner?.notes ?? [])].filter(Boolean).join('\n\n');
+  return notTaken ? { failure: notTaken } : { note, attachments };
 }

@@ -126,7 +126,7 @@ export function buildRequestHandlers(
       await agents.confirmPaidSend(event, projectPath, run.engine);
       assertNotResent(table.all(), projectPath, read);
       table.assertCapacity(projectPath);
-      const id = table.enqueue({ ...request, pluginOffer, inner: { ...run.inner, approved, sentAt } });
+      const id = table.enqueue({ ...request, pluginOffer, inner: { ...request.inner, approved, sentAt } });
       if (read.behind) controls.heardWords(read.behind, asked.instruction);
       if (table.find(id)?.status === 'queued') track('desktop_run_queued');
       if (before !== run.engine)

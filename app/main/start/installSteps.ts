@@ -113,5 +113,14 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     name: 'reviewRequests',
     load: async () => (await import('../sharing/installReviewRequests.ts')).installReviewRequests,
   },
+  {
+    name: 'brandKits',
+    firstUse: { calls: ['brandKits:'], paths: /^\/api\/brand-media\// },
+    load: async () => (await import('../brands/installBrandKits.ts')).installBrandKits,
+  },
+  {
+    name: 'brandRequests',
+    load: async () => (await import('../brands/installBrandRequests.ts')).installBrandRequests,
+  },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
 ];

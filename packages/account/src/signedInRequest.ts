@@ -32,6 +32,8 @@ interface CallOptions {
   signal?: AbortSignal;
   /** Stands for a path in the log that holds a secret. */
   label?: string;
+  /** The answer may be a redirect, which the caller follows itself: without the proof of who asks. */
+  mayLead?: boolean;
 }
 
 /** The connection's own limit on silence. Who allows a call more time expects the service to work that long. */
@@ -54,14 +56,14 @@ export function signedInRequest({
     method: string,
     path: string,
     body: unknown,
-    { headers, label = path, signal }: CallOptions,
+    { headers, label = path, mayLead = false, signal }: CallOptions,
   ) {
     const left = typeof timeoutMs === 'function' ? Math.floor(timeoutMs()) : timeoutMs;
     if (left <= 0) throw new Offline(new DOMException('The deadline passed.', 'TimeoutError'));
     const options: RequestOptions = {
       method,
       headers: headersFor(account.token, { ...always, ...headers }, body !== undefined),
-      redirect: 'error',
+      redirect: mayLead ? 'manual' : 'error',
       timeoutMs: left,
       patient: left > silenceMs,
     };

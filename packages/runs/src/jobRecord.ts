@@ -48,6 +48,8 @@ export interface InnerRequest {
   steerPlayheads?: (Seconds | undefined)[];
   /** When the page sent it. */
   sentAt?: Epoch;
+  /** Paragraphs that the app's concerns have for the agent, such as its brand kit. */
+  notes?: readonly string[];
 }
 
 /** The agent at work, and what its process and its launcher have told. */

@@ -27,5 +27,7 @@ export function readRequestDetails(details: unknown): RequestDetails {
     const [sent, taken] = [given[name], read[name as keyof RequestDetails]];
     if (sent !== undefined && (taken === undefined || lengthOf(taken) !== lengthOf(sent))) throw new Refusal(sentence);
   }
+  // What the app adds to each request is made anew, also for one that is sent again.
+  if (read.attachments) read.attachments = read.attachments.filter(({ kind }) => kind !== 'kit-context');
   return Object.fromEntries(Object.entries(read).filter(([, value]) => value !== undefined));
 }

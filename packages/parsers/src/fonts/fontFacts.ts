@@ -1,5 +1,6 @@
 import { isItalic, readNameTable, readTableDirectory, textAt, weightClassOf } from './sfnt.ts';
 import { symbolsOf } from './symbols.ts';
+import { readWoffTables } from './woff.ts';
 import { readWoff2Tables, type Decompress } from './woff2.ts';
 
 export interface FontFacts {
@@ -16,7 +17,7 @@ const WEIGHT_NAMES = ['Thin', 'ExtraLight', 'Light', 'Regular', 'Medium', 'SemiB
 /** Null for a file that is no font, or does not tell its name. */
 export async function readFontFacts(file: Uint8Array, decompress: Decompress): Promise<FontFacts | null> {
   try {
-    const tables = textAt(file, 0, 4) === 'wOF2' ? readWoff2Tables(file, decompress) : await readSfntTables(file);
+    const tables = await tablesOf(file, decompress);
     const names = readNameTable((await tables.get('name')?.()) ?? new Uint8Array());
     // The names that Windows shows are there in every font; those of old Macs may be cut short.
     const nameOf = (id: number) =>
@@ -45,7 +46,10 @@ export async function readFontFacts(file: Uint8Array, decompress: Decompress): P
   }
 }
 
-async function readSfntTables(file: Uint8Array) {
+async function tablesOf(file: Uint8Array, decompress: Decompress) {
+  const signature = textAt(file, 0, 4);
+  if (signature === 'wOF2') return readWoff2Tables(file, decompress);
+  if (signature === 'wOFF') return readWoffTables(file);
   const records = await readTableDirectory((offset, length) => file.subarray(offset, offset + length), 0);
   return new Map(records.map(({ tag, offset, length }) => [tag, async () => file.subarray(offset, offset + length)]));
 }

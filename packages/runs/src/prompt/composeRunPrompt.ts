@@ -55,7 +55,7 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
     threadIds: kind === 'comment' ? [] : job.threadIds,
     guides: guides?.picked,
     earlier,
-    more: [reviewNote(job), ...(more ?? []), skillTexts],
+    more: [reviewNote(job), ...(job.own.request.notes ?? []), ...(more ?? []), skillTexts],
     project: conversation.resume ? '' : project.summary,
   });
   if (!replaces.length) return prompt;

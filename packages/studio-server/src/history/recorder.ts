@@ -175,10 +175,15 @@ export function createRecorder({ project, home, log, logFile, contents, onStep }
     /** Puts the file's content now in place of the last known one, wherever that stands. True when it differs. */
     async amend(path: ProjectPath): Promise<boolean> {
       const was = seen.get(path);
-      const facts = was && (await factsOf(path));
+      const facts = await factsOf(path);
       const now = facts && (await take(path, facts));
-      if (!now || now.hash === was.hash) return false;
+      if (!now || now.hash === was?.hash) return false;
+      if (!was && wasEverKnown(path)) return false; // it comes back, which is a change
       seen.set(path, now);
+      if (!was) {
+        log.baseline.set(path, now.hash);
+        return true;
+      }
       const newer = (hash: string | null) => (hash === was.hash ? now.hash : hash);
       if (log.baseline.get(path) === was.hash) log.baseline.set(path, now.hash);
       for (const { files } of log.steps)

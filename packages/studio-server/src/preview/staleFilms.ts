@@ -1,10 +1,12 @@
+import { KIT_FILES } from '@vantora/studio-contracts/brandKits/kitFilesFolder.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readPage } from '../reading/readPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
 import { isRecorded } from '../files/projectFiles.ts';
 
-const isNote = (path: ProjectPath) => /\.(?:md|txt|log)$/i.test(path);
+/** Seen in a film only where a page names it. */
+const isNote = (path: ProjectPath) => /\.(?:md|txt|log)$/i.test(path) || path.startsWith(KIT_FILES);
 const isCode = (path: ProjectPath) => /\.(?:m?js|css)$/i.test(path);
 
 interface Page {

@@ -9,6 +9,8 @@ export interface RequestOptions extends Omit<RequestInit, 'dispatcher' | 'signal
   timeoutMs?: number;
   /** The server works for long before it says anything: only `timeoutMs` ends the request. */
   patient?: boolean;
+  /** A stranger has written the address: nothing on this computer or its network is asked, also not by a redirect. */
+  publicOnly?: boolean;
 }
 
 /** `offline`: no connection came about, or it broke. `timeout`: it took too long. `too-large`: more than was allowed. */
@@ -30,7 +32,7 @@ class RequestFailure extends Error {
  */
 export async function request(
   address: string | URL,
-  { patient = false, signal, timeoutMs, ...init }: RequestOptions = {},
+  { patient = false, publicOnly = false, signal, timeoutMs, ...init }: RequestOptions = {},
 ): Promise<Response> {
   const limit = timeoutMs === undefined ? undefined : timeLimit(timeoutMs);
   const signals = [signal, limit].filter((one) => one !== undefined);
@@ -38,7 +40,8 @@ export async function request(
   if (operation) operation.requests++;
   const { send } = await import('./send.ts');
   try {
-    return await send(address, { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined }, { patient });
+    const ended = signals.length ? AbortSignal.any(signals) : undefined;
+    return await send(address, { ...init, signal: ended }, { patient, publicOnly });
   } catch (failure) {
     throw inWords(failure, new URL(address).host, signal);
   }

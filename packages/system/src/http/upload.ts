@@ -1,4 +1,5 @@
 import { createReadStream } from 'node:fs';
+import { Readable } from 'node:stream';
 
 const sliceBytes = 256 * 1024;
 const stallMs = 60_000;
@@ -61,4 +62,4 @@ function* slicesOf(bytes: Uint8Array): Generator<Uint8Array> {
 }
 
 const readSlices = ({ file, size }: FileToSend): AsyncIterable<Uint8Array> =>
-  createReadStream(file, { highWaterMark: sliceBytes, end: size - 1 });
+  size === 0 ? Readable.from([]) : createReadStream(file, { highWaterMark: sliceBytes, end: size - 1 });
