@@ -34,6 +34,20 @@ export function install({ app, account }: House): void {
     );
     return context.json({ data });
   });
+  // The open library: an owl, from two others.
+  app.get('/v1/audio/', async (context) => {
+    if (!/owl/i.test(context.req.query('q') ?? '')) return context.json({ results: [] });
+    await make('owl', 2);
+    const owl = (source: string, title: string, more: object) => ({
+      ...{ id: source, source, title, duration: 2000, filetype: 'mp3', license: 'cc0', ...more },
+      url: new URL(`/open-sounds/${source}`, context.req.url).href,
+    });
+    const by = { license: 'by', license_version: '4.0', creator: 'Nils Vik' };
+    return context.json({ results: [owl('freesound', 'Owl', {}), owl('jamendo', 'Owl at night', by)] });
+  });
+  app.get('/open-sounds/:source', async (context) =>
+    context.body(sounds.get(await make('owl', 2))!, 200, { 'content-type': 'audio/mpeg' }),
+  );
   app.get('/sounds/:name', (context) => {
     const sound = sounds.get(context.req.param('name').replace('.mp3', ''));
     return sound ? context.body(sound, 200, { 'content-type': 'audio/mpeg' }) : context.notFound();

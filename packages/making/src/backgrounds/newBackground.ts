@@ -10,12 +10,14 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import type { Folder, Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import { readVideoPicture } from '@vantora/studio-server/media/videoPicture.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createHash } from 'node:crypto';
 import { copyFile, rename, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { creationKinds } from '../creationKinds.ts';
 import { bringOrder, type MakingRoute } from '../orders.ts';
 import { clipMoves } from './clipMoves.ts';
+import { matchLook } from './lookMatch.ts';
 import type { RemovalParts } from './removeByService.ts';
 import { type Look, lookOf, lookQuestion, platePrompt, takeQuestion } from './plate.ts';
 import { makeTakes, planTakes, takesOf, type TakeWish } from './takes.ts';
@@ -159,7 +161,20 @@ export async function makeBackground(project: Folder, work: BackgroundWork, part
       refuse: original && (async (background) => refuse(agent, { original, background, words }, signal)),
     },
   );
-  return { ...made, forget };
+  return { ...made, file: await asFilmed(made.file), forget };
+
+  /** It is paid for: one that could not be brought nearer to the clip is used as it came. */
+  async function asFilmed(background: string): Promise<string> {
+    const output = join(folder, 'matched.mp4');
+    try {
+      await matchLook(background, { source: file, span, output, signal });
+      return output;
+    } catch (failure) {
+      signal.throwIfAborted();
+      noteError(failure, 'backgroundLook');
+      return background;
+    }
+  }
 }
 
 const frameOf = async (file: string, at: Seconds, signal: AbortSignal) =>

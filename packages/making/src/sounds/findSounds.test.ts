@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { openHouse } from '../../../../dev/service/house.ts';
 import { findSounds } from './findSounds.ts';
+import { createShutLibraries, rankOpenSounds } from './openSounds.ts';
 
 let house: Awaited<ReturnType<typeof openHouse>>;
 beforeAll(async () => void (house = await openHouse()));
@@ -25,6 +26,7 @@ async function bench() {
   const parts = {
     access: async () => access,
     serviceAddress: async () => address,
+    open: { address, shut: createShutLibraries() },
     async importSound(file: string, name: string) {
       const path = `assets/sfx/${name}`;
       await mkdir(dirname(join(project, path)), { recursive: true });
@@ -64,4 +66,25 @@ test.each([
   const { find } = await bench();
   if (trouble.how) await order({ path: '/v3/audio/sounds', ...trouble });
   expect(await find(query)).toEqual({ found: [], answer: expect.stringContaining(says) });
+});
+
+test('what the maker has no sound for comes from the open libraries, and one that is turned away from the next of them', async () => {
+  const { find } = await bench();
+  await order({ path: '/open-sounds/freesound', how: 'refuse', status: 429, times: 1 });
+  const { found } = await find('nothing but an owl');
+  expect(found).toMatchObject([{ path: 'assets/sfx/Owl at night.mp3', credit: expect.stringContaining('Nils Vik') }]);
+});
+
+test('of open sounds the short and free ones come first, and none that would be read out or is no sound of the web', () => {
+  const sound = { id: 'a', url: 'https://x.test/a.mp3', filetype: 'mp3', duration: 3000, license: 'cc0', source: 'x' };
+  const offered = rankOpenSounds([
+    { ...sound, id: 'named and long', duration: 10_000, license: 'by' },
+    { ...sound, id: 'free' },
+    { ...sound, id: 'at the limit', duration: 15_000 },
+    { ...sound, id: 'too long', duration: 15_001 },
+    { ...sound, id: 'a word', category: 'pronunciation' },
+    { ...sound, id: 'not free', license: 'by-nc' },
+    { ...sound, id: 'of this computer', url: 'https://127.0.0.1/a.mp3' },
+  ]);
+  expect(offered.map(({ name }) => name)).toEqual(['free', 'named and long', 'at the limit']);
 });

@@ -5,9 +5,10 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { removeInside } from '@vantora/system/files/insideProject.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { markNotSpeech } from '@vantora/words/speechMedia.ts';
-import { DownloadFailure } from '../resumableDownload.ts';
 import { type DownloadParts, withDownload } from '../withDownload.ts';
+import { failedSoundFields, searchOpenSounds, type ShutLibraries, shutsHost } from './openSounds.ts';
 import { searchSounds, type SoundCandidate, type SoundQuery } from './searchSounds.ts';
 import { writeCredit } from './soundCredits.ts';
 
@@ -15,6 +16,8 @@ export interface SoundParts extends Omit<DownloadParts, 'signal'> {
   access: Parameters<typeof searchSounds>[1]['access'];
   /** Into the sounds' folder; `existing`: the project had it already. */
   importSound: (file: string, name: string) => Promise<ImportedSound>;
+  /** Where sounds are that anybody may use, for what the maker's library lacks. */
+  open: { address: string; shut: ShutLibraries };
 }
 
 interface ImportedSound {
@@ -33,15 +36,34 @@ interface SavedSound {
 
 /** Finds sounds by words and brings them into the project, with the names that their licences ask for. */
 export async function findSounds(project: Folder, asked: SoundQuery, parts: SoundParts, signal: AbortSignal) {
+  const { limit, query, type } = asked;
+  const { address, shut } = parts.open;
   const answer = await searchSounds(asked, { access: parts.access, signal });
-  if ('answer' in answer) return { found: [], answer: answer.answer };
-  const sounds = answer.data.slice(0, asked.limit);
-  if (!sounds.length) return { found: [], answer: `No sound matches “${asked.query}”. Say it in other words.` };
-  const saves = await Promise.allSettled(sounds.map(async (sound) => saveSound(project, sound, parts, signal)));
+  const own = 'data' in answer ? answer.data.slice(0, limit) : [];
+  const isShort = own.length < limit && type === 'sound_effects';
+  const open = isShort ? await searchOpenSounds(query, { address, signal, without: shut.live() }) : [];
+  const sounds = [...own, ...open.splice(0, limit - own.length)];
+  if (!sounds.length)
+    return {
+      found: [],
+      answer: 'answer' in answer ? answer.answer : `No sound matches “${query}”. Say it in other words.`,
+    };
+
+  const spareFor = shut.begin(open);
+  async function save(sound: SoundCandidate): Promise<SavedSound> {
+    try {
+      return await saveSound(project, sound, parts, signal);
+    } catch (failure) {
+      signal.throwIfAborted();
+      track('desktop_sound_download_failed', failedSoundFields(failure, sound));
+      const spare = spareFor(failure, sound);
+      if (!spare) throw failure;
+      return save(spare);
+    }
+  }
+  const saves = await Promise.allSettled(sounds.map(save));
   signal.throwIfAborted();
-  const { found, notSaved } = summarizeSoundSaves(saves, sounds, {
-    isShutOut: (failure) => failure instanceof DownloadFailure && /^(?:network|http_5\d\d)$/.test(failure.code),
-  });
+  const { found, notSaved } = summarizeSoundSaves(saves, sounds, { isShutOut: shutsHost });
   return { found, ...(notSaved.length && { notSaved }) };
 }
 

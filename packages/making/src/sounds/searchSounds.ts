@@ -15,6 +15,8 @@ export interface SoundCandidate extends FoundSound {
   license?: string | undefined;
   credit?: string | undefined;
   source?: string | undefined;
+  /** The open library that holds it; the maker's own sounds have none. */
+  provider?: string | undefined;
 }
 
 export interface SoundQuery {
