@@ -124,6 +124,7 @@ const floors = {
     'words',
     'slides',
     'viewer',
+    'kits',
     'boards',
     'home',
     'settings',

@@ -1,7 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { ReactNode } from 'react';
-import { followAccount } from './account/accountStore.ts';
+import { accountNow, followAccount } from './account/accountStore.ts';
 import { followSignIns } from './account/signInFor.ts';
 import { frameDraftsByPath } from './boards/frameDraft.ts';
 import { chatByPath } from './chat/chatByPath.ts';
@@ -34,6 +34,9 @@ import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
 import { pickProject, showAllProjects } from './home/grid/gridView.ts';
+import { followKits, useKits } from './kits/kitStore.ts';
+import { kitsHost, useKeepsKits } from './kits/kitsHost.ts';
+import { kitChoicesByPath } from './kits/projectKits.ts';
 import { followExports } from './home/projects/exportsUnderWay.ts';
 import { batchByPath } from './home/picks/batchExport.ts';
 import { picksByPath } from './home/picks/picks.ts';
@@ -59,6 +62,10 @@ bindChatHost({
   DictationControl,
   MediaActions: later(async () => (await import('./pictures/PictureActions.tsx')).PictureActions),
   VoiceMaker: later(async () => (await import('./settings/voices/VoiceMaker.tsx')).VoiceMaker),
+  /** Only where somebody keeps them. */
+  get brandKits() {
+    return (accountNow() ? kitsHost : undefined)!;
+  },
   pickProject,
   catalog: {
     list: async () =>
@@ -75,7 +82,16 @@ bindChatHost({
 export const appParts: AppParts = {
   project: projectScreenLoader(async () => (await import('./projectScreen/ProjectScreen.tsx')).ProjectScreen),
   home: Home,
-  homePages: {},
+  homePages: {
+    kits: {
+      screen: later(async () => (await import('./home/KitsScreen.tsx')).KitsScreen),
+      label: 'Brand kits',
+      icon: <Icon name="palette" />,
+      place: 'top',
+      useIsThere: useKeepsKits,
+      note: () => useKits(({ list }) => list?.length || null),
+    },
+  },
   topBar: { products: ProductTabs, connect: ConnectButton, community: HomeCommunity },
   homeFeed,
   settings: later(async () => (await import('./settings/SettingsScreen.tsx')).SettingsScreen),
@@ -85,6 +101,7 @@ export const appParts: AppParts = {
     opening: OpeningSplash,
     signIn: later(async () => (await import('./account/SignInDialog.tsx')).SignInDialog),
     keyAsk: later(async () => (await import('./account/paying/KeyAskHost.tsx')).KeyAskHost),
+    kitMenu: later(async () => (await import('./kits/picker/KitMenu.tsx')).KitMenu),
     leave: later(async () => (await import('./account/LeaveDialog.tsx')).LeaveDialog),
     avatar: later(async () => (await import('./settings/avatars/AvatarDialog.tsx')).AvatarDialog),
     voice: later(async () => (await import('./settings/voices/VoiceDialog.tsx')).VoiceDialog),
@@ -116,6 +133,7 @@ export const appParts: AppParts = {
     followSync,
     followCloud,
     followOpenings,
+    followKits,
     followLibrary,
     followGuideAsks,
     startFlags,
@@ -136,6 +154,7 @@ export const appParts: AppParts = {
     commentDraftByPath,
     dismissedHintsByPath,
     frameDraftsByPath,
+    kitChoicesByPath,
     listViewByPath,
     listedFocusByPath,
     picksByPath,

@@ -47,7 +47,7 @@ test('a composer that is lent out stays the same, and takes up what was typed in
 
 test('a picture is refined once, and a kit opens', async () => {
   const show = vi.fn();
-  bindChatHost({ refinePicture: async () => 'Edges cleaned', brandKits: { show } as never });
+  bindChatHost({ refinePicture: async () => 'Edges cleaned', brandKits: { show, Thumb: () => null } as never });
   inChat(
     <RunMediaCards
       log={[

@@ -57,6 +57,7 @@ function BrandKitCard({ kit: { colors, kitId, name } }: { kit: Entry<'brandKit'>
   const kits = neighbour('brandKits');
   return (
     <div data-run-brand-kit={kitId} className="flex min-h-row items-center gap-2">
+      {kits && <kits.Thumb kitId={kitId} name={name} className="size-6 text-micro" />}
       <b className="truncate font-strong">{name}</b>
       <span className="flex flex-1 gap-1">
         {colors.map((colour, place) => (

@@ -139,6 +139,8 @@ export interface ChatHost {
     choose: (project: Folder | null) => Promise<ChosenKit | null>;
     apply: (project: Folder, kit: string | null) => Promise<void>;
     show: (brand: BrandReference) => void;
+    /** The mark of a kit that is known by its id. */
+    Thumb: ComponentType<{ kitId: string; name: string; className: string }>;
   };
 
   // Special ways to make films

@@ -13,13 +13,13 @@ export const useStartingProject = create<{ busy: boolean }>(() => ({ busy: false
  */
 export async function startProject(
   onError: (sentence: string) => void,
-  { film, name = 'Untitled', onMade }: { film?: string; name?: string; onMade?: (path: Folder) => void } = {},
+  { film, name = 'Untitled', onMade }: { film?: string; name?: string; onMade?: (path: Folder) => unknown } = {},
 ): Promise<void> {
   if (useStartingProject.getState().busy) return;
   useStartingProject.setState({ busy: true });
   try {
     const { path } = await desktop.projects.create(name, film === undefined ? {} : { film });
-    onMade?.(path);
+    await onMade?.(path);
     setProject(await desktop.projects.open(path));
     await refreshProjects();
   } catch (failure) {

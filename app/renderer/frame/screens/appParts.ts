@@ -60,6 +60,8 @@ interface HomePage<Target> {
   label: string;
   icon: ReactNode;
   place: 'top' | 'foot';
+  /** Without it, always. */
+  useIsThere?: () => boolean;
   /** A count or a mark at the row's end. */
   note?: ComponentType;
 }

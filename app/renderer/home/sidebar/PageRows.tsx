@@ -1,24 +1,34 @@
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useView } from '../../frame/navigation/viewStore.ts';
-import type { HomePageKind } from '../../frame/screens/appParts.ts';
+import type { AppParts, HomePageKind } from '../../frame/screens/appParts.ts';
 import { useAppParts } from '../../frame/screens/AppPartsContext.ts';
 import { SidebarRow } from '../../frame/SidebarRow.tsx';
+
+type Page = NonNullable<AppParts['homePages'][HomePageKind]>;
 
 /** The pages beside Home that this app has. */
 export function PageRows({ place, folded }: { place: 'top' | 'foot'; folded: boolean }) {
   const { homePages } = useAppParts();
-  const shown = useView(({ home }) => home.kind);
   return Object.entries(homePages)
     .filter(([, page]) => page.place === place)
-    .map(([kind, { label, icon, note: Note }]) => (
+    .map(([kind, page]) => <PageRow key={kind} kind={kind as HomePageKind} page={page} folded={folded} />);
+}
+
+const always = () => true;
+
+function PageRow({ folded, kind, page }: { kind: HomePageKind; page: Page; folded: boolean }) {
+  const { icon, label, note: Note, useIsThere = always } = page;
+  const isShown = useView(({ home }) => home.kind === kind);
+  return (
+    useIsThere() && (
       <SidebarRow
-        key={kind}
         icon={icon}
         label={label}
         note={Note && <Note />}
-        current={shown === kind}
+        current={isShown}
         folded={folded}
-        onPress={() => void navigateTo({ kind: kind as HomePageKind })}
+        onPress={() => void navigateTo({ kind })}
       />
-    ));
+    )
+  );
 }

@@ -25,6 +25,8 @@ interface StartBarActions extends HomePrompt {
   pickIntoPrompt: () => void;
   /** Ways of working that the agent knows by name. */
   showSkills: () => void;
+  /** The first words of a request; what the person has written already stands before them. */
+  beginWith: (words: string) => void;
 }
 
 /** Puts things into the prompt on Home, from wherever they are picked. */
@@ -46,6 +48,14 @@ export const startBarActions: StartBarActions = {
     useStart.setState({ way: 'riff', words: draft, error: null });
     if (photo) void prompt?.pickForSlot(photo, () => prompt?.focus());
     else requestAnimationFrame(() => prompt?.focus());
+  },
+  beginWith(words) {
+    useStart.setState(({ words: own }) => ({
+      way: 'riff',
+      error: null,
+      words: own.trim() ? `${own.trimEnd()}\n${words}` : words,
+    }));
+    requestAnimationFrame(() => prompt?.focus());
   },
   showSkills() {
     useStart.setState({ way: 'riff' });

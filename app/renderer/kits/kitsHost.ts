@@ -1,0 +1,68 @@
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { create } from 'zustand';
+import { accountNow, useAccount } from '../account/accountStore.ts';
+import { signInFor } from '../account/signInFor.ts';
+import type { ChatHost, ChosenKit } from '../frame/hosts/hosts.ts';
+import { navigateTo } from '../frame/navigation/navigateTo.ts';
+import { mainColor, otherColors } from './kitRecord.ts';
+import { readRecord, recordNow, subscribeRecords } from './kitRecords.ts';
+import { listedKit, nameOfKit, readKits, useKits } from './kitStore.ts';
+import { later } from '../frame/screens/later.tsx';
+import { kitOfProject, readChoice, subscribeChoices } from './projectKits.ts';
+
+interface KitAsk {
+  project: Folder | null;
+  /** What was pressed, beside which the menu opens. */
+  by: Element | null;
+  answer: (kit: ChosenKit | null) => void;
+}
+
+/** The menu of kits, opened by whatever part of the page asks for one. */
+export const useKitAsk = create<{ ask: KitAsk | null }>(() => ({ ask: null }));
+
+const asked = new Set<string>();
+const known = new Map<string, ChosenKit>();
+
+/** The same record until it changes. */
+function faceOf(id: string): ChosenKit | null {
+  const record = recordNow(id);
+  if (!record && !listedKit(id)) return null;
+  if (!record && !asked.has(id)) {
+    asked.add(id);
+    readRecord(id).catch(() => undefined);
+  }
+  const colours = record ? [mainColor(record) ?? [], ...otherColors(record)].flat() : [];
+  const face = { id, name: nameOfKit(id), colours };
+  const before = known.get(id);
+  if (before && before.name === face.name && String(before.colours) === String(colours)) return before;
+  known.set(id, face);
+  return face;
+}
+
+export const kitsHost: ChatHost['brandKits'] = {
+  read: readKits,
+  subscribe(listener) {
+    const stops = [useKits, { subscribe: subscribeChoices }, { subscribe: subscribeRecords }].map((store) =>
+      store.subscribe(listener),
+    );
+    return () => stops.forEach((stop) => stop());
+  },
+  chosen(project) {
+    if (accountNow()?.state !== 'signed-in') return null;
+    void readChoice(project);
+    const id = kitOfProject(project);
+    return id === null ? null : faceOf(id);
+  },
+  async choose(project) {
+    const by = document.activeElement;
+    if (!(await signInFor('use your brand kits'))) return null;
+    useKitAsk.getState().ask?.answer(null);
+    return new Promise((answer) => useKitAsk.setState({ ask: { project, by, answer } }));
+  },
+  apply: (project, kit) => desktop.brandKits.pick(project, kit),
+  show: ({ id }) => void navigateTo({ kind: 'kits', kitId: id }),
+  Thumb: later(async () => (await import('./marks/KitThumb.tsx')).KitThumb),
+};
+
+/** Whether there is somebody who keeps brand kits. */
+export const useKeepsKits = (): boolean => useAccount(({ account }) => account !== null);
