@@ -30,6 +30,7 @@ const concerns = [
   'sharing',
   'catalogue',
   'runs',
+  'styles',
   'comments',
   'tools',
 ];
@@ -97,6 +98,7 @@ const floors = {
     'runs',
     'comments',
     'catalogue',
+    'styles',
     'tools',
     'guide',
     'surfaces',
@@ -115,6 +117,7 @@ const floors = {
     'comments',
     'pictures',
     'chat',
+    'styles',
     'exports',
     'sync',
     'sharing',

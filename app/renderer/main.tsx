@@ -7,7 +7,7 @@ import { resend } from './composer/send/resend.ts';
 import { bindAppHost } from './frame/hosts/hosts.ts';
 import { openAddressedProject } from './frame/project/linkedProject.ts';
 import { appParts } from './parts.tsx';
-import './styles/page.css';
+import './page.css';
 
 const root = createRoot(document.getElementById('root')!);
 if (hasBridge()) {

@@ -105,6 +105,7 @@ export const appParts: AppParts = {
     leave: later(async () => (await import('./account/LeaveDialog.tsx')).LeaveDialog),
     avatar: later(async () => (await import('./settings/avatars/AvatarDialog.tsx')).AvatarDialog),
     voice: later(async () => (await import('./settings/voices/VoiceDialog.tsx')).VoiceDialog),
+    saveStyle: later(async () => (await import('./styles/SaveStyleDialog.tsx')).SaveStyleDialog),
     shareOpen: later(async () => (await import('./sharing/opening/ShareOpenDialog.tsx')).ShareOpenDialog),
     openProgress: later(async () => (await import('./sharing/opening/OpenProgressLine.tsx')).OpenProgressLine),
   },

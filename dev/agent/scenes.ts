@@ -3,6 +3,7 @@ import { copyFile, mkdir, readFile, readdir, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { putWordsBack, restyle } from './restyle.ts';
 import { callTool, listTools } from './tools.ts';
 import type { Question, Voice } from './voices/voice.ts';
 
@@ -52,6 +53,9 @@ export async function play(words: string, stage: Stage): Promise<string> {
   const command = /\brun `([^`]+)`/.exec(words)?.[1];
   if (command) return runCommand(command, stage);
   if (/\bbreak\b/i.test(words)) return editPage(stage, (page) => page.replace('</body>', `${mistake}</body>`));
+  const style = /\b(carelessly )?restyle "([^"]+)"/i.exec(words);
+  if (style) return restyle(style[2]!, style[1] !== undefined, stage.project);
+  if (words.includes('The person agreed to a new look')) return putWordsBack(stage.project);
   if (/errors your change brought in|problems? the check found/.test(words))
     return editPage(stage, (page) => page.replace(mistake, ''));
   if (/\blist tools\b/i.test(words)) return `Tools: ${(await listTools()).join(', ')}`;

@@ -20,7 +20,7 @@ import { installLaunch } from './installLaunch.ts';
  * agents, runs, tools, requests                 who works on them
  * render, posters, captures                     what comes out
  * sync, share, review, publish                  where it goes
- * brandKits, catalog, inspirations, recipes     what new films begin with
+ * brandKits, styles, catalog, inspirations, recipes   what new films begin with
  * podcast, streams, avatars, voices             special ways to make them
  * lessons, guide, onboarding, whatsNew          help
  * notices, tray, launch                         surfaces that show all of this
@@ -97,6 +97,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     firstUse: { calls: ['catalog:'], paths: /^\/api\/(?:projects\/[^/]+\/)?registry\// },
     load: async () => (await import('../catalogue/shippedCatalog.ts')).installShippedCatalog,
   },
+  { name: 'styles', load: async () => (await import('../styles/installStyles.ts')).installStyles },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
   { name: 'sync', load: async () => (await import('../sync/installSync.ts')).installSync },

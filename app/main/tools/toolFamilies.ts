@@ -16,6 +16,7 @@ import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildRevoiceTools } from '@vantora/tools/families/revoiceTools.ts';
 import { buildScreenStudioTools } from '@vantora/tools/families/screenStudioTools.ts';
 import { buildScriptTools } from '@vantora/tools/families/scriptTools.ts';
+import { buildStyleTools } from '@vantora/tools/families/styleTools.ts';
 import { buildVoiceoverTools } from '@vantora/tools/families/voiceoverTools.ts';
 import { buildVoiceTools } from '@vantora/tools/families/voiceTools.ts';
 import type { ToolParts } from './toolParts.ts';
@@ -32,6 +33,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
   buildMessageTools(parts.runs.table),
   buildKitTools(parts.runs.table, parts.kitAssistant),
+  buildStyleTools({ library: parts.styles, table: parts.runs.table, apply: parts.checks.restyles }),
   buildRecordingTools(parts.recordings),
   buildRepoTools(parts.runs),
   buildScreenStudioTools(parts),

@@ -28,6 +28,7 @@ import { picturesOf } from '../pictures/pictureService.ts';
 import { vantoraCli } from '../vantoraCli.ts';
 import type { Host } from '../host.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { stylesOf } from '../styles/styleService.ts';
 import { transcriptsOf } from '../words/transcriptService.ts';
 import { createLateCreations } from '@vantora/tools/making/lateCreations.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
@@ -115,6 +116,7 @@ export function createToolParts(host: Host) {
     selectionOf: (project: Folder) => studio.selections.get(projectIdOf(project))?.selection,
     checks,
     commands,
+    styles: stylesOf(host).library,
     kitAssistant: () => host.joints.ask('kitAssistant'),
     /** For tools whose work outlasts the run that began it. */
     notices,

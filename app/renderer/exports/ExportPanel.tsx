@@ -1,5 +1,7 @@
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Tab } from '@vantora/kit/controls/Tab.tsx';
+import { TabList } from '@vantora/kit/controls/TabList.tsx';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
@@ -7,6 +9,7 @@ import { useEffect, useState } from 'react';
 import { signInFor } from '../account/signInFor.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useOpenedByKey } from '../studio/layout/sideColumn.ts';
+import { useOffersStyles } from '../styles/useOffersStyles.ts';
 import { ExportFoot } from './ExportFoot.tsx';
 import { ExportLine } from './ExportLine.tsx';
 import { ExportOptions } from './ExportOptions.tsx';
@@ -15,6 +18,7 @@ import { followFilm } from './followFilm.ts';
 import { NoVideoYet } from './NoVideoYet.tsx';
 import { readFinished, useProjectExports } from './projectExports.ts';
 import { RenderOn } from './RenderOn.tsx';
+import { StyleTab } from './StyleTab.tsx';
 import { startExport } from './startExport.ts';
 import { timeWords } from './timeWords.ts';
 import { useAgentWorks } from './useAgentWorks.ts';
@@ -39,6 +43,8 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const [refusal, setRefusal] = useState<string | null>(null);
   const [starting, setStarting] = useState(false);
   const openedByKey = useOpenedByKey('export');
+  const offersStyles = useOffersStyles(project) && !isEmpty;
+  const [tab, setTab] = useState<'video' | 'style'>('video');
   const cloud = useCloudChoice(project.path, film, choices.fps, place);
   const { failed, finished, line, unreadable } = exports;
   const newest = line.length + failed.length === 0 ? finished?.[0] : undefined;
@@ -73,7 +79,15 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
         <PanelMenu project={project} exports={exports} />
       </header>
 
-      {isEmpty ? (
+      {offersStyles && (
+        <TabList label="What to make of the film" value={tab} onChange={setTab} className="flex-none px-3 pb-1.5">
+          <Tab value="video">Video</Tab>
+          <Tab value="style">Style</Tab>
+        </TabList>
+      )}
+      {offersStyles && tab === 'style' ? (
+        <StyleTab project={project} />
+      ) : isEmpty ? (
         <NoVideoYet project={project.path} isBeingMade={works} />
       ) : (
         <>

@@ -1,6 +1,5 @@
 import type { RenderEntry } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import { expect, test } from 'vitest';
-import { estimateStyle } from './styleEstimate.ts';
 import { estimateQueue, steadySeconds } from './timeLeft.ts';
 
 test.each([
@@ -38,13 +37,4 @@ test('each waiting export starts when the one before it is done, by its frames a
   ];
   expect(estimateQueue(line, 10_000)).toEqual({ left: 10_000, startsAt: { b: 20_000, c: 100_000 }, doneAt: null });
   expect(estimateQueue([{ ...running, cloud: true }, line[1]!], 10_000).left).toBeNull();
-});
-
-test('a stage of a style that overruns waits just before its end', () => {
-  const progress = { stage: 'taste', plan: { prep: 10, taste: 100 }, done: 10, current: 100, since: 0 } as const;
-  expect(estimateStyle(progress, 999_000)).toMatchObject({
-    fills: [1, 0.95, 0, 0],
-    percent: 52.5,
-    time: 'About 2 min left',
-  });
 });

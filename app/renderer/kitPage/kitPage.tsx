@@ -1,6 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { ChromeIsland } from '@vantora/kit/popups/ChromeIsland.tsx';
-import '../styles/page.css';
+import '../page.css';
 import { ControlSpecimens } from './ControlSpecimens.tsx';
 import { InspectorSpecimens } from './InspectorSpecimens.tsx';
 import { MarkSpecimens } from './MarkSpecimens.tsx';

@@ -1,4 +1,4 @@
-import '../styles/page.css';
+import '../page.css';
 
 interface Look {
   chrome: string;

@@ -26,7 +26,7 @@ export const appFolders: (Omit<StorageKind, 'paths'> & { names: string[] })[] = 
     clearable: true,
     names: [
       ...['stills', 'catalog-stills', 'film-cache', 'moments', 'image-previews', 'background-pieces'],
-      ...['rum', 'render-diagnostics', 'export-logs', 'footage-copies', 'captures'],
+      ...['rum', 'render-diagnostics', 'export-logs', 'footage-copies', 'captures', 'style-extractions'],
     ],
   },
 ];

@@ -55,7 +55,7 @@ interface Approval extends Pick<QuestionItem, 'header' | 'question' | 'details' 
 export async function askRunApproval(
   table: Table,
   jobId: string,
-  { yes: { label, description = '' } = { label: 'Allow' }, ...words }: Approval,
+  { details, yes: { label, description = '' } = { label: 'Allow' }, ...words }: Approval,
   { signal, timeoutMs = approvalWaitMs }: Waiting = {},
 ): Promise<'approved' | 'declined' | 'late' | 'stopped' | 'busy'> {
   if (table.find(jobId)?.own.asks.length && !signal?.aborted) return 'busy';
@@ -63,7 +63,17 @@ export async function askRunApproval(
     { label, description, variant: 'primary' },
     { label: NOT_NOW, description: '', variant: 'ghost' },
   ];
-  const item = { id: 'approval', ...words, options, multiple: false, other: false, secret: false };
+  // An agent's words must not pass for further lines of the app's.
+  const lines = details?.map((line) => line.replaceAll(/[\s\p{C}]+/gu, ' ').trim());
+  const item = {
+    id: 'approval',
+    ...words,
+    ...(lines && { details: lines }),
+    options,
+    multiple: false,
+    other: false,
+    secret: false,
+  };
   const answer = await askPerson(table, jobId, { items: [item] }, { signal, timeoutMs });
   if (typeof answer === 'string') return answer;
   return answer.approval?.[0] === label ? 'approved' : 'declined';

@@ -15,6 +15,7 @@ export type NoticeArea =
   | 'preview'
   | 'sessions'
   | 'share'
+  | 'styles'
   | 'sync'
   | 'tabs'
   | 'timeline';

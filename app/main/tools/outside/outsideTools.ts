@@ -16,6 +16,7 @@ import { buildCommentTools } from '@vantora/tools/outside/commentTools.ts';
 import { buildMediaTools } from './mediaTools.ts';
 import { buildPlaceTools } from '@vantora/tools/outside/placeTools.ts';
 import { buildProjectTools } from '@vantora/tools/outside/projectTools.ts';
+import { buildStyleReader } from '@vantora/tools/families/styleTools.ts';
 import { buildRenderTools } from '@vantora/tools/outside/renderTools.ts';
 
 /** What programs of the person's own choice may do. `shared` are the tools that running agents have as well. */
@@ -43,7 +44,8 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
   const files = buildProjectTools(projects, films, outside);
   const work = buildAgentTools(parts.runs, linkTo);
   const renders = buildRenderTools(rendersOf(host), async (project) => projects.describe(project));
-  const anywhere = [files.anywhere, work.anywhere, renders.anywhere, buildGuideTools(join(paths.resources, 'skills'))];
+  const guide = buildGuideTools(join(paths.resources, 'skills'));
+  const anywhere = [files.anywhere, work.anywhere, renders.anywhere, guide, buildStyleReader(parts.styles)];
   const inProject = [
     files.inProject,
     ...shared,

@@ -5,11 +5,13 @@ import { copyText } from '../../frame/copyText.ts';
 import { systemWords } from '../../frame/platform.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { failureSentence } from '../../frame/reports.ts';
+import { useStyleDialog } from '../../styles/styleDialog.ts';
 
 export type ProjectAct =
   | 'find'
   | 'rename'
   | 'duplicate'
+  | 'save-style'
   | 'undo-last-run'
   | 'pin'
   | 'archive'
@@ -76,6 +78,8 @@ async function run(act: ProjectAct, project: RecentProject, as: ListedAs) {
     case 'duplicate':
       await projects.duplicate(path);
       return;
+    case 'save-style':
+      return useStyleDialog.setState({ project });
     case 'undo-last-run': {
       const answer = await desktop.agent.undoLastRun(path);
       if (!answer.ok && answer.reason) showNotice(answer.reason, 'error');

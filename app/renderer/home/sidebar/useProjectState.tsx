@@ -7,7 +7,7 @@ import type { RollUp } from '../../runs/runRollUp.ts';
 import { RunMark } from '../../runs/RunMark.tsx';
 import { useBatchFailure, useBatchPlace } from '../picks/batchExport.ts';
 import { useExportOf } from '../projects/exportsUnderWay.ts';
-import { isExample } from '../projects/isExample.ts';
+import { isExample } from '../../frame/project/isExample.ts';
 import { editedAt } from '../projects/sortProjects.ts';
 
 const runWords: Record<RollUp, string> = {

@@ -11,7 +11,7 @@ import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { relativeTime } from '../../frame/relativeTime.ts';
 import { useRollUp } from '../../runs/projectRuns.ts';
 import { usePicks } from '../picks/picks.ts';
-import { isExample } from '../projects/isExample.ts';
+import { isExample } from '../../frame/project/isExample.ts';
 import { useRenaming } from '../projects/projectActions.ts';
 import { ProjectRenameField } from '../projects/ProjectRenameField.tsx';
 import { createdAt, editedAt } from '../projects/sortProjects.ts';

@@ -13,6 +13,7 @@ import { useMemo, useState } from 'react';
 import { smallPicturesOf } from '../../media/mediaPicture.ts';
 import { useFilmState } from '../../studio/FilmContext.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
+import { StandingCaptions } from '../looks/StandingCaptions.tsx';
 import { SearchedShelf } from './SearchedShelf.tsx';
 import { shelfGrid } from './shelfGrid.ts';
 import { useCaptions } from './useCaptions.ts';
@@ -118,7 +119,12 @@ export function CaptionShelf({ project, media }: { project: RecentProject; media
           ))}
         </ul>
       )}
-      {library.at === 'ready' && <WebsiteLookField onRead={load} />}
+      {library.at === 'ready' && (
+        <>
+          <StandingCaptions project={project.path} looks={library.looks} onFound={load} />
+          <WebsiteLookField onRead={load} />
+        </>
+      )}
     </SearchedShelf>
   );
 }

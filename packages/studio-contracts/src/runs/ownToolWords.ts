@@ -13,6 +13,8 @@ const words: Record<string, [now: string, done: string]> = {
   'footage.cameraSeats': ['Finding who is on which camera', 'Found who is on which camera'],
   'footage.findPerson': ['Looking for a face', 'Looked for a face'],
   'voice.revoiceClip': ['Giving a clip another voice', 'Gave a clip another voice'],
+  read_style: ['Reading your styles', 'Read your styles'],
+  apply_style: ['Giving the film another style', 'Gave the film another style'],
   'repo.list': ['Looking at your code', 'Looked at your code'],
   'repo.read': ['Reading your code', 'Read your code'],
   'repo.search': ['Searching your code', 'Searched your code'],

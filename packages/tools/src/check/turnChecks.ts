@@ -20,6 +20,7 @@ import {
   readCheckReport,
 } from './checkReading.ts';
 import { type CheckReport, isError } from './findings.ts';
+import { lostByRestyle, readKeptFilm } from './keptFilm.ts';
 import { markTurn } from './markTurn.ts';
 import { checkScenes, sceneCarryOnWords } from './unusableScenes.ts';
 
@@ -51,7 +52,9 @@ interface OpenCheck {
   /** What playing the film without an error has told besides. */
   seen?: CheckReading;
   /** The agent was sent back to work once for each; a fault that it cannot mend must not keep it for ever. */
-  wentOn: Set<'scenes' | 'errors'>;
+  wentOn: Set<'scenes' | 'kept' | 'errors'>;
+  /** The person has agreed to a new look, and to nothing else. */
+  isRestyled?: true;
   isFinishing?: true;
 }
 
@@ -192,6 +195,14 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
     return sceneCarryOnWords(scenes);
   }
 
+  async function keptWords({ isRestyled, job, wentOn }: OpenCheck): Promise<string | undefined> {
+    if (!isRestyled || wentOn.has('kept')) return undefined;
+    const before = await asBefore(job, readKeptFilm);
+    const lost = before && lostByRestyle(before, await readKeptFilm(job.projectPath));
+    if (lost) wentOn.add('kept');
+    return lost;
+  }
+
   async function errorWords(entry: OpenCheck): Promise<string | undefined> {
     const { job, wentOn } = entry;
     // Another turn, or the check of one, needs the computer more than this second look.
@@ -221,11 +232,16 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
       if (job.kind !== 'run' || !entry) return undefined;
       try {
         if ((await stateOf(job.projectPath)) === (await entry.state)) return undefined;
-        return (await sceneWords(entry)) ?? (await errorWords(entry));
+        return (await sceneWords(entry)) ?? (await keptWords(entry)) ?? (await errorWords(entry));
       } catch (failure) {
         noteError(failure, 'checkCarryOn');
         return undefined;
       }
+    },
+    /** The turn gives the film a new look: words, timing and media stay. */
+    restyles(job: string) {
+      const entry = open.get(job);
+      if (entry) entry.isRestyled = true;
     },
     /** Hears of every change of a job. */
     follow(shown: AgentJob) {

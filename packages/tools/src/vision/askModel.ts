@@ -38,10 +38,12 @@ interface Asking extends Pick<Parameters<Gateway>[0], 'run' | 'signal'> {
   gateway: Gateway | undefined;
   /** Why the call may not go on; null while it may. */
   forbidden: () => string | null;
+  /** What the model is asked for, in the person's words. */
+  reader?: { doing: string; name: string; timeoutMs: number };
 }
 
-const model = { id: 'claude-sonnet-4-5', name: 'the picture reader', mostTokens: 8192 };
-const doing = 'Reading pictures';
+const model = { id: 'claude-sonnet-4-5', mostTokens: 8192 };
+const pictureReader = { doing: 'Reading pictures', name: 'the picture reader', timeoutMs: 120_000 };
 const mostReplies = 4;
 const goOn = 'Your answer was cut off. Go on exactly where it stopped, without repeating anything.';
 const keySentences = new Map([
@@ -50,23 +52,26 @@ const keySentences = new Map([
   [403, 'This Zentrik API key may not use models. Add another one in Settings, then try again.'],
 ]);
 
-/** What a model says about pictures. An answer that stops at its length is asked to go on. */
+/** What a model says about texts and pictures. An answer that stops at its length is asked to go on. */
 export async function askModel({ system, blocks, schema }: z.infer<typeof visionQuestion>, asking: Asking) {
   const messages: { role: string; content: unknown }[] = [{ role: 'user', content: blocks }];
   const format = schema && { output_config: { format: { type: 'json_schema', schema } } };
   let text = '';
+  const told: { stop_reason: unknown; usage: unknown }[] = [];
   for (let replies = 1; ; replies++) {
     const reply = await send({ model: model.id, max_tokens: model.mostTokens, system, messages, ...format }, asking);
     const said = listOf(reply.content).reduce((whole, part) => whole + textOf(part.text), '');
     text += said;
+    told.push({ stop_reason: reply.stop_reason, usage: reply.usage });
     const cut = reply.stop_reason === 'max_tokens';
-    if (!cut || !said || replies === mostReplies) return { text, cut };
+    if (!cut || !said || replies === mostReplies) return { text, cut, replies: told };
     messages.push({ role: 'assistant', content: said }, { role: 'user', content: goOn });
   }
 }
 
-async function send(request: object, { gateway, forbidden, run, signal }: Asking): Promise<Fields> {
-  if (!gateway) throw new Error(`${doing} has no way to reach Zentrik in this build.`);
+async function send(request: object, asking: Asking): Promise<Fields> {
+  const { gateway, forbidden, reader = pictureReader, run, signal } = asking;
+  if (!gateway) throw new Error(`${reader.doing} has no way to reach Zentrik in this build.`);
   const assertAllowed = () => {
     signal.throwIfAborted();
     const reason = forbidden();
@@ -77,26 +82,26 @@ async function send(request: object, { gateway, forbidden, run, signal }: Asking
     route: '/v1/messages',
     feature: 'vision',
     body: Buffer.from(JSON.stringify(request)),
-    timeoutMs: 120_000,
+    timeoutMs: reader.timeoutMs,
     headers: { 'content-type': 'application/json', 'anthropic-version': '2023-06-01' },
     run,
     signal,
   });
   assertAllowed();
-  if ('need' in outcome) throw new Refusal(needSentence(outcome));
+  if ('need' in outcome) throw new Refusal(needSentence(outcome, reader.doing));
   const { payer, response } = outcome;
-  if (response === 'timeout') throw new Error(`Zentrik didn't answer ${model.name} in time.`);
-  if (response === 'offline') throw new Error(`Vantora couldn't reach Zentrik for ${model.name}.`);
+  if (response === 'timeout') throw new Error(`Zentrik didn't answer ${reader.name} in time.`);
+  if (response === 'offline') throw new Error(`Vantora couldn't reach Zentrik for ${reader.name}.`);
   const { status, text } = response;
   if (payer === 'key' && keySentences.has(status)) throw new Refusal(keySentences.get(status)!);
   if (status === 401) throw new Refusal('Sign in to Vantora again, then try again.');
   const body = parseObject(text);
   if (status < 300 && body) return body;
   const detail = textOf(fieldsOf(body?.error)?.message) || textOf(body?.error) || `HTTP ${status}`;
-  throw new Error(`Zentrik refused ${model.name}'s call: ${detail.slice(0, 300).replace(/\.$/, '')}.`);
+  throw new Error(`Zentrik refused ${reader.name}'s call: ${detail.slice(0, 300).replace(/\.$/, '')}.`);
 }
 
-function needSentence({ need, skip }: Extract<GatewayOutcome, { need: unknown }>): string {
+function needSentence({ need, skip }: Extract<GatewayOutcome, { need: unknown }>, doing: string): string {
   if (need === 'vna_usage') return "This month's Vantora usage is used up. Add a Zentrik API key to Settings now.";
   if (need === 'vna_plan' || skip === 'not_covered' || skip === 'refused')
     return `${doing} needs a Vantora plan that includes the agent, or a Zentrik API key.`;

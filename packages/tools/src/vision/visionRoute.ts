@@ -19,7 +19,9 @@ export function createVisionRoute(longestMs = 300_000) {
     try {
       return await slots.withSlot(asking.signal, Infinity, async () => {
         limit = timeLimit(longestMs);
-        return Response.json(await askModel(question, { ...asking, signal: AbortSignal.any([asking.signal, limit]) }));
+        const signal = AbortSignal.any([asking.signal, limit]);
+        const { cut, text } = await askModel(question, { ...asking, signal });
+        return Response.json({ text, cut });
       });
     } catch (failure) {
       const { message } = failure as Error;

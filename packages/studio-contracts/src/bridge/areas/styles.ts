@@ -1,26 +1,11 @@
+import type { SavedStyle, StyleProgress, StyleSources } from '../../styles/savedStyle.ts';
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
-
-export interface SavedStyle {
-  id: string;
-  name: string;
-  [detail: string]: unknown;
-}
-
-export interface StyleProgress {
-  projectPath: Folder;
-  state: string;
-  style?: SavedStyle;
-  error?: string;
-  [detail: string]: unknown;
-}
 
 export const stylesBridge = {
   'styles:list': call<() => SavedStyle[]>({ tab: true }),
   'styles:ofProject': call<(project: Folder) => SavedStyle[]>({ tab: true }),
-  'styles:sources': call<(project: Folder) => { sessions: number; missing: number; otherEngines: string[] }>({
-    tab: true,
-  }),
+  'styles:sources': call<(project: Folder) => StyleSources>({ tab: true }),
   /** Answers after minutes, with the last progress. */
   'styles:extract': call<(project: Folder, name: string, replaceId?: string) => StyleProgress>({ tab: true }),
   'styles:progress': event<StyleProgress>({ tab: true }),

@@ -1,34 +1,26 @@
+import type { StylePace, StyleStage } from '@vantora/studio-contracts/styles/savedStyle.ts';
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
 
 /** In their order, each with what the person reads meanwhile. */
-const stages = {
+const stages: Record<StyleStage, string> = {
   prep: 'Looking through the film',
   taste: 'Reading its type, colours and motion',
   season: 'Working out its rules',
   plate: 'Saving the style',
 };
-type Stage = keyof typeof stages;
 
 /** The longest stage tells its length only when it begins. */
 const usualSeasonSeconds = 90;
 /** Plans are hopeful. */
 const caution = 1.15;
 
-/** Work is counted in the seconds that it is expected to take. */
-export interface StyleProgress {
-  stage: Stage;
-  plan: Partial<Record<Stage, number>>;
-  done: number;
-  /** How far the stage under way is, which began at `since`. */
-  current: number;
-  since: Epoch;
-}
+type Pace = Pick<StylePace, 'stage' | 'done' | 'current' | 'since'> & { plan: Partial<StylePace['plan']> };
 
 /** How far the saving of a film's style is. A stage that overruns waits just before its end. */
-export function estimateStyle({ stage, plan, done, current, since }: StyleProgress, now: Epoch) {
+export function estimateStyle({ stage, plan, done, current, since }: Pace, now: Epoch) {
   const work = done + Math.min(Math.max(0, (now - since) / 1000), 0.95 * current);
   let whole = 0;
-  const fills = (Object.keys(stages) as Stage[]).map((name) => {
+  const fills = (Object.keys(stages) as StyleStage[]).map((name) => {
     const units = plan[name] || (name === 'season' ? usualSeasonSeconds : 0);
     const fill = units ? Math.min(1, Math.max(0, (work - whole) / units)) : Number(work >= whole);
     whole += units;
