@@ -17,7 +17,15 @@ acceleratedCanvasTrackerSource();
 offerVolume(HTMLMediaElement.prototype);
 const clock = createFilmClock(window);
 keepSeen(window);
-leadWorkers(window, clock);
+leadWorkers(window, {
+  clock,
+  base: () => document.baseURI,
+  // Browsers tell this only to whoever looks at the worker itself.
+  hearError({ filename, lineno, message }) {
+    const place = filename && !filename.startsWith('blob:') ? `${filename}, line ${lineno}: ` : '';
+    console.error(place + message.replace('Uncaught ', ''));
+  },
+});
 onLibraryArrival(window, (library) => {
   teachEases(library);
   clock.heed(library);

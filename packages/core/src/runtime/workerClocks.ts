@@ -5,6 +5,7 @@ import {
   FILM_TIME,
   WORKER_ENDS,
   WORKER_SCRIPT,
+  WORKER_SHARED,
   type WorkerAnswer,
   type WorkerOrder,
   type WorkerStart,
@@ -15,14 +16,18 @@ const LONGEST = 10_000;
 
 /**
  * Scripts of a film that run beside its page have the film's time as well: each worker begins with a
- * clock that follows the page's (`workerEntry.ts`). So what it draws, or works out for the page, is there before the picture counts as whole.
+ * clock that follows the page's (`workerEntry.ts`), and leads those that it starts itself. So what it draws, or works out
+ * for the page, is there before the picture counts as whole.
  */
-export function leadWorkers(page: Window & typeof globalThis, clock: FilmClock) {
-  const told = page as unknown as { [WORKER_SCRIPT]?: string };
+export function leadWorkers(
+  scope: Window & typeof globalThis,
+  { base, clock, hearError }: { base: () => string; clock: FilmClock; hearError?: (event: ErrorEvent) => void },
+) {
+  const told = scope as unknown as { [WORKER_SCRIPT]?: string };
   const script = told[WORKER_SCRIPT];
   delete told[WORKER_SCRIPT];
   if (script === undefined) return;
-  const { Worker: RealWorker, URL: Address } = page;
+  const { Worker: RealWorker, URL: Address } = scope;
   /** Many pages forget them as soon as the worker is made, which would be too early here. */
   const kept = new Set<string>();
   const { revokeObjectURL } = Address;
@@ -32,26 +37,41 @@ export function leadWorkers(page: Window & typeof globalThis, clock: FilmClock) 
 
   const textFor = (address: string, isModule: boolean) => {
     const start: WorkerStart = { address, isModule, now: clock.now() };
-    return new Blob([`self.${FILM_TIME}=${JSON.stringify(start)};${script}`], { type: 'text/javascript' });
+    const given = { [FILM_TIME]: start, [WORKER_SCRIPT]: script };
+    return new Blob([`Object.assign(self,${JSON.stringify(given)});${script}`], { type: 'text/javascript' });
   };
 
-  page.Worker = class extends RealWorker {
+  class FilmWorker extends RealWorker {
     constructor(asked: string | URL, options?: WorkerOptions) {
-      const { href } = new Address(asked, page.document.baseURI);
+      const { href } = new Address(asked, base());
       if (href.startsWith('blob:')) kept.add(href);
       super(Address.createObjectURL(textFor(href, options?.type === 'module')), options);
       const follower = follow(this, () => clock.leave(follower));
       clock.lead(follower);
-      // Browsers tell this only to whoever looks at the worker itself.
-      this.addEventListener('error', ({ filename, lineno, message }) => {
-        const place = filename && !filename.startsWith('blob:') ? `${filename}, line ${lineno}: ` : '';
-        console.error(place + message.replace('Uncaught ', ''));
-      });
+      if (hearError) this.addEventListener('error', hearError);
       const { terminate } = this;
       this.terminate = () => {
         follower.end();
         terminate.call(this);
       };
+    }
+  }
+  scope.Worker = FilmWorker;
+
+  /** Those of one page share it. A film has no other pages that could look in. */
+  const shared = new Map<string, Worker>();
+  scope.SharedWorker &&= class extends EventTarget implements SharedWorker {
+    onerror = null;
+    readonly port: MessagePort;
+    constructor(asked: string | URL, options: string | WorkerOptions = {}) {
+      super();
+      const how = typeof options === 'string' ? { name: options } : options;
+      const key = JSON.stringify([new Address(asked, base()).href, how.name]);
+      const worker = shared.get(key) ?? new FilmWorker(asked, how);
+      shared.set(key, worker);
+      const { port1, port2 } = new MessageChannel();
+      worker.postMessage({ [FILM_TIME]: WORKER_SHARED }, [port2]);
+      this.port = port1;
     }
   };
 }

@@ -1,7 +1,15 @@
 /** What each worker of a film begins with, before the film's own script (`workerClocks.ts`). */
 import { createFilmClock } from './filmClock.ts';
 import { realTime } from './realTime.ts';
-import { FILM_TIME, WORKER_ENDS, type WorkerAnswer, type WorkerOrder, type WorkerStart } from './workerMessages.ts';
+import { leadWorkers } from './workerClocks.ts';
+import {
+  FILM_TIME,
+  WORKER_ENDS,
+  WORKER_SHARED,
+  type WorkerAnswer,
+  type WorkerOrder,
+  type WorkerStart,
+} from './workerMessages.ts';
 
 /** A canvas of the page shows what was drawn into it with the second frame at the latest. Milliseconds. */
 const LONGEST_FRAME = 60;
@@ -12,19 +20,31 @@ const scope = self as Scope;
 const { address, isModule, now } = (scope as unknown as Record<string, WorkerStart>)[FILM_TIME]!;
 const clock = createFilmClock(scope);
 clock.setTo(now);
+leadWorkers(scope, { clock, base: () => address });
 const draws = hearCanvases();
 let held: MessageEvent[] | undefined = [];
 
-scope.addEventListener('message', (event: MessageEvent<{ [FILM_TIME]?: WorkerOrder } | null>) => {
-  const order = event.data?.[FILM_TIME];
-  if (held) {
-    event.stopImmediatePropagation();
-    held.push(event);
-  } else if (order) {
-    event.stopImmediatePropagation();
-    void follow(order);
-  }
-});
+scope.addEventListener(
+  'message',
+  (event: MessageEvent<{ [FILM_TIME]?: WorkerOrder | typeof WORKER_SHARED } | null>) => {
+    const order = event.data?.[FILM_TIME];
+    if (held) {
+      event.stopImmediatePropagation();
+      held.push(event);
+    } else if (order) {
+      event.stopImmediatePropagation();
+      if (order === WORKER_SHARED) connect(event.ports[0]!);
+      else void follow(order);
+    }
+  },
+);
+
+/** The film has asked for a worker that is shared, which hears of each who shares it. */
+function connect(port: MessagePort) {
+  const event = new MessageEvent('connect', { data: '', ports: [port], source: port });
+  scope.dispatchEvent(event);
+  (scope as { onconnect?: (event: MessageEvent) => void }).onconnect?.(event);
+}
 
 async function follow({ id, now: wanted, steps }: WorkerOrder) {
   if (steps === undefined) {
@@ -61,7 +81,7 @@ function standAt(place: string) {
       return asked; // a script without a place, as a text of the page
     }
   };
-  const { fetch, importScripts, Worker: Real, XMLHttpRequest: Request } = scope;
+  const { fetch, importScripts, XMLHttpRequest: Request } = scope;
   Object.defineProperty(scope, 'location', { value: new URL(place) });
   scope.importScripts = (...asked) => importScripts.apply(scope, asked.map(from) as string[]);
   scope.fetch = (asked, options) => fetch.call(scope, from(asked) as string, options);
@@ -69,11 +89,6 @@ function standAt(place: string) {
   Request.prototype.open = function (this: XMLHttpRequest, method: string, asked: string, ...more: unknown[]) {
     Reflect.apply(open, this, [method, from(asked), ...more]);
   } as typeof open;
-  scope.Worker = class extends Real {
-    constructor(asked: string | URL, options?: WorkerOptions) {
-      super(from(asked) as string, options);
-    }
-  };
 }
 
 function release() {

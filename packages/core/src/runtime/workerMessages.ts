@@ -12,6 +12,9 @@ export interface WorkerStart {
   now: number;
 }
 
+/** Comes with a line to somebody who shares the worker. */
+export const WORKER_SHARED = 'shared';
+
 export interface WorkerOrder {
   id: number;
   now: number;
