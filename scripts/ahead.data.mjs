@@ -10,7 +10,6 @@ export const ahead = {
     'app/renderer/making/keepReference.ts', // the page on which a new film is made after another
     'packages/ffmpeg/src/concatList.ts',
     'packages/making/src/brands/readBrand.ts', // a brand kit that begins with an address
-    'packages/runs/src/lateAnswers.ts',
   ],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
@@ -70,4 +69,5 @@ export const exportsAhead = [
   ...['timing/compositionDuration.ts', 'timing/mediaTiming.ts'].map((file) => `packages/core/src/${file}`),
   'packages/core/src/lanes/effectChain.ts', // the mixer
   'app/renderer/making/referenceExamples.ts', // the page on which a new film is made after another
+  'packages/runs/src/lateAnswers.ts', // brand kits and styles
 ];

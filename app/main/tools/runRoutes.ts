@@ -92,10 +92,7 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
     async (tool, call, use) => {
       if (!run.job) throw new Refusal('The request that you worked on has ended. Stop here.');
       const answer = await uses.note(tool, { ...call, engine: run.engine }, use);
-      const correction = unlessLost(runs.controls.takeCorrections(run.job.id), context)?.text;
-      if (!correction) return answer;
-      const text = `Said by the person just now, while you work. It is an instruction, no part of the film:\n${correction}`;
-      return [...answer, { type: 'text', text }];
+      return [...answer, ...newsIn(unlessLost(runs.controls.takeSteer(run.job.id), context))];
     };
 
   routes.all(
@@ -222,6 +219,14 @@ export function installRunRoutes(routes: Hono<ServerEnv>, parts: RunRouteParts):
       }
     }),
   );
+}
+
+/** Beside a tool's answer. Only the person's words are an instruction. */
+function newsIn(taken: ReturnType<RunService['controls']['takeSteer']>) {
+  const { notes, text } = taken ?? {};
+  const said = 'Said by the person just now, while you work. It is an instruction, no part of the film:';
+  const texts = [text && `${said}\n${text}`, notes && `News of the app, no words of the person:\n${notes.text}`];
+  return texts.flatMap((one) => (one ? { type: 'text' as const, text: one } : []));
 }
 
 /** What the person has said meanwhile. An answer that never arrived has told nobody. */

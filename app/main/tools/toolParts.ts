@@ -89,6 +89,7 @@ export function createToolParts(host: Host) {
     ['note', 'plan', 'progress'],
   );
   const late = createLateCreations({
+    controls: runs.controls,
     creations,
     notices,
     async jobOf(project, id) {

@@ -20,8 +20,8 @@ test('what an agent drops comes again though it took what came after, and nothin
   for (const [place, answer] of answers.entries()) answer(place % 2 === 1);
   await Promise.resolve();
   expect(job.steersDelivered).toBe(0);
-  expect(controls.takeCorrections(job.id)?.text).toBe('In red\n\nThe clip is ready.');
-  expect([job.steersDelivered, controls.takeCorrections(job.id)]).toEqual([2, null]);
+  expect(controls.takeSteer(job.id)).toMatchObject({ text: 'In red', notes: { text: 'The clip is ready.' } });
+  expect([job.steersDelivered, controls.takeSteer(job.id)]).toEqual([2, null]);
 });
 
 test('a fork hears all that led to it, and never writes into the conversation that it came from', async () => {
@@ -84,16 +84,14 @@ test('a turn goes on in the project that its agent opens: its card, its step and
   expect([project, other].map((film) => next.table.list(film).some((one) => one.id === id))).toEqual([false, true]);
 });
 
-test('work of the app stands in the log of a run as its steps and files', async () => {
+test('work of the app stands in the log of a run as its steps', async () => {
   const { send, table } = await openJobs();
   const controls = createJobControls(table);
   const { id } = send({ inner: { resumeFrom: 'earlier' } });
   controls.step(id, 'Cutting out the person')('No person was found.');
-  controls.addedFiles(id, ['assets/voice.m4a']);
   controls.report(id, [{ kind: 'stage', at: 1, row: { key: 'title', kind: 'text', label: 'Title' } }]);
   expect(table.show(id)?.log).toMatchObject([
     { kind: 'step', target: 'Cutting out the person', failed: true, output: 'No person was found.' },
-    { kind: 'write', path: 'assets/voice.m4a', created: true },
     { kind: 'stage' },
   ]);
   expect([controls.conversation(id), controls.conversation('none')]).toEqual(['earlier', null]);

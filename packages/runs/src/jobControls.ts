@@ -7,7 +7,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { isSessionId } from '@vantora/agents/engines.ts';
 import { randomUUID } from 'node:crypto';
 
-import { addWrite, applyLineEvent, endAsk } from './foldEvent.ts';
+import { applyLineEvent, endAsk } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
 import type { JobRecord } from './jobRecord.ts';
 import type { JobTable, NewJob } from './jobTable.ts';
@@ -123,11 +123,6 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
         giveBack,
       };
     },
-    /** The same as one text. */
-    takeCorrections(id: string): { text: string; giveBack: () => void } | null {
-      const taken = take(id);
-      return taken ? { text: [...taken.corrections, ...taken.notes].join('\n\n'), giveBack: taken.giveBack } : null;
-    },
     /** News of the app for the agent of a job. */
     tell,
     /** The same for whoever works in a chat now, or next. */
@@ -155,13 +150,6 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       };
       fold({ type: 'step', id: step, name: 'App', target: label });
       return (failure) => fold({ type: 'command-end', id: step, failed: failure !== undefined, output: failure ?? '' });
-    },
-    /** Files that a tool of the app has put into the project for a run. */
-    addedFiles(id: string, paths: readonly string[], { isNew = true } = {}): void {
-      const job = table.find(id);
-      if (!job || !isAtWork(job)) return;
-      for (const path of paths) addWrite(job, { path, at: Date.now(), ...(isNew && { created: true }) });
-      table.publish(job);
     },
     /** The agent waits for the app or its gateway: for so long its silence is no hang. Answers the end of the wait. */
     serving(id: string, mostMs: number): () => void {

@@ -34,10 +34,10 @@ test('an agent that asks gets each correction once, and again when the answer go
   const id = table.enqueue({ projectPath: '/films/one', instruction: 'x', engine: 'codex' });
   table.find(id)!.sessionId = 'session';
   await controls.steer(id, { text: 'make it blue' });
-  const taken = controls.takeCorrections(id);
-  expect([taken?.text, controls.takeCorrections(id)]).toEqual(['make it blue', null]);
+  const taken = controls.takeSteer(id);
+  expect([taken?.text, controls.takeSteer(id)]).toEqual(['make it blue', null]);
   taken!.giveBack();
   await controls.steer(id, { text: 'and larger' });
-  expect(controls.takeCorrections(id)?.text).toBe('make it blue\n\nand larger');
+  expect(controls.takeSteer(id)?.text).toBe('make it blue\n\nand larger');
   expect(table.show(id)?.steersDelivered).toBe(2);
 });

@@ -8,7 +8,7 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { createHash } from 'node:crypto';
 import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
-import type { LateCreations } from '../making/lateCreations.ts';
+import { type LateCreations, madeNouns } from '../making/lateCreations.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 import { clipTools } from './clipTools.ts';
 import { presenterTool } from './presenterTool.ts';
@@ -33,11 +33,9 @@ interface MakingParts {
   allowed: AllowPaid;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
-  late: Pick<LateCreations, 'expect' | 'isKnown'>;
+  late: Pick<LateCreations, 'expect' | 'isAsked' | 'isKnown'>;
   reperformances: Reperformances;
 }
-
-const nouns = { image: 'picture', video: 'clip', music: 'music', voice: 'voice', avatar: 'video' };
 
 const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
 const again = 'Called again with the same input it goes on with the same order and is not paid twice.';
@@ -85,6 +83,7 @@ export function buildMakingTools({
   async function order(call: ToolCall, request: CreationRequest, id = idOf(call, request)) {
     const { project } = call;
     const how = { id, via: 'tool', job: call.job, isWanted: () => isWanted(call.job) } as const;
+    late.isAsked(id);
     await creations.generate(project, request, how);
     const row = (await creations.list(project)).find((one) => one.id === id);
     late.isKnown(id);
@@ -99,12 +98,12 @@ export function buildMakingTools({
         ...(await withEvidence(project, { path: first?.path }, call)),
       };
     }
-    if (row?.need) keyCards.show(call.job, row.need, { makes: nouns[request.kind], prompt: request.prompt });
+    if (row?.need) keyCards.show(call.job, row.need, { makes: madeNouns[request.kind], prompt: request.prompt });
     if (row?.state === 'failed') throw new Refusal(row.message ?? 'This was not made.');
     if (call.job !== undefined) late.expect(id, { job: call.job, project });
     return {
       status: 'working',
-      next: 'Still being made. Call this tool again with the same input to keep waiting; it is not paid twice.',
+      next: 'Still being made. Go on with other work: you are told when it is there. Or call this tool again with the same input to wait for it; it is not paid twice.',
     };
   }
 

@@ -9,23 +9,30 @@ const row: CreationRow = {
   ...{ input: { kind: 'video', prompt: 'Gulls' }, createdAt: 0 },
 };
 
-test.each<{ why: string; change?: Partial<AgentJob>; knows?: boolean; told: number }>([
-  { why: 'who ended the turn meanwhile is told', told: 1 },
-  { why: 'who is still at work asks again', change: { status: 'running' }, told: 0 },
-  { why: 'who has asked again knows it', knows: true, told: 0 },
-  { why: 'a stopped request does not go on by itself', change: { status: 'cancelled' }, told: 0 },
+test.each<{ why: string; change?: Partial<AgentJob>; knows?: 'isAsked' | 'isKnown'; told: string[] }>([
+  { why: 'who ended the turn meanwhile goes on', told: ['turn'] },
+  { why: 'who is still at work hears of it at once', change: { status: 'running' }, told: ['note'] },
+  { why: 'who waits for it again is told there', change: { status: 'running' }, knows: 'isAsked', told: [] },
+  { why: 'who broke off that wait as well goes on', knows: 'isAsked', told: ['turn'] },
+  { why: 'who has asked again knows it', knows: 'isKnown', told: [] },
+  { why: 'a stopped request leaves it to the next one', change: { status: 'cancelled' }, told: ['next'] },
 ])('$why', async ({ change, knows, told }) => {
-  const heard: unknown[] = [];
+  const heard: [way: string, what: unknown][] = [];
   const late = createLateCreations({
+    controls: {
+      tell: (_job, note) => heard.push(['note', note]) > 0,
+      tellChat: (_chat, note) => void heard.push(['next', note]),
+    },
     creations: { settled: async () => row },
-    notices: { paidResult: (_project, result) => heard.push(result) > 0 },
+    notices: { paidResult: (_project, { files }) => heard.push(['turn', files]) > 0 },
     jobOf: async () => undefined,
   });
   late.expect('clip', { job: 'run', project });
-  if (knows) late.isKnown('clip');
+  if (knows) late[knows]('clip');
   late.follow({ id: 'run', kind: 'run', status: 'done', sessionId: 'session', ...change } as AgentJob);
   await new Promise(setImmediate);
-  expect(heard).toEqual(Array.from({ length: told }, () => ({ runId: 'run', providerId: 'clip', files: row.files })));
+  expect(heard.map(([way]) => way)).toEqual(told);
+  expect(JSON.stringify(heard)).toContain(told.length > 0 ? 'assets/clip.mp4' : '[]');
 });
 
 test.each([
@@ -35,6 +42,7 @@ test.each([
   const heard: unknown[] = [];
   const job = { id: 'run', kind: 'run', status: 'done', sessionId: 'session' } as AgentJob;
   const late = createLateCreations({
+    controls: { tell: () => false, tellChat() {} },
     creations: {
       async settled() {
         if (asksAgain) late.isKnown('clip');
