@@ -13,6 +13,7 @@ import { dismissExport, renewRefusal } from './projectExports.ts';
 
 interface ExportFailureProps {
   failure: FailedExport;
+  onNewInCloud: () => void;
   onOtherFolder: (settings: ExportChoices) => Promise<void>;
 }
 
@@ -21,8 +22,8 @@ const refusalEveryMs = 5000;
 const told = new Set<string>();
 
 /** What went wrong, and each way out of it. */
-export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
-  const { error, fault, folderRefused, jobId, kept, projectPath, refusal, settings } = failure;
+export function ExportFailure({ failure, onNewInCloud, onOtherFolder }: ExportFailureProps) {
+  const { cloudPending, error, fault, folderRefused, jobId, kept, projectPath, refusal, settings } = failure;
   const needsRoom = refusal !== undefined;
   const tell = (why: unknown) => noticeChannel('share').showNotice(failureSentence(why), 'error');
 
@@ -70,6 +71,7 @@ export function ExportFailure({ failure, onOtherFolder }: ExportFailureProps) {
             Change export folder
           </Button>
         )}
+        {cloudPending && <TextButton onClick={onNewInCloud}>Render a new one in the cloud</TextButton>}
         {kept && hasFileManager() && (
           <>
             <TextButton onClick={() => void desktop.render.openExport(projectPath, kept).catch(tell)}>

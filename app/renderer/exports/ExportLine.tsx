@@ -24,7 +24,8 @@ interface ExportLineProps {
   exports: ProjectExports;
   /** The finished export that the panel already shows. */
   shownAbove: string | undefined;
-  onRetry: (failure: FailedExport) => void;
+  /** `replacesPending`: a new render, whatever the cloud still does for the project. */
+  onRetry: (failure: FailedExport, replacesPending?: boolean) => void;
   onOtherFolder: (settings: ExportChoices) => Promise<void>;
 }
 
@@ -38,6 +39,10 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
   const made = (finished ?? []).filter(({ id }) => id !== shownAbove);
   const hasEnded = failed.length + made.length > 0;
   if (!line.length && !hasEnded) return null;
+  const retry = (failure: FailedExport, replacesPending = false) => {
+    void dismissExport(project.path, failure.jobId);
+    onRetry(failure, replacesPending);
+  };
 
   return (
     <section aria-label="Exports" className="export-line pb-2">
@@ -80,14 +85,7 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
             words={<span className="text-failed">Didn’t finish</span>}
             controls={
               <>
-                <Button
-                  kind="line"
-                  size="tool"
-                  onClick={() => {
-                    void dismissExport(project.path, failure.jobId);
-                    onRetry(failure);
-                  }}
-                >
+                <Button kind="line" size="tool" onClick={() => retry(failure)}>
                   Try again
                 </Button>
                 <RemoveRowButton
@@ -98,7 +96,13 @@ export function ExportLine({ project, exports, shownAbove, onRetry, onOtherFolde
             }
             {...(at === 0 && {
               className: 'flex-wrap',
-              children: <ExportFailure failure={failure} onOtherFolder={onOtherFolder} />,
+              children: (
+                <ExportFailure
+                  failure={failure}
+                  onNewInCloud={() => retry(failure, true)}
+                  onOtherFolder={onOtherFolder}
+                />
+              ),
             })}
           />
         ))}

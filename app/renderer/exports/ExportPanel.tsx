@@ -52,7 +52,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
   // After a change the last export is no longer "ready".
   useEffect(() => followFilm(project.path, () => void readFinished(project.path)), [project.path]);
 
-  async function start(wanted: ExportChoices = choices, where = cloud.where) {
+  async function start(wanted: ExportChoices = choices, where = cloud.where, replacePending = false) {
     if (starting) return;
     setStarting(true);
     setRefusal(null);
@@ -60,7 +60,7 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
       const mayStart =
         (await folder.ready()) &&
         (where === 'mac' || ((await signInFor('export in the cloud')) && (await cloud.checkUpload())));
-      const asked = { fpsSource, rendersInLine: line.length + 1, destination: cloud.destination };
+      const asked = { fpsSource, rendersInLine: line.length + 1, destination: cloud.destination, replacePending };
       if (mayStart) await startExport(project, wanted, film, where, asked);
     } catch (failure) {
       setRefusal(failureSentence(failure, 'The render could not start.'));
@@ -111,7 +111,9 @@ export function ExportPanel({ project, onClose }: ExportPanelProps) {
               project={project}
               exports={exports}
               shownAbove={newest?.id}
-              onRetry={({ settings, cloud: wasInCloud }) => void start(settings, wasInCloud ? cloud.where : 'mac')}
+              onRetry={({ settings, cloud: wasInCloud }, replacesPending) =>
+                void start(settings, wasInCloud ? cloud.where : 'mac', replacesPending)
+              }
               onOtherFolder={async (settings) => {
                 if (await folder.choose()) await start(settings);
               }}

@@ -12,7 +12,8 @@ export async function startExport(
   choices: ExportChoices,
   film: Size,
   where: 'mac' | 'cloud',
-  asked: ExportAsked,
+  /** `replacePending`: also while an earlier one may still be rendered in the cloud. */
+  asked: ExportAsked & { replacePending?: boolean },
 ) {
   const request = renderRequest(choices, film, where);
   if (!request) throw new Error('This film cannot be enlarged to 4K. Choose another format.');

@@ -21,7 +21,8 @@ export async function renderInCloud(outputPath: string, film: string, job: Rende
   await placeFile('probe', '', join(folder, `.vantora-export-probe-${job.id}`), signal).catch((failure: unknown) => {
     throw saveFailure(failure, { folder });
   });
-  const { assetId, key } = await keptClouds.begin(orderOf(job), film, job.collects?.key ?? job.id);
+  const { collects, replacesPending } = job;
+  const { assetId, key } = await keptClouds.begin(orderOf(job), film, collects?.key ?? job.id, { replacesPending });
   let isOver = false;
   try {
     const access = await parts.cloudAccess(key, () => (job.isOrdered = true));

@@ -32,7 +32,7 @@ export async function failedExport(job: RenderJob, failure: unknown, parts: Fail
       ? failure.message
       : 'The export failed. Try again; if it keeps happening, the export logs say more.';
   const facts: FailureFacts = failure instanceof RenderFailed ? failure.facts : { kind: 'prepare' };
-  const { fault, refusal, folderRefused, kept } = facts;
+  const { cloudPending, fault, refusal, folderRefused, kept } = facts;
   const { dir } = job.options.project;
   const runs = parts.runsBetween(dir, job.startedAt, Date.now());
   const info = { ...job.log.info, ...(runs.length > 0 && { agentRuns: runs }) };
@@ -53,6 +53,7 @@ export async function failedExport(job: RenderJob, failure: unknown, parts: Fail
     ...(fault && { fault }),
     ...(refusal && { refusal }),
     ...(folderRefused && { folderRefused }),
+    ...(cloudPending && { cloudPending }),
   };
   return { jobId, projectPath: dir, label, settings, error, at: Date.now(), ...(cloud && { cloud }), ...ways };
 }

@@ -7,6 +7,7 @@ import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { z } from 'zod';
 import { cloudSettings } from './renderArguments.ts';
+import { RenderFailed } from './renderFailed.ts';
 import type { RenderOrder } from './renderOrder.ts';
 
 /** The service keeps a render for so long. */
@@ -70,7 +71,12 @@ export function createKeptClouds(file: string) {
     hold: (key: string) => void live.add(key),
 
     /** The render that an export stands for: one that was broken off and is asked for again as it was, or a new one. */
-    async begin(order: RenderOrder, film: string, newKey: string): Promise<KeptCloud> {
+    async begin(
+      order: RenderOrder,
+      film: string,
+      newKey: string,
+      { replacesPending = false } = {},
+    ): Promise<KeptCloud> {
       const project = order.options.project.dir;
       const mine = (await read()).filter(
         (one) =>
@@ -82,9 +88,10 @@ export function createKeptClouds(file: string) {
       if (found && found.key !== newKey && live.has(found.key))
         throw new Refusal('The cloud is already rendering this film at these settings.');
       const other = mine.find((one) => !live.has(one.key));
-      if (!found && other)
-        throw new Refusal(
-          `Your last cloud render of this project may already be rendering and charged. Render it again at ${wordsOf(other.order)}. It isn’t charged twice, and then every other export is free to go.`,
+      if (!found && other && !replacesPending)
+        throw new RenderFailed(
+          `Your last cloud render of this project may already be rendering and charged. Render it again at ${wordsOf(other.order)}: it isn’t charged twice, and then every other export is free to go. Or render a new one, which is charged separately.`,
+          { kind: 'cloud_pending', cloudPending: true },
         );
       const begun = found ?? {
         ...{ key: newKey, at: Date.now(), project, film, order, sends: [] },

@@ -12,6 +12,7 @@ export interface FailureFacts {
   fault?: FailedExport['fault'];
   refusal?: DiskRefusal;
   folderRefused?: true;
+  cloudPending?: true;
   kept?: ProjectPath;
   /** For reports alone. */
   more?: Record<string, string | number | undefined>;

@@ -16,6 +16,8 @@ export interface RenderOrder {
   /** How many files of it are wanted; one when left out. */
   files?: number;
   cloud?: true;
+  /** It is rendered though an earlier render of the project may still be under way in the cloud, and charged. */
+  replacesPending?: true;
   /** It goes on with a render of the cloud. `film`: the state of the project that it shows. */
   collects?: { key: string; film: string };
 }

@@ -40,6 +40,7 @@ const request = z.looseObject({
   fpsSource: z.enum(['picked', 'inherited']).optional(),
   rendersInLine: z.number().int().min(1).optional(),
   destination: z.enum(['unoffered', 'blocked', 'kept', 'switched']).optional(),
+  replacePending: z.boolean().optional(),
 });
 
 export interface OfferParts {
@@ -60,7 +61,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
   const read = request.safeParse(body);
   if (!read.success) throw new Refusal('These export settings are not known. Choose them again, then export.');
   const { composition, entry, format, fps, proresProfile, quality, resolution, target } = read.data;
-  const { fpsSource, rendersInLine, destination } = read.data;
+  const { fpsSource, rendersInLine, destination, replacePending } = read.data;
   const encoder = checkRenderOptions(
     { ...read.data, ...(proresProfile === 'default' && { proresProfile: null }) },
     format,
@@ -97,6 +98,7 @@ export async function readOrder(project: ExportedProject, body: unknown): Promis
     film,
     size: resolution ? CANVAS_DIMENSIONS[resolution as keyof typeof CANVAS_DIMENSIONS] : film,
     ...(target === 'cloud' && { cloud: true }),
+    ...(replacePending && { replacesPending: true }),
   };
 }
 

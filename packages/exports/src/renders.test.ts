@@ -231,14 +231,19 @@ test('an export in the cloud waits for none, and its log holds neither the token
 });
 
 test('a cloud render whose answer was lost is asked for under the same key, until there is an end to it', async () => {
-  const render = async (way: string, format?: RenderFormat) => {
+  const render = async (way: string, format?: RenderFormat, more?: Partial<RenderOrder>) => {
     how = way;
-    const { failed, job, status } = await ended(renders.start({ ...order(format), cloud: true }));
-    return { id: job.id, said: failed?.error ?? status };
+    const { failed, job, status } = await ended(renders.start({ ...order(format), cloud: true, ...more }));
+    return { id: job.id, said: failed?.error ?? status, isOffered: failed?.cloudPending };
   };
   const first = await render('lost');
   expect((await render('lost')).said).toBe(`No answer to ${first.id}.`);
-  expect((await render('works', 'webm')).said).toContain('Render it again at 1080p, MP4, standard quality, 30 frames');
+  const refused = await render('works', 'webm');
+  expect(refused.said).toContain('Render it again at 1080p, MP4, standard quality, 30 frames');
+  expect([refused.isOffered, (await render('works', 'webm', { replacesPending: true })).said]).toEqual([
+    true,
+    'complete',
+  ]);
   expect((await render('declined')).said).toBe(`Declined ${first.id}.`);
   const next = await render('lost', 'webm');
   expect(next.said).toBe(`No answer to ${next.id}.`);

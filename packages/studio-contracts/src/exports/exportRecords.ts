@@ -90,6 +90,8 @@ export interface FailedExport {
   refusal?: DiskRefusal;
   /** The export folder does not take files. */
   folderRefused?: true;
+  /** An earlier render in the cloud may still be under way and charged. */
+  cloudPending?: true;
 }
 
 export interface CloudUpload {
