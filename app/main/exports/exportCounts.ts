@@ -1,6 +1,7 @@
 import { listMeta } from '@vantora/exports/exportMeta.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
+import { access, constants } from 'node:fs/promises';
 import { setImmediate as pause } from 'node:timers/promises';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
@@ -11,13 +12,14 @@ export function createExportCounts(host: Host, { reads }: Pick<RenderService, 'r
   const { recents } = projectsOf(host);
   let catchingUp: Promise<void> | undefined;
 
-  /** Null where its folder does not answer. */
+  /** Null where they cannot be counted: its folder is gone, or does not answer. */
   const finishedIn = (project: Folder) =>
-    reads.read(
-      project,
-      'exports',
-      async () => (await listMeta(project)).filter(({ record }) => record.status === 'complete').length,
-    );
+    reads
+      .read(project, 'exports', async () => {
+        await access(project, constants.R_OK);
+        return (await listMeta(project)).filter(({ record }) => record.status === 'complete').length;
+      })
+      .catch(() => null);
 
   async function count(project: Folder, known?: number): Promise<void> {
     const exports = await finishedIn(project);
@@ -38,10 +40,5 @@ export function createExportCounts(host: Host, { reads }: Pick<RenderService, 'r
     count,
     /** For exports that another copy of the app has made. */
     catchUp: () => (catchingUp ??= countAll().finally(() => (catchingUp = undefined))),
-    async total(): Promise<number> {
-      let sum = 0;
-      for (const { path } of await recents.read()) sum += (await finishedIn(path)) ?? 0;
-      return sum;
-    },
   };
 }

@@ -17,7 +17,10 @@ export function installRepos(host: Host): void {
   const { cleanup, handlers, joints, paths, shell } = host;
   const repos = createKnownRepos(join(paths.data, 'repos.json'));
   const drafts = createDraftPaths(join(paths.data, 'draft-paths.json'));
-  void drafts.restoreDraftPaths().then((kept) => offerRepos(kept.map(repositoryAt)));
+  void drafts
+    .restoreDraftPaths()
+    .then((kept) => offerRepos(kept.map(repositoryAt)))
+    .catch((failure: unknown) => noteError(failure, 'draftPaths'));
 
   joints.hear('projectMove', async (from) => (to) => to && repos.moved(from, to));
 

@@ -20,7 +20,7 @@ export const useChangeLoop = create<{ loop: (Span & { about: string; stop: () =>
 }));
 
 /** What the person had set before the first of several previews that follow one another. */
-let running: { own: Pick<PlayerState, 'loop' | 'playing' | 'range'> } | undefined;
+let running: { player: Steered; own: Pick<PlayerState, 'loop' | 'playing' | 'range'> } | undefined;
 
 /** Plays a stretch of the film in a loop until the answered stop, which gives the person their own settings back. */
 export function previewRange(player: Steered, range: Span, { about, keepPaused }: PreviewOptions = {}): () => void {
@@ -29,7 +29,9 @@ export function previewRange(player: Steered, range: Span, { about, keepPaused }
     return () => {};
   }
   const { loop, playing, range: ownRange } = player.store.getState();
-  const mine = { own: running?.own ?? { loop, playing, range: ownRange } };
+  // Another project's may have been left running.
+  const before = running?.player === player ? running.own : undefined;
+  const mine = { player, own: before ?? { loop, playing, range: ownRange } };
   running = mine;
   let wasPausedByHand = false;
   let stopWatching = () => {};

@@ -5,7 +5,7 @@ import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { isActive, jobState, type JobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { create } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
-import { onProjectSwitch } from '../frame/project/projectSession.ts';
+import { currentProject, onProjectSwitch } from '../frame/project/projectSession.ts';
 import { runRollUp, type RollUp } from './runRollUp.ts';
 
 interface ProjectRuns {
@@ -47,7 +47,9 @@ export function useWorkingProjects(): readonly Folder[] {
 
 function rollUpOf({ path, snoozedUntil = 0 }: RecentProject, { jobs, seen }: ProjectRuns) {
   const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);
-  return own.length === 0 ? undefined : runRollUp(own, { seen: seen[path] ?? 0, quiet: snoozedUntil > Date.now() });
+  if (own.length === 0) return undefined;
+  const looked = { seen: seen[path] ?? 0, current: currentProject()?.path === path };
+  return runRollUp(own, { ...looked, quiet: snoozedUntil > Date.now() });
 }
 
 /** When the usage limit that stopped the project's last run ends; nothing while a run goes on, or once it is over. */

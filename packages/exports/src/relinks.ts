@@ -15,11 +15,13 @@ const mostEntries = 20_000;
 /** Where the person says that a missing file is now; "" for one that is gone for good. */
 export type Relinks = Record<ProjectPath, ProjectPath>;
 
-export async function readRelinks(project: Folder): Promise<Relinks> {
-  // Where it may not be read, as through a link, the film is taken as it is.
-  const read = await readKept(join(project, record), {}).catch(() => ({}));
+async function knownRelinks(project: Folder): Promise<Relinks> {
+  const read = await readKept(join(project, record), {});
   return Object.fromEntries(Object.entries(read).filter(([, to]) => typeof to === 'string')) as Relinks;
 }
+
+/** Where they cannot be read, the film is taken as it is. */
+export const readRelinks = (project: Folder): Promise<Relinks> => knownRelinks(project).catch(() => ({}));
 
 /** `to`: null when the person removed the file for good. */
 export async function setRelink(project: Folder, from: ProjectPath, to: ProjectPath | null): Promise<void> {
@@ -27,7 +29,7 @@ export async function setRelink(project: Folder, from: ProjectPath, to: ProjectP
   if (!isMedia(from) || !isThere || !(await insideProject(project, from).catch(() => undefined)))
     throw new Refusal('That file is not in this project.');
   await withFileLock(join(project, record), async () => {
-    await writeKept(join(project, record), { ...(await readRelinks(project)), [from]: to ?? '' });
+    await writeKept(join(project, record), { ...(await knownRelinks(project)), [from]: to ?? '' });
   });
 }
 

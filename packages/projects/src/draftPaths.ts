@@ -12,8 +12,7 @@ const picks = z.array(z.object({ path: z.string(), at: z.number() })).catch([]);
  * proves nothing after a restart, so what the person has picked for a message is written down here.
  */
 export function createDraftPaths(file: string) {
-  const read = async () =>
-    picks.parse(await readKept(file, []).catch(() => [])).filter(({ at }) => Date.now() - at < keptMs);
+  const read = async () => picks.parse(await readKept(file, [])).filter(({ at }) => Date.now() - at < keptMs);
   return {
     keep: (path: Folder) =>
       withFileLock(file, async () => {

@@ -3,7 +3,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { keepEngines, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
-import { useRetryAfterSignIn } from './retryAfterSignIn.ts';
+import { resendOnce, useRetryAfterSignIn } from './retryAfterSignIn.ts';
 
 test.each([
   { why: 'goes again, though the sign-in was made on another page', endedAgo: 60_000, sent: 1 },
@@ -22,4 +22,14 @@ test.each([
   onTestFinished(unmount);
   await new Promise((done) => setTimeout(done));
   expect(run).toHaveBeenCalledTimes(sent);
+});
+
+test('one that did not get through can be sent again, and then no more', async () => {
+  const run = vi.fn(async () => 'job').mockRejectedValueOnce(new Error('The disk is full.'));
+  fakeDesktop({ agent: { run } });
+  const job = { id: 'refused', projectPath: '/film', engine: 'claude', instruction: 'slower' } as unknown as AgentJob;
+  for (const press of [1, 2, 2]) {
+    await resendOnce(job);
+    expect(run).toHaveBeenCalledTimes(press);
+  }
 });

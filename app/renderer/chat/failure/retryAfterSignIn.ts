@@ -2,7 +2,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect } from 'react';
 import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { signedInAt } from '../../composer/connect/signIns.ts';
-import { resend } from '../../composer/send/resend.ts';
+import { resendAs } from '../../composer/send/resend.ts';
 
 /** Whoever signs in later than this has forgotten what they asked for. */
 const patienceMs = 10 * 60_000;
@@ -12,7 +12,9 @@ const resent = new Set<string>();
 export async function resendOnce(job: AgentJob): Promise<void> {
   if (resent.has(job.id)) return;
   resent.add(job.id);
-  await resend(job, undefined, { signInRetried: true });
+  const run = await resendAs(job, undefined, { signInRetried: true });
+  // What did not get through can be sent with the next press.
+  if (run === undefined) resent.delete(job.id);
 }
 
 /**
@@ -23,9 +25,12 @@ export function useRetryAfterSignIn(job: AgentJob, isOpen: boolean): void {
   const waits = isOpen && job.failure?.kind === 'signed-out' && !job.signInRetried && !job.shipped;
   useEffect(() => {
     if (!waits) return;
+    let isTried = false;
     const look = () => {
       const endedAt = job.endedAt ?? 0;
-      if (signedInAt(job.engine) > endedAt && Date.now() < endedAt + patienceMs) void resendOnce(job);
+      if (isTried || signedInAt(job.engine) <= endedAt || Date.now() >= endedAt + patienceMs) return;
+      isTried = true;
+      void resendOnce(job);
     };
     look();
     return useAgentChoice.subscribe(look);

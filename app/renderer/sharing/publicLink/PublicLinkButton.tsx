@@ -23,6 +23,11 @@ export function PublicLinkButton({ project }: { project: RecentProject }) {
   const [isOpen, setOpen] = useState(false);
   const [isCopied, setCopied] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+  const close = () => {
+    setOpen(false);
+    setCopied(false);
+    link.clearFailure();
+  };
   if (!status) return null;
   const shared = status.link;
   return (
@@ -33,7 +38,7 @@ export function PublicLinkButton({ project }: { project: RecentProject }) {
         open={isOpen}
         named={false}
         aria-describedby={isOpen ? 'share-receipt' : undefined}
-        onClick={() => setOpen(!isOpen)}
+        onClick={() => (isOpen ? close() : setOpen(true))}
       />
       {shared && !status.publishing && <FreshnessDot isStale={shared.changedFiles > 0} />}
       <PublicLinkPanel
@@ -41,10 +46,7 @@ export function PublicLinkButton({ project }: { project: RecentProject }) {
         project={project}
         link={link}
         isOpen={isOpen}
-        onClose={() => {
-          setOpen(false);
-          setCopied(false);
-        }}
+        onClose={close}
         onCopied={setCopied}
       />
     </span>

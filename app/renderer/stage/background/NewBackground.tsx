@@ -64,6 +64,8 @@ function Ask({ onClose, selection }: { selection: DomEditSelection; onClose: () 
       late = true;
     };
   }, [project, file, vnaId, page, kind]);
+  // Whoever chooses another clip, or leaves the film, has left the question.
+  useEffect(() => () => useBackgroundAsk.setState((ask) => (ask.vnaId === vnaId ? { vnaId: null } : ask)), [vnaId]);
   const prompt = words.trim();
   const isReady = prompt !== '' && plan !== undefined;
 

@@ -8,12 +8,13 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { track } from '../../frame/reports.ts';
+import { keyOf } from '../../studio/clipKey.ts';
 import type { Film } from '../../studio/film.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import type { Seam } from '../../studio/tracks/seams.ts';
 import { timelineViewport } from '../view/timelineGeometry.ts';
 import { askForTransition, selectorOf } from './askForTransition.ts';
-import { closePicker } from './openPicker.ts';
+import { closePicker, leavePicker } from './openPicker.ts';
 import { TransitionTile } from './TransitionTile.tsx';
 
 const names = Object.keys(TRANSITIONS) as TransitionName[];
@@ -29,12 +30,16 @@ export function TransitionPicker({ seam }: { seam: Seam }) {
   const pictures = picturesOf(film, seam);
   const { left, right, transition, longest } = seam;
   const seconds = Math.min(transition?.seconds ?? USUAL, longest);
+  const key = keyOf(right);
   // Whoever scrolls has turned to something else, and the clips would leave from under it.
   useEffect(() => {
     const viewport = timelineViewport();
     viewport?.addEventListener('scroll', closePicker, { passive: true });
-    return () => viewport?.removeEventListener('scroll', closePicker);
-  }, []);
+    return () => {
+      viewport?.removeEventListener('scroll', closePicker);
+      leavePicker(key);
+    };
+  }, [key]);
   return (
     <div className="flex w-[268px] flex-col gap-2.5">
       <b className="truncate font-title">

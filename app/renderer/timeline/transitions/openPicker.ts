@@ -10,3 +10,6 @@ export function openPicker(seam: string, via: 'badge' | 'clip_menu'): void {
 }
 
 export const closePicker = () => usePicker.setState({ seam: null });
+
+/** Another one may have been opened since. */
+export const leavePicker = (seam: string) => usePicker.getState().seam === seam && closePicker();

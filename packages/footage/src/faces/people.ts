@@ -1,6 +1,7 @@
 /** Who is seen in a project's footage. What faces look like stays with the app: a project is shared and synced. */
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessDamaged } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createHash } from 'node:crypto';
@@ -41,7 +42,7 @@ export function createPeople({ fileOf, folder, hashOf, looksOf }: PeopleParts) {
   const placeOf = (project: Folder) =>
     join(folder, `${createHash('sha256').update(project).digest('hex').slice(0, 24)}.json`);
   const read = async (file: string): Promise<Store> =>
-    store.parse(store.safeParse(await readJsonOr(file, {}).catch(() => ({}))).data ?? {});
+    store.parse(store.safeParse(await unlessDamaged(readJsonOr(file, {}), {})).data ?? {});
   const change = (project: Folder, edit: (known: Store) => void) => {
     const file = placeOf(project);
     return withFileLock(file, async () => {

@@ -50,3 +50,13 @@ test('a received file stays one wherever it goes, until the person writes it ane
   for (const folder of [join(project, 'refs'), join(base, 'films')])
     expect(await received.roots(folder)).toEqual({ roots: [project], received: true });
 });
+
+test('where the record is damaged, one more received file clears none of the others', async () => {
+  const project = join(base, 'films/damaged');
+  mkdirSync(join(project, '.vantora'), { recursive: true });
+  writeFileSync(join(project, '.vantora/received.json'), '{');
+  writeFileSync(join(project, 'old'), 'old');
+  const received = launch();
+  await received.record(project, ['new']);
+  expect(await Promise.all(['old', 'new'].map((path) => received.isReceived(project, path)))).toEqual([true, true]);
+});

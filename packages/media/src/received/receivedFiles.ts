@@ -70,14 +70,16 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
   }
 
   async function write(project: Folder, change: (received: Received) => void): Promise<void> {
-    const files = (await listOf(project)) ?? new Set();
+    const known = await listOf(project);
+    // Where nobody knows any more which they were, each that is there may be one.
+    const files = new Set(known === null ? await filesUnder(project) : known);
     const versions = await readRecord(project, versionsRecord, versionsShape);
     const hashes = new Set(versions?.hashes.filter(Boolean));
-    const known = hashes.size;
+    const before = hashes.size;
     change({ files, hashes });
     const list = [...files].toSorted();
     const own = await readRecord(project, record, recordShape);
-    if (hashes.size > known) await writeJsonInside(project, versionsRecord, { hashes: [...hashes] });
+    if (hashes.size > before) await writeJsonInside(project, versionsRecord, { hashes: [...hashes] });
     if (own?.files.join('\n') !== list.join('\n')) await writeJsonInside(project, record, { files: list });
     await copies.keep(project, list);
   }

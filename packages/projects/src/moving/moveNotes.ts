@@ -1,5 +1,5 @@
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
-import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
+import { unlessDamaged, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { folderIdentity } from '@vantora/system/files/findMovedFolder.ts';
@@ -31,16 +31,23 @@ export interface FolderMove {
 
 /** Every move of a project's folder is written down before it is made, so that a launch after a crash can end it. */
 export function createMoveNotes(file: string) {
-  async function read(): Promise<MoveNote[]> {
-    const notes = await readJsonOr(file, []).catch(() => []);
+  async function known(): Promise<MoveNote[]> {
+    const notes = await unlessDamaged(readJsonOr(file, []), []);
     const isNote = (note: unknown) =>
       isRecord(note) && ['kind', 'from', 'to', 'identity'].every((field) => typeof note[field] === 'string');
     return Array.isArray(notes) ? (notes.filter(isNote) as MoveNote[]) : [];
   }
 
+  /** At launch the work goes on without them: the next one knows more. */
+  const read = () =>
+    known().catch((failure: unknown) => {
+      noteError(failure, 'moveNotes');
+      return [];
+    });
+
   const replace = ({ kind, from }: MoveNote, by: MoveNote[]) =>
     withFileLock(file, async () => {
-      const notes = [...(await read()).filter((note) => note.from !== from || note.kind !== kind), ...by];
+      const notes = [...(await known()).filter((note) => note.from !== from || note.kind !== kind), ...by];
       await (notes.length ? writeJson(file, notes) : rm(file, { force: true }));
     });
   const strike = (note: MoveNote) => replace(note, []).catch((failure: unknown) => noteError(failure, 'moveNotes'));

@@ -50,10 +50,11 @@ export function createWalkMemory(start?: WatchTree) {
     if (Date.now() - doubtedAt > trustedForMs) [doubtedAt, isCoherent] = [Date.now(), false];
     openCache(plan);
 
-    const changes = watches.take();
-    isWalking = true;
-    const stats = await walkFolders(plan, { cache, changes: isCoherent ? changes : undefined, onFind });
-    isWalking = false;
+    const taken = watches.take();
+    const changes = isCoherent ? taken : undefined;
+    // Should this walk fail, nobody knows which of them it has followed.
+    [isWalking, isCoherent] = [true, false];
+    const stats = await walkFolders(plan, { cache, changes, onFind }).finally(() => (isWalking = false));
     // A walk that stopped early has taken changes of folders that it never came to.
     isCoherent = watches.trusted && !stats.truncated;
     try {

@@ -15,6 +15,7 @@ import type { ReviewClient } from '../client/reviewClient.ts';
 import { ReviewFailed, isReviewFailure } from '../client/reviewFailed.ts';
 import type { ReviewProject } from '../client/wire.ts';
 import type { CloudSide } from '../cloudSide.ts';
+import { RecordRefused } from '../records/projectFile.ts';
 import {
   type ReviewRecord,
   forgetReviewRecord,
@@ -187,7 +188,10 @@ export function createReviews(parts: ReviewParts) {
     forgetRefused: refused.forget,
     /** For a page that this account cannot manage, or that is gone, the project gets one of its own. */
     async shareHere(project: Folder, wanted: Omit<WantedShare, 'spaceId'>): Promise<ReviewStatus> {
-      const record = await readReviewRecord(project).catch(() => undefined);
+      const record = await readReviewRecord(project).catch((failure: unknown) => {
+        if (!(failure instanceof RecordRefused)) throw failure;
+        return undefined;
+      });
       const isOurs =
         record?.projectId &&
         !record.removed &&

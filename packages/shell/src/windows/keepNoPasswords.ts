@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessDamaged } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
 /**
@@ -11,7 +12,7 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 export async function keepNoPasswords(profile: string): Promise<void> {
   const file = join(profile, 'Default', 'Preferences');
   // The browser itself begins anew with a damaged one.
-  const settings = (await readJsonOr(file, {}).catch(() => ({}))) as { credentials_enable_service?: unknown } | null;
+  const settings = (await unlessDamaged(readJsonOr(file, {}), {})) as { credentials_enable_service?: unknown } | null;
   if (settings?.credentials_enable_service === false) return;
   await mkdir(profile, { recursive: true, mode: 0o700 });
   // Where there is no room for a setting, there is none for passwords, and the person needs the app to free some.

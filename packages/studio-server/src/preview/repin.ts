@@ -3,6 +3,7 @@ import type { PinStamps, SpokenWord } from '@vantora/core/words/wordPins.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
+import { unlessDamaged } from '@vantora/system/files/retryWhileBusy.ts';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { listFiles } from '../files/projectFiles.ts';
@@ -37,7 +38,8 @@ export function createRepin() {
     const paths = (await listFiles(project)).map(({ path }) => path).filter((path) => /\.html?$/i.test(path));
     const pages = new Map<ProjectPath, string>();
     for (const path of paths.toSorted((a, b) => Number(b === FILM_PAGE) - Number(a === FILM_PAGE)))
-      pages.set(path, await readInside(project, path).then(String, () => ''));
+      // Of a page that cannot be read just now nobody knows what it pins to: the next change tries again.
+      pages.set(path, await unlessDamaged(readInside(project, path).then(String), ''));
     const hasPins = (html: string) => html.includes(WORD_ATTRIBUTES.pin);
     const plans: { path: ProjectPath; before: string; after: string; removed: string[] }[] = [];
 

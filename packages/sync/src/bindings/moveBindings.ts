@@ -1,6 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { findMovedFolder } from '@vantora/system/files/findMovedFolder.ts';
 import { readJsonOr, writeJson } from '@vantora/system/files/jsonFile.ts';
+import { unlessDamaged } from '@vantora/system/files/retryWhileBusy.ts';
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -22,7 +23,7 @@ export async function moveBindings({ host, lanes, store }: MoveParts, from: Fold
       // A folder that syncs already stays with what it has. What lay there before it has no say.
       const there = await store.read(next);
       if (there && (await isFolderOf(there))) return;
-      const install = (await readJsonOr(old, null).catch(() => null)) as object | null;
+      const install = (await unlessDamaged(readJsonOr(old, null), null)) as object | null;
       if (install) await writeJson(own, { ...install, projectPath: to });
       await store.write(next);
     });
@@ -34,7 +35,10 @@ export async function moveBindings({ host, lanes, store }: MoveParts, from: Fold
 /** A new project under the name of one that was thrown away must not take its place in the cloud. */
 export async function noteGone({ lanes, store }: Pick<MoveParts, 'lanes' | 'store'>, folder: Folder) {
   for (const binding of (await store.all()).filter(({ projectPath }) => projectPath === folder))
-    await lanes.end(bindingId(binding), () => store.write({ ...binding, isGone: true }));
+    await lanes.end(bindingId(binding), async () =>
+      // A sync may have written more into it since.
+      store.write({ ...((await store.read(binding)) ?? binding), isGone: true }),
+    );
 }
 
 /** Finds projects again that were moved while nobody looked: by hand, or before a crash. `known`: on another drive a folder is another one. */

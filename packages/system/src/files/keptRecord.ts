@@ -1,6 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '../reports/noteError.ts';
-import { copyFileSync, readFileSync, renameSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, renameSync } from 'node:fs';
 import { constants, readFile, writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { withFileLock } from '../locks/withFileLock.ts';
@@ -50,8 +50,10 @@ export async function readKept<Nothing extends object>(
 /** For what must be known before anything else can begin. */
 export function readKeptNow<Nothing extends object>(file: string, nothing: Nothing): Found<Nothing> {
   const text = readNow(file);
-  if (text === undefined) return nothing as Found<Nothing>;
-  return parse(text, nothing) ?? putSecondBack(file, nothing) ?? (nothing as Found<Nothing>);
+  if (text !== undefined) return parse(text, nothing) ?? putSecondBack(file, nothing) ?? (nothing as Found<Nothing>);
+  // One that is there may be in a virus scanner's hands: its copy says the same.
+  const copy = existsSync(file) ? readNow(secondOf(file)) : undefined;
+  return parse(copy ?? '', nothing) ?? (nothing as Found<Nothing>);
 }
 
 export async function writeKept(file: string, value: object, options: WriteOptions = {}): Promise<void> {

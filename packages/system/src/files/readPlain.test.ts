@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { runFile } from '../process/runFile.ts';
 import { readJsonLines, readJsonOr } from './jsonFile.ts';
 import { readPlain } from './readPlain.ts';
+import { unlessDamaged } from './retryWhileBusy.ts';
 
 test.skipIf(process.platform === 'win32')('a pipe in the place of a file holds nobody up', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'vantora-pipe-'));
@@ -13,4 +14,13 @@ test.skipIf(process.platform === 'win32')('a pipe in the place of a file holds n
   await runFile('mkfifo', [pipe]);
   for (const read of [readPlain, readJsonLines, (path: string) => readJsonOr(path, {})])
     await expect(read(pipe)).rejects.toThrow('is not a file');
+});
+
+test.each([
+  { why: 'a missing file', failure: Object.assign(new Error(), { code: 'ENOENT' }), is: 'nothing' },
+  { why: 'a damaged one', failure: new SyntaxError(), is: 'nothing' },
+  { why: 'one that another program holds', failure: Object.assign(new Error('held'), { code: 'EBUSY' }), is: 'held' },
+])('$why is $is to who writes it anew', async ({ failure, is }) => {
+  const read = unlessDamaged(Promise.reject(failure), 'nothing');
+  expect(await read.catch(({ message }: Error) => message)).toBe(is);
 });

@@ -35,3 +35,16 @@ export async function unlessMissing<Result, Nothing = undefined>(reading: Promis
     throw failure;
   }
 }
+
+/**
+ * `nothing` also where the content makes no sense. What could not be read just now is another matter: whoever takes that
+ * for nothing writes the loss down with the next change.
+ */
+export async function unlessDamaged<Result, Nothing>(reading: Promise<Result>, nothing: Nothing) {
+  try {
+    return await unlessMissing(reading, nothing);
+  } catch (failure) {
+    if (codeOf(failure) === undefined) return nothing;
+    throw failure;
+  }
+}

@@ -21,7 +21,7 @@ export const repositoryAt = (path: Folder): Repository => ({ path, name: basenam
 
 /** The code that the person has sent with requests, so that they need not look for its folder again. */
 export function createKnownRepos(file: string) {
-  const read = async () => savedRepos.parse(await readKept(file, []).catch(() => []));
+  const read = async () => savedRepos.parse(await readKept(file, []));
   /** The repositories of each request that has not ended; a request that waits for its turn may still get more. */
   const noted = new Map<string, Set<string>>();
 
@@ -50,7 +50,7 @@ export function createKnownRepos(file: string) {
       }),
     /** Those of this project first. One that is gone is left out but not forgotten: its drive may come back. */
     async list(project?: Folder): Promise<Repository[]> {
-      const known = await read();
+      const known = await read().catch(() => []);
       const isOwn = ({ projects }: (typeof known)[number]) =>
         Number(project !== undefined && projects.includes(project));
       const paths = known.toSorted((a, b) => isOwn(b) - isOwn(a)).map(({ path }) => path);

@@ -5,6 +5,7 @@ import { plainWord } from '@vantora/studio-contracts/words/fillers.ts';
 import type { SpeakerHint } from '@vantora/studio-contracts/words/speakerNames.ts';
 import type { TranscriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { readInside, writeJsonInside } from '@vantora/system/files/insideProject.ts';
+import { unlessDamaged } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { join } from 'node:path';
 import { z } from 'zod';
@@ -16,13 +17,13 @@ const hints = z.record(z.string(), z.record(z.string(), hint));
 /** By recording, then by the transcript's label of the speaker. */
 type SpeakerHints = Record<ProjectPath, Record<string, SpeakerHint>>;
 
-export async function readSpeakerHints(project: Folder): Promise<SpeakerHints> {
-  try {
-    return hints.parse(JSON.parse((await readInside(project, FILE)).toString('utf8')));
-  } catch {
-    return {};
-  }
-}
+const knownHints = (project: Folder): Promise<SpeakerHints> =>
+  unlessDamaged(
+    readInside(project, FILE).then((bytes) => hints.parse(JSON.parse(bytes.toString('utf8')))),
+    {},
+  );
+
+export const readSpeakerHints = (project: Folder): Promise<SpeakerHints> => knownHints(project).catch(() => ({}));
 
 export interface NamedSpeaker {
   src: ProjectPath;
@@ -52,7 +53,7 @@ export function nameSpeaker(
         `${speaker} does not say "${heard}" in ${src}'s transcript: it may have changed since you read it.`,
       );
     const name = given.trim();
-    const known = await readSpeakerHints(project);
+    const known = await knownHints(project);
     const own = { name, heard: said.map(({ text }) => text).join(' '), at: said[0]!.start };
     await writeJsonInside(project, FILE, { ...known, [src]: { ...known[src], [speaker]: own } });
     return { staged: true, speaker, name, card: `Suggested “${name}” for ${speaker}` };

@@ -31,6 +31,8 @@ export function ReviewerMarks() {
   useEffect(() => {
     if (isGone) closeMark();
   }, [isGone]);
+  // The film is left with them: it must not greet with an open card.
+  useEffect(() => closeMark, []);
   useEffect(() => {
     if (count > 0) track(`reviewer_marks_shown:${countWords(count)}`);
   }, [count]);
