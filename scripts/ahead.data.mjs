@@ -9,7 +9,6 @@ export const ahead = {
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'app/renderer/making/keepReference.ts', // the page on which a new film is made after another
     'packages/ffmpeg/src/concatList.ts',
-    'packages/making/src/brands/readBrand.ts', // a brand kit that begins with an address
   ],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',

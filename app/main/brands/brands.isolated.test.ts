@@ -26,12 +26,12 @@ afterAll(async () => {
   await house.close();
 });
 
-/** What the agent was asked last. */
-async function ask(words: string): Promise<string> {
+async function ask(words: string) {
   const id = await app.call<string>('agent.run', film, words, 'claude', null, {});
   const find = async () => (await app.call<AgentJob[]>('agent.jobs', film)).find((job) => job.id === id);
   await until(async () => expect((await find())?.status).toBe('done'));
-  return (await readStandInLog(app.at('agents.log'))).findLast(({ prompt }) => prompt.includes(words))!.prompt;
+  const { prompt } = (await readStandInLog(app.at('agents.log'))).findLast((one) => one.prompt.includes(words))!;
+  return { prompt, log: JSON.stringify((await find())!.log) };
 }
 
 test('the agent of a request is told of the project’s kit, and finds its logo in the project', async () => {
@@ -39,13 +39,13 @@ test('the agent of a request is told of the project’s kit, and finds its logo 
   expect(await app.call('brandKits.picked', film)).toBe('default');
   await app.call('brandKits.pick', film, 'kit-nattlys');
   const before = await steps();
-  const prompt = await ask('Say hello');
+  const { prompt } = await ask('Say hello');
   expect(prompt).toContain('Colors: Roast #2A1A12 (primary)');
   const [logo = ''] = /assets\/brand-kit\/kit-nattlys\/Logo-for-light[\w.-]+\.png/.exec(prompt)!;
   expect(existsSync(join(film, logo))).toBe(true);
   expect(await steps()).toBe(before);
   await app.call('brandKits.pick', film, null);
-  expect(await ask('Say goodbye')).not.toContain('brand kit');
+  expect((await ask('Say goodbye')).prompt).not.toContain('brand kit');
 });
 
 test('a page shows a kit’s files, and adds what the person drops and chooses', async () => {
@@ -63,4 +63,10 @@ test('a page shows a kit’s files, and adds what the person drops and chooses',
   app.recording.answer = () => [app.at('tone.md')];
   const more = await app.call<BrandKit>('brandKits.addContext', 'kit-holm', kit.revision, 'files');
   expect(more.doc!.assets).toHaveLength(3);
+});
+
+test('an agent reads the brand of a website that has no kit', async () => {
+  const plans = { ada: { credits: 1e6 } };
+  await fetch(`${house.address}/dev/purses`, { method: 'POST', body: JSON.stringify({ plans }) });
+  expect((await ask('call brand.readSite {"site":"holm.example"}')).log).toContain('Holm Ferries');
 });

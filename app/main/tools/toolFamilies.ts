@@ -1,4 +1,5 @@
 import type { ToolFamily } from '@vantora/tools/tool.ts';
+import { buildBrandTools } from '@vantora/tools/families/brandTools.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
 import { buildFindTools } from '@vantora/tools/families/findTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
@@ -34,6 +35,7 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildMessageTools(parts.runs.table),
   buildKitTools(parts.runs.table, parts.kitAssistant),
   buildStyleTools({ library: parts.styles, table: parts.runs.table, apply: parts.checks.restyles }),
+  buildBrandTools(parts),
   buildRecordingTools(parts.recordings),
   buildRepoTools(parts.runs),
   buildScreenStudioTools(parts),
