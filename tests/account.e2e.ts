@@ -68,7 +68,7 @@ test('without services nothing speaks of an account', async () => {
     const page = alone.page();
     await page.getByRole('button', { name: 'Settings' }).click();
     await page.getByRole('navigation', { name: 'Settings' }).getByRole('button', { name: 'Storage' }).waitFor();
-    expect(await page.getByText(/sign in|account|zentrik/i).all()).toEqual([]);
+    expect(await page.getByText(/sign in|account|zentrik|brand kit/i).all()).toEqual([]);
   } finally {
     await alone.close();
   }

@@ -24,7 +24,7 @@ interface Following {
 
 const firstDelayMs = 1000;
 const longestDelayMs = 8000;
-const kitEveryMs = 4000;
+const kitEveryMs = 2000;
 const longestScanMs = 1_200_000;
 const [troubleShownAt, givesUpAt] = [2, 6];
 const trouble = "We can't hear how the scan is going.";

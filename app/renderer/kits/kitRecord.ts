@@ -1,7 +1,7 @@
-import type { BrandKit, BrandMark, BrandTextStyle } from '@vantora/studio-contracts/brandKits/brandKit.ts';
+import type { BrandKit, BrandMark, BrandSpec, BrandTextStyle } from '@vantora/studio-contracts/brandKits/brandKit.ts';
+import { CONTEXT_TAG, hiddenItems, itemIdOf } from '@vantora/studio-contracts/brandKits/visibleSpec.ts';
 
 type Named = Pick<BrandKit, 'name'> | undefined;
-type Spec = NonNullable<NonNullable<BrandKit['doc']>['spec']>;
 
 export interface KitColor {
   itemId: string;
@@ -28,6 +28,7 @@ export const colorJobs: Record<string, string> = {
   accent: 'Accent',
   background: 'Background',
   text: 'Text',
+  neutral: 'Neutral',
 };
 
 const blanks = /\s+/g;
@@ -57,21 +58,26 @@ export function hostOf(address: string): string | undefined {
 export const isSite = (text: string): boolean =>
   /^(?:https?:\/\/)?[\p{L}\d-]+(?:\.[\p{L}\d-]+)*\.[\p{L}][\p{L}\d-]+(?::\d+)?(?:[/?#]\S*)?$/iu.test(text.trim());
 
-export const isRemoved = (kit: BrandKit, itemId: string): boolean =>
-  kit.review?.some(({ item_id: id, status }) => id === itemId && status === 'hidden') ?? false;
+export const isRemoved = (kit: BrandKit, itemId: string): boolean => hiddenItems(kit).has(itemId);
 
-const specOf = (kit: BrandKit): Spec => kit.doc?.spec ?? {};
+/** With what the person has removed: that can be taken back. */
+const specOf = (kit: BrandKit): BrandSpec => kit.doc?.spec ?? {};
 
 export const allColors = (kit: BrandKit): KitColor[] =>
-  (specOf(kit).colors ?? []).map(({ hex, name, origin, owner_added: own, role }) => ({
-    itemId: `colors/${name}`,
-    name,
-    hex,
-    role: role ?? null,
-    origin: origin ?? (own ? 'Added by hand' : undefined),
+  (specOf(kit).colors ?? []).map((color) => ({
+    itemId: itemIdOf('colors', color),
+    name: color.name,
+    hex: color.hex,
+    role: color.role ?? null,
+    origin: color.origin ?? (color.owner_added ? 'Added by hand' : undefined),
   }));
 
-export const kitColors = (kit: BrandKit): KitColor[] => allColors(kit).filter(({ itemId }) => !isRemoved(kit, itemId));
+export const notRemoved = <Item extends { itemId: string }>(kit: BrandKit, items: readonly Item[]): Item[] => {
+  const hidden = hiddenItems(kit);
+  return items.filter(({ itemId }) => !hidden.has(itemId));
+};
+
+export const kitColors = (kit: BrandKit): KitColor[] => notRemoved(kit, allColors(kit));
 
 export function mainColor(kit: BrandKit): string | undefined {
   const colors = kitColors(kit);
@@ -88,7 +94,7 @@ export function otherColors(kit: BrandKit): string[] {
     .filter((hex) => !sameHex(hex, main));
 }
 
-export const markId = ({ item_id: id, name }: BrandMark): string => id ?? `marks/${name}`;
+export const markId = (mark: BrandMark): string => itemIdOf('marks', mark);
 
 /** Those that belong to the kit; what a scan has only seen does not. */
 export const allMarks = (kit: BrandKit): BrandMark[] =>
@@ -122,8 +128,7 @@ export function allTextStyles(kit: BrandKit): KitTextStyle[] {
   }));
 }
 
-export const kitTextStyles = (kit: BrandKit): KitTextStyle[] =>
-  allTextStyles(kit).filter(({ itemId }) => !isRemoved(kit, itemId));
+export const kitTextStyles = (kit: BrandKit): KitTextStyle[] => notRemoved(kit, allTextStyles(kit));
 
 export const headlineOf = <Style extends { role: string }>(styles: readonly Style[]): Style | undefined =>
   styles.find(({ role }) => /headline|display|title|heading|h1/i.test(role)) ?? styles[0];
@@ -142,14 +147,19 @@ export interface KitFile {
 
 const fileName = (path: string) => decodeURIComponent(path.slice(path.lastIndexOf('/') + 1));
 
-type Asset = NonNullable<NonNullable<BrandKit['doc']>['assets']>[number];
 const assetsOf = (kit: BrandKit, tag: (tag: string | undefined) => boolean): KitFile[] =>
-  (kit.doc?.assets ?? []).flatMap(({ label, note, path, purpose_tag: own }: Asset) =>
-    path && tag(own) ? [{ itemId: `assets/${path}`, name: label || fileName(path), path, note }] : [],
+  (kit.doc?.assets ?? []).flatMap(({ label, note, path, purpose_tag: own }) =>
+    path && tag(own) ? [{ itemId: `assets/${path}`, name: label || note || fileName(path), path, note }] : [],
   );
 
-export const contextFiles = (kit: BrandKit): KitFile[] => assetsOf(kit, (tag) => tag === 'CONTEXT');
-export const kitFiles = (kit: BrandKit): KitFile[] => assetsOf(kit, (tag) => tag !== 'CONTEXT' && tag !== 'SURFACE');
+/** Their names may have folders in them. */
+export const contextFiles = (kit: BrandKit): KitFile[] =>
+  assetsOf(kit, (tag) => tag === CONTEXT_TAG).map((file) => ({ ...file, name: file.note || file.name }));
+export const kitFiles = (kit: BrandKit): KitFile[] =>
+  assetsOf(kit, (tag) => tag !== CONTEXT_TAG && tag !== 'SURFACE').map(({ note, ...file }) => ({
+    ...file,
+    ...(note !== file.name && { note }),
+  }));
 
 /** Screenshots and other pictures of the product. */
 export const screenshots = (kit: BrandKit): KitFile[] => [
@@ -163,9 +173,6 @@ export const kitSounds = (kit: BrandKit): KitFile[] =>
   (specOf(kit).audio ?? []).flatMap(({ asset_path: path, label, name }) =>
     path ? [{ itemId: `audio/${name}`, name: label || readable(name), path }] : [],
   );
-
-export const notRemoved = <Item extends { itemId: string }>(kit: BrandKit, items: readonly Item[]): Item[] =>
-  items.filter(({ itemId }) => !isRemoved(kit, itemId));
 
 export const kitRules = (kit: BrandKit): string[] => (kit.doc?.rules ?? []).map(({ statement }) => statement);
 

@@ -45,7 +45,8 @@ export function runMakingScene(root: HTMLElement, { isDone, still }: SceneParts)
   let frame = requestAnimationFrame(step);
 
   function step(now: number) {
-    const passed = Math.min(0.05, (now - last) / 1000);
+    // The first frame may have begun before this was called.
+    const passed = within((now - last) / 1000, 0, 0.05);
     last = now;
     scene.clock += passed;
     if (doneAt === undefined && isDone()) doneAt = scene.clock;

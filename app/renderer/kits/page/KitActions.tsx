@@ -121,7 +121,7 @@ export function KitUsageLine({ kitId, site }: { kitId: string; site: string | un
 
   return (
     <p className="flex flex-wrap items-center gap-x-1.5 text-body text-ink-2">
-      {site && <span>{`From ${site} · `}</span>}
+      {site && <span>{`From ${site} ·`}</span>}
       {isDefault ? (
         <span className="flex items-center gap-1">
           <Icon name="check" size={13} />

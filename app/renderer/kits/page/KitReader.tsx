@@ -65,9 +65,15 @@ export function KitReader({ lead, sections }: KitReaderProps) {
     >
       <KitSectionsRail {...{ sections, reading, goTo }} numbered={numbered.map(({ id }) => id)} />
       <div className="mx-auto grid max-w-[1240px] grid-cols-[minmax(0,7fr)_minmax(0,5fr)] gap-9 pb-10 narrow:grid-cols-2 narrow:gap-6">
-        <div className="grid content-start gap-7">
-          {lead}
-          {sections.filter(({ pinned }) => pinned).map(({ body, id }) => body && <div key={id}>{body}</div>)}
+        <div>
+          <div ref={keepInView} className="sticky grid content-start gap-7">
+            {lead}
+            {sections
+              .filter(({ pinned }) => pinned)
+              .map(({ body, id }) => (
+                <div key={id}>{body}</div>
+              ))}
+          </div>
         </div>
         <div className="grid content-start gap-7">
           {numbered.map((section, place) => (
@@ -77,6 +83,20 @@ export function KitReader({ lead, sections }: KitReaderProps) {
       </div>
     </div>
   );
+}
+
+const RAIL = 56;
+
+/** The frames stay beside the pieces that change them: what is taller than the page stays with its lower end. */
+function keepInView(column: HTMLElement | null) {
+  const reader = column?.closest('[data-kit-reader]');
+  if (!column || !reader) return;
+  const sizes = new ResizeObserver(() => {
+    column.style.top = `${Math.min(RAIL, reader.clientHeight - column.offsetHeight - 24)}px`;
+  });
+  sizes.observe(column);
+  sizes.observe(reader);
+  return () => sizes.disconnect();
 }
 
 interface KitSectionsRailProps {

@@ -40,7 +40,7 @@ export function SampleScreens({ look }: { look: KitLook }) {
       </header>
       <TitleFrame look={look} footage={footage[0]} />
       <div className="mt-3 grid grid-cols-3 gap-3 narrow:mt-1.5 narrow:gap-1.5">
-        <CardFrame />
+        <CardFrame isPlain={footage.length === 0} />
         <NameFrame look={look} footage={footage[1] ?? footage[0]} />
         <EndFrame look={look} mode={mode} />
       </div>
@@ -51,7 +51,7 @@ export function SampleScreens({ look }: { look: KitLook }) {
 interface BrandFrameProps {
   label: string;
   /** Its ground and its ink, where those are not the preview's own. */
-  colors?: string;
+  colors?: string | undefined;
   children: ReactNode;
 }
 
@@ -110,9 +110,10 @@ function TitleFrame({ footage, look }: FrameProps) {
   );
 }
 
-function CardFrame() {
+/** Beside a title on the brand's own colour it stands on the ground. */
+function CardFrame({ isPlain }: { isPlain: boolean }) {
   return (
-    <BrandFrame label="Card" colors={main}>
+    <BrandFrame label="Card" colors={isPlain ? undefined : main}>
       <p className="absolute top-[12cqw] left-[9cqw] text-[10cqw] leading-none font-semibold" style={headline}>
         Three steps
       </p>

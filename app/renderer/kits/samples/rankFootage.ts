@@ -52,13 +52,14 @@ interface Measured {
   busy: boolean;
 }
 
-/** Null for a sign, a text or a tiny picture. */
+/** Null for what no words can lie on: a sign, a text, a tiny picture. */
 function measurePicture(picture: HTMLImageElement): Measured | null {
   const { naturalHeight: height, naturalWidth: width } = picture;
   const pixels = readPixels(picture, SIDE, SIDE);
   if (!pixels || Math.min(width, height) < 200) return null;
   const { clear, color, flat, pale } = pictureStats(pixels);
-  if (clear > 0.05 || flat > 0.6) return null;
+  // A page of a website has words of its own, and one ground.
+  if (clear > 0.05 || flat > 0.3) return null;
   const isWide = width / height >= 1.2 && width / height <= 2.4;
   return { score: color - 60 * flat - 40 * pale + (isWide ? 30 : 0), busy: unrest(pixels) > 22 };
 }

@@ -43,8 +43,10 @@ export function KitRules({ draft, editing, kit, setDraft, writeRule }: KitRulesP
       <ul aria-label="Rules" className="text-read">
         {kitSystemView(kit).rules.map(({ stamp, statement }, place) => (
           <li key={place} className="group/item flex items-baseline gap-2 py-[3px]">
-            <span className="min-w-0 flex-1 wrap-anywhere select-text">{statement}</span>
-            {stamp && <span className="flex-none text-tool text-ink-3">{stamp}</span>}
+            <span className="min-w-0 flex-1 wrap-anywhere select-text">
+              {statement}
+              {stamp && <span className="block text-tool text-ink-3">{stamp}</span>}
+            </span>
             {editing && (
               <Button
                 size="tool"

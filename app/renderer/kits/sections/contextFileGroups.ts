@@ -26,7 +26,4 @@ export function contextFileGroups(kit: BrandKit): ContextGroup[] {
   return [...groups.values()];
 }
 
-function metaOf({ name, note }: KitFile): string {
-  const ending = /\.([^.]+)$/.exec(name)?.[1];
-  return note || (ending ? ending.toUpperCase() : 'File');
-}
+const metaOf = ({ name }: KitFile): string => /\.([^.]+)$/.exec(name)?.[1]?.toUpperCase() ?? 'File';

@@ -1,5 +1,5 @@
-import type { BrandKit, BrandRule, BrandSpec } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { isRemoved } from '../kitRecord.ts';
+import type { BrandKit, BrandRule } from '@vantora/studio-contracts/brandKits/brandKit.ts';
+import { visibleSpec } from '@vantora/studio-contracts/brandKits/visibleSpec.ts';
 import { componentSpecimen, specimenTheme, type Specimen } from './componentSpecimen.ts';
 
 export interface Swatch {
@@ -36,7 +36,7 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 
 /** The small design system that a kit has from its site. */
 export function kitSystemView(kit: BrandKit): KitSystem {
-  const spec = withoutGone(kit);
+  const spec = visibleSpec(kit);
   const { colors = [], components = [], gradients = {}, grounds = [] } = spec;
   const theme = specimenTheme(spec);
   const cssOf = (value: string) => gradients[value] ?? colors.find(({ name }) => name === value)?.hex ?? value;
@@ -64,25 +64,3 @@ const tokenWords = (css: string) => css.replaceAll(/(\d+(?:\.\d+)?|\.\d+)cqw/g, 
 
 const ruleStamp = ({ check_id: check, enforcement, provenance, source }: BrandRule): string | undefined =>
   source ? (provenance ?? check ?? enforcement) : (check ?? enforcement ?? provenance);
-
-/** Grounds and gradients are made of colours, and go with them. */
-function withoutGone(kit: BrandKit): BrandSpec {
-  const spec = kit.doc?.spec ?? {};
-  const gone = new Set(spec.colors?.flatMap(({ name }) => (isRemoved(kit, `colors/${name}`) ? [name] : [])));
-  return { ...spec, ...keptSurfaces(spec, gone) };
-}
-
-type Surfaces = Pick<BrandSpec, 'colors' | 'grounds' | 'gradients'>;
-
-/** What remains of grounds and gradients when colours go, by their names. */
-function keptSurfaces({ colors = [], gradients = {}, grounds = [] }: Surfaces, gone: ReadonlySet<string>) {
-  const goneHexes = colors.flatMap(({ hex, name }) => (gone.has(name) ? [hex.toLowerCase()] : []));
-  const isLost = (css: unknown) => isText(css) && goneHexes.some((hex) => css.toLowerCase().includes(hex));
-  const kept = Object.fromEntries(Object.entries(gradients).filter(([, css]) => !isLost(css)));
-  return {
-    gradients: kept,
-    grounds: grounds.filter(({ colors: own = [], value = '' }) =>
-      value in gradients ? value in kept : !own.some((name) => gone.has(name)) && !gone.has(value) && !isLost(value),
-    ),
-  };
-}

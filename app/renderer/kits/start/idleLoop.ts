@@ -1,3 +1,4 @@
+import { within } from '../../guide/easings.ts';
 import { idlePlace, put, type Box } from '../making/sphere.ts';
 import { exampleLooks } from './exampleLooks.data.ts';
 
@@ -14,7 +15,8 @@ export function startIdleLoop(root: HTMLElement, still: boolean): () => void {
   let frame = requestAnimationFrame(step);
 
   function step(now: number) {
-    const passed = Math.min(0.05, (now - last) / 1000);
+    // The first frame may have begun before this was called.
+    const passed = within((now - last) / 1000, 0, 0.05);
     last = now;
     clock.now += passed;
     if (!still) spin.now += SPIN * passed;
