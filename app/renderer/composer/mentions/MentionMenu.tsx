@@ -12,7 +12,7 @@ import { mentionKeys } from '../menus/menuKeys.ts';
 import { MediaPeek } from '../strip/MediaPeek.tsx';
 import { mentionModel, scopeWords, type MentionModel, type Scope } from './mentionModel.ts';
 import { MentionLine, MentionTile } from './MentionOption.tsx';
-import { mentionPeek, type MentionRow } from './mentionRows.ts';
+import { mentionPeek, type MentionRow, rowLook } from './mentionRows.ts';
 import { pickMention } from './pickMention.ts';
 import { ScopeChip } from './ScopeChip.tsx';
 import { useMentionSources } from './useMentionSources.ts';
@@ -53,12 +53,12 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
   const [scrolledTo, setScrolledTo] = useState(0);
   const sources = useMentionSources(place, wordsAtFirst, tools.all);
   const people = usePeople(shown, query);
-  const { avatars, readOn, voices } = people;
+  const { avatars, foot = scope === 'tools' ? null : mac, readOn, voices } = people;
   const model = mentionModel(
     { ...sources, ...(voices && { voices }), ...(avatars && { avatars }) },
-    { scope, query, kind, mac, home: place.project === null },
+    { scope, query, kind, foot, home: place.project === null },
   );
-  const { groups, hasMac, isLive, items, scopes } = model;
+  const { groups, isLive, items, scopes } = model;
   const cursor = useCursor(`${scope}:${kind}:${group?.id}:${query}`, items.length);
   // What lies below the first rows comes with the next picture.
   const reach = useDeferredValue(Infinity, FIRST);
@@ -66,8 +66,8 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
   if (query.includes(' ') && groups.length === 0) return null;
 
   const isGrid = scope === 'media' || scope === 'ideas' || scope === 'catalog' || scope === 'avatars';
-  const isOnMac = hasMac && cursor.index === items.length - 1;
-  const drawn = Math.max(scrolledTo, isOnMac ? 0 : cursor.index) + BATCH;
+  const isOnFoot = foot !== null && cursor.index === items.length - 1;
+  const drawn = Math.max(scrolledTo, isOnFoot ? 0 : cursor.index) + BATCH;
   // More of them are read before the person gets to the end.
   const isNearEnd = readOn !== undefined && drawn >= items.length;
   const goOn = useEffectEvent(() => readOn?.());
@@ -177,14 +177,14 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
             ))}
           {groups.length === 0 && <Nothing model={model} scope={scope} query={query} />}
         </div>
-        {hasMac && (
+        {foot && (
           <div className="mt-1 flex-none border-t border-line pt-1">
-            <TypingOption data-add-from-mac {...option(items.length - 1)}>
+            <TypingOption data-mention-foot {...option(items.length - 1)}>
               <span className="grid w-10 flex-none place-items-center text-ink-2">
-                <Icon name="upload" />
+                <Icon name={rowLook(foot, place).icon} />
               </span>
-              <span className="flex-1">{mac.name}</span>
-              {isOnMac && (
+              <span className="flex-1">{foot.name}</span>
+              {isOnFoot && (
                 <span aria-hidden className="text-ink-3">
                   ↵
                 </span>
@@ -242,7 +242,11 @@ function Nothing({ model, query, scope }: { model: MentionModel; scope: Scope; q
             <p className="font-strong text-ink">
               Nothing called “{query}” in {where}
             </p>
-            <p>Try another word, or add a file from your {systemWords.computer}.</p>
+            <p>
+              {scope === 'voices' || scope === 'avatars'
+                ? 'Try another word.'
+                : `Try another word, or add a file from your ${systemWords.computer}.`}
+            </p>
           </>
         ) : (
           scopeWords[scope].empty

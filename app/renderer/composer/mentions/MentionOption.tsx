@@ -85,11 +85,13 @@ function RowPicture(props: RowPictureProps) {
 
 function Face({ className, id, look }: ReferenceOf<'avatar'> & { className: string }) {
   const face = useFace(id, look?.id);
-  const place = `block flex-none bg-chosen ${className}`;
+  const place = `flex-none bg-chosen ${className}`;
   return face ? (
-    <img alt="" draggable={false} src={face} className={`object-cover object-[50%_25%] ${place}`} />
+    <img alt="" draggable={false} src={face} className={`block object-cover object-[50%_25%] ${place}`} />
   ) : (
-    <span className={place} />
+    <span className={`grid place-items-center text-ink-3 ${place}`}>
+      <Icon name="person" />
+    </span>
   );
 }
 

@@ -53,15 +53,15 @@ interface Asked {
   home: boolean;
   /** Shows media of this kind alone. */
   kind?: MediaKind | undefined;
-  /** The row that leads to the person's own files. */
-  mac: MentionRow;
+  /** The row that stays under the list: mostly the way to the person's own files. */
+  foot: MentionRow | null;
 }
 
 /** Rows of each group where all groups are shown. */
 const FEW = 4;
 
 /** What the "@" menu shows for a query. */
-export function mentionModel(sources: MentionSources, { home, kind, mac, query, scope }: Asked) {
+export function mentionModel(sources: MentionSources, { foot, home, kind, query, scope }: Asked) {
   const wanted = query.trim().toLowerCase();
   const matching = (source: Source | undefined) => {
     const rows: readonly MentionRow[] = Array.isArray(source) ? source : [];
@@ -97,13 +97,11 @@ export function mentionModel(sources: MentionSources, { home, kind, mac, query, 
     });
     items.push(...list);
   }
-  const hasMac = !['tools', 'voices', 'avatars'].includes(scope);
   const source = scope === 'all' ? undefined : sources[scope];
   return {
     scopes,
     groups,
-    items: hasMac ? [...items, mac] : items,
-    hasMac,
+    items: foot ? [...items, foot] : items,
     pending:
       source === 'loading' || (scope === 'all' && scopes.some((one) => one !== 'all' && sources[one] === 'loading')),
     failed: typeof source === 'object' && 'failed' in source ? source.failed : undefined,

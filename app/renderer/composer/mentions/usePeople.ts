@@ -28,19 +28,26 @@ const needsKey: MentionRow = { kind: 'action', action: 'key', name: 'Add your Ze
 export function usePeople({ group, scope, whose }: PeopleShown, query: string) {
   const hasService = useAccount(({ account }) => account !== null);
   const canMake = useFlag('desktop-orrery-6');
-  const voices = useVoiceRows(scope === 'voices', query, canMake);
+  const voices = useVoiceRows(scope === 'voices', query);
   const { avatars, labels, more } = useAvatarRows(scope === 'avatars', { group, whose });
   return {
     voices: hasService ? voices.source : undefined,
     avatars: hasService && canMake ? avatars : undefined,
     /** Whose avatars there are; one of them is shown. */
     labels,
+    /** Stays in sight under the list; nothing: the usual row. */
+    foot: footOf(),
     /** The end of the list is near. */
     readOn: scope === 'voices' ? voices.more : scope === 'avatars' ? more : undefined,
   };
+
+  function footOf(): MentionRow | null | undefined {
+    if (scope === 'voices') return canMake ? newVoice : null;
+    return scope === 'avatars' ? newAvatar : undefined;
+  }
 }
 
-function useVoiceRows(wanted: boolean, query: string, canMake: boolean) {
+function useVoiceRows(wanted: boolean, query: string) {
   const list = useVoices(wanted);
   const { known, more } = list;
   const speaking = (known?.voices ?? []).filter(({ status = 'ACTIVE' }) => status === 'ACTIVE');
@@ -57,7 +64,7 @@ function useVoiceRows(wanted: boolean, query: string, canMake: boolean) {
     if (!known) return 'loading';
     const { refusal } = known;
     if (refusal && rows.length === 0) return refusal.need?.endsWith('key') ? [needsKey] : { failed: refusal.message };
-    return canMake ? [...rows, newVoice] : rows;
+    return rows;
   }
 }
 
@@ -79,9 +86,8 @@ function useAvatarRows(wanted: boolean, { group, whose }: Pick<PeopleShown, 'gro
     if (!wanted) return people.slice(0, shown?.label === 'Yours' ? undefined : 0);
     if (group)
       return looks === undefined ? 'loading' : 'failed' in looks ? looks : looks.map((look) => lookRow(group, look));
-    if (people.length > 0) return [...people, newAvatar];
-    if (reading) return 'loading';
-    return refusal === null ? [newAvatar] : { failed: refusal };
+    if (people.length > 0 || (!reading && refusal === null)) return people;
+    return reading ? 'loading' : { failed: refusal! };
   }
 }
 

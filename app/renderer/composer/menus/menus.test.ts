@@ -52,7 +52,7 @@ test.each<{ scope: Scope; query: string; rows: string }>([
   { scope: 'files', query: '', rows: 'mac' },
   { scope: 'tools', query: '', rows: '' },
 ])('“@$query” in $scope', ({ rows, ...asked }) => {
-  const model = mentionModel(sources, { ...asked, home: false, mac: project('mac') });
+  const model = mentionModel(sources, { ...asked, home: false, foot: asked.scope === 'tools' ? null : project('mac') });
   expect(model.items.map(({ name }) => name).join(', ')).toBe(rows);
   expect(model.scopes).toEqual(['all', 'files', 'projects', 'tools']);
 });

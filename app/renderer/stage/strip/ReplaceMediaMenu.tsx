@@ -51,7 +51,7 @@ export function ReplaceMediaMenu({ kind, options, onChoose }: ReplaceMediaMenuPr
       media: [...files.map(mediaRow), ...(opened ? [] : library.map(libraryRow))],
       projects: opened ? [] : others.map(projectRow),
     },
-    { scope, query, home: false, mac },
+    { scope, query, home: false, foot: mac },
   );
   const rows = groups[0]?.list ?? [];
   const first = opened ? -1 : files.findIndex(({ path }) => path === options.current);

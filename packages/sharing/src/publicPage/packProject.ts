@@ -1,6 +1,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { SyncManifest } from '@vantora/sync/records.ts';
 import { hashOfFile } from '@vantora/system/files/contentVersion.ts';
+import { jsonText } from '@vantora/system/files/jsonFile.ts';
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { createWriteStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
@@ -16,8 +17,15 @@ export interface PackedProject {
   sha256: string;
 }
 
-/** Puts all files of a manifest into one archive; never through a link, and one after another. */
-export async function packProject(project: Folder, { files }: SyncManifest, archive: string): Promise<PackedProject> {
+/**
+ * Puts all files of a manifest into one archive; never through a link, and one after another. The project's own file, which
+ * does not travel, is written anew: by it whoever opens the archive knows a film.
+ */
+export async function packProject(
+  project: Folder,
+  { files }: SyncManifest,
+  { archive, name }: { archive: string; name: string },
+): Promise<PackedProject> {
   const zip = new ZipFile();
   const failed = new AbortController();
   zip.on('error', (failure) => failed.abort(failure));
@@ -29,6 +37,7 @@ export async function packProject(project: Folder, { files }: SyncManifest, arch
       );
     });
   }
+  zip.addBuffer(Buffer.from(jsonText({ name })), 'project.json');
   zip.end();
   await pipeline(zip.outputStream, createWriteStream(archive, { flags: 'wx', mode: 0o600 }), { signal: failed.signal });
   return { file: archive, size: (await stat(archive)).size, sha256: await hashOfFile(archive) };

@@ -117,7 +117,7 @@ export function createPublicPages({ call, capture, onProgress, service, site }: 
       try {
         await withShareLock(project, 'operation', async () => {
           const manifest = await captured(project);
-          const archive = await packProject(project, manifest, join(folder, 'project.zip'));
+          const archive = await packProject(project, manifest, { archive: join(folder, 'project.zip'), name: title });
           const upload_key = await send(project, archive);
           const before = await file.read(project);
           const body = { title, upload_key, ...(before && { project_id: before.projectId }) };
