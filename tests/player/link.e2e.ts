@@ -113,6 +113,31 @@ test('a grade is tried out on a picture and taken back, and nothing else of it c
   await expect.poll(colour).toBeGreaterThan(20);
 });
 
+test('a part with a name that is cut by the edge of chosen words keeps it once, and its look on both sides', async () => {
+  const words = '<style>#boat { color: red }</style><p id="words">The <span id="boat">first boat</span> of today</p>';
+  const tab = await openPlayer(await film(words));
+  const cut = await tab.evaluate(async () => {
+    const link = player.link()!;
+    const [{ handle } = { handle: '' }] = (await link.request('query', '#words'))!.matches;
+    await link.request('text-begin', handle);
+    return handle;
+  });
+  expect(cut).not.toBe('');
+  const frame = tab.frames().find((one) => one.url().includes('index.html')) ?? tab.frames().at(-1)!;
+  await frame.evaluate(() => {
+    const [named, after] = [document.querySelector('#boat')!.firstChild!, document.querySelector('#words')!.lastChild!];
+    getSelection()!.setBaseAndExtent(named, 6, after, 3);
+  });
+  const written = await tab.evaluate(async () => {
+    const link = player.link()!;
+    await link.request('text-format', { 'font-weight': '700' });
+    return (await link.request('text-end', true))!.html;
+  });
+  expect(written.replaceAll(/ data-vna-id="[^"]*"/g, '')).toBe(
+    'The <span id="boat">first </span><span style="font-weight: 700;"><span style="color: rgb(255, 0, 0);">boat</span> of</span> today',
+  );
+});
+
 test('words that are given a look all get it, whatever some of them looked like before', async () => {
   const words = '<style>em { color: red }</style><p id="words">All <b>strong</b>, <em>red</em> words</p>';
   const tab = await openPlayer(await film(words));

@@ -1,6 +1,7 @@
 import type { AppWindow, PageInput, Shell, WindowGuard } from '@vantora/shell/types.ts';
 import { join } from 'node:path';
 import type { Quit } from '../quit/quit.ts';
+import { saveLastEdits } from './lastEdits.ts';
 import { minimumSize, placeWindow, readBounds, rememberBounds } from './windowBounds.ts';
 import { createShownProject } from './shownProject.ts';
 import { createWindowZoom } from './windowZoom.ts';
@@ -58,6 +59,7 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
     current = window;
     quit.step('shell', 'window bounds', rememberBounds(window, boundsFile, log));
     window.askBeforeClose(async () => {
+      if (!endsWithWindow) await saveLastEdits(window);
       const may = !endsWithWindow || (await quit.mayQuit());
       // From here on a later start waits for the end, instead of bringing up a window that closes.
       if (may && endsWithWindow) void quit.now();

@@ -20,6 +20,7 @@ import { createReadKey } from '../server/readKey.ts';
 import { createServedFiles } from '../server/servedFiles.ts';
 import { createStudioServer } from '../server/studioServer.ts';
 import { createFailureDialog } from '../shell/failureDialog.ts';
+import { saveLastEdits } from '../shell/lastEdits.ts';
 import { createMainWindow } from '../shell/mainWindow.ts';
 import { createOpenExternal } from '../shell/openExternal.ts';
 import { keepToAppOrigin } from '../shell/windowGuard.ts';
@@ -138,8 +139,10 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
   }
   quit.step('windows', 'main window', async () => {
     const window = mainWindow.current;
+    if (!window) return;
+    await saveLastEdits(window);
     // The browser answers before the page has ended, and the time for its last changes counts from then.
-    if (window) await Promise.all([new Promise((gone) => window.on('closed', gone)), window.close({ ask: false })]);
+    await Promise.all([new Promise((gone) => window.on('closed', gone)), window.close({ ask: false })]);
   });
   quit.step('work', 'last changes', () => server.lastChanges());
   quit.step('work', 'cleanup', () => cleanup.close());

@@ -143,6 +143,18 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     log(`[start] ${name} in ${Math.round(performance.now() - began)} ms`);
   }
 
+  /** A browser that has ended before its first window is started once more. */
+  async function showFirst(path: string | undefined) {
+    try {
+      await mainWindow.show(path);
+    } catch (failure) {
+      if (shell.can('windows') || quit.begun) throw failure;
+      log('[shell] the browser ended before its first window');
+      if (!(await shell.start()).windows) throw failure;
+      await mainWindow.show(path);
+    }
+  }
+
   async function open(): Promise<{ windows: boolean }> {
     for (const step of firstSteps) await install(step.name, step.install);
     shell.bridge.attach(await server.listen());
@@ -161,7 +173,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     mark('app_ready');
     const { path, refused } = await openNamed(launch, started.windows);
     if (started.windows) {
-      await mainWindow.show(path);
+      await showFirst(path);
       mark('window');
     } else
       say(

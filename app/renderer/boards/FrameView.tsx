@@ -9,6 +9,7 @@ import { drawLine, type DrawnLine } from '../comments/pen/drawLine.ts';
 import { guideFollowsPen, guideReactsToStroke, letGoOfPen } from '../comments/pen/guidePen.ts';
 import { PenChoosers } from '../comments/pen/PenChoosers.tsx';
 import { usePen } from '../comments/pen/usePen.ts';
+import { useCommentPictures } from '../comments/useCommentPictures.ts';
 import type { PenStroke } from '../composer/comments/penStroke.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { hasWords } from '../composer/references/wordsAndTools.ts';
@@ -18,6 +19,7 @@ import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { FrameDrawings, FrameFiles, NoteMarker } from './BoardGrid.tsx';
 import { changeFrameDraft, draftOn, dropFrameDraft, frameDraftsOf, type FrameDraft } from './frameDraft.ts';
+import { FrameMarks } from './FrameMarks.tsx';
 import { FramePicture } from './FramePicture.tsx';
 import { addFrameNote, notAdded } from './frameRow.ts';
 import { frameName, type Board, type BoardFrame } from './readBoard.ts';
@@ -81,6 +83,7 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
       >
         <FramePicture key={frame.number} frame={frame} look="whole" />
         <FrameDrawings frame={frame} rows={rows} />
+        {tool === 'select' && <FrameMarks board={board} frame={frame} />}
         {tool !== 'select' && (
           <div
             data-frame-draw-surface
@@ -120,6 +123,7 @@ function FrameComposer({ board, change, draft, frame }: FrameComposerProps) {
   const box = useRef<HTMLDivElement>(null);
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState('');
+  const [takes, refused] = useCommentPictures(draft.words);
   const { point, strokes, words } = draft;
   // Off what it is about.
   const about = [...strokes.flatMap(({ points }) => points), ...(point ? [point] : [])];
@@ -162,6 +166,7 @@ function FrameComposer({ board, change, draft, frame }: FrameComposerProps) {
         action="Add to message"
         busy={busy}
         canSend={strokes.length > 0 || hasWords(words)}
+        takes={takes}
         onSend={() => void add()}
         onKeyDown={({ key }) => {
           if (key === 'Escape') {
@@ -174,9 +179,9 @@ function FrameComposer({ board, change, draft, frame }: FrameComposerProps) {
           return true;
         }}
       />
-      {failure && (
+      {(failure || refused) && (
         <p role="alert" className="px-1.5 pb-1 text-failed">
-          {failure}
+          {failure || refused}
         </p>
       )}
     </div>

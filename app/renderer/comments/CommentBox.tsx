@@ -14,8 +14,9 @@ import { guideCarries } from './pen/guidePen.ts';
 import { letFall } from './pen/letFall.ts';
 import { PenChoosers } from './pen/PenChoosers.tsx';
 import { changeDraft, dropDraft, dropEmptyDraft } from './pointAt.ts';
-import { MOST_PICTURES, stageComment, withFewPictures } from '../composer/comments/stageComment.ts';
+import { stageComment, withFewPictures } from '../composer/comments/stageComment.ts';
 import { useBoxPlace } from './useBoxPlace.ts';
+import { TOO_MANY, useCommentPictures } from './useCommentPictures.ts';
 
 /** Milliseconds. */
 const LOOPS_AFTER = 400;
@@ -30,7 +31,7 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
   const { box, drag } = useBoxPlace({ ...draft, things }, scale);
   // A page that was loaded anew brings it back, and the person may be somewhere else in it.
   const [isNew] = useState(words === '');
-  const [hasTooMany, setTooMany] = useState(false);
+  const [takes, refused, refuse] = useCommentPictures(words);
 
   // Only for those who came by the keyboard: after a press of the pointer, Space should go on playing the film.
   const [opener] = useState(() =>
@@ -131,11 +132,12 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
         onChange={(next) => {
           const words = withFewPictures(next);
           changeDraft(film, id, { words });
-          setTooMany(words !== next);
+          if (words !== next) refuse(TOO_MANY);
         }}
         onKeyDown={press}
         action="Add to message"
         canSend={!isEmptyComment(draft)}
+        takes={takes}
         onSend={() => {
           flyToRow(box.current!, id);
           const drawing = document.querySelector<HTMLElement>('[data-held-strokes]');
@@ -147,9 +149,9 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
           leave();
         }}
       >
-        {hasTooMany && (
+        {refused && (
           <p role="alert" className="px-1.5 pb-1.5 text-failed">
-            A comment can carry up to {MOST_PICTURES} pictures.
+            {refused}
           </p>
         )}
       </SmallComposer>

@@ -5,20 +5,20 @@ import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { CommentStatus } from '@vantora/studio-contracts/comments/commentThread.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { requestAgent } from '../composer/agents/agentChoice.ts';
 import { draftOf } from '../composer/draft/draftStore.ts';
 import { hasWords } from '../composer/references/wordsAndTools.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { isBrowserBridge } from '../frame/bridge/browserBridge.ts';
-import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import type { CommentMark } from '../composer/comments/commentMarks.ts';
 import { reopenComment, useComments } from '../composer/comments/commentThreads.ts';
 import { stillAddress } from '../composer/comments/pointedStill.ts';
 import { editComment, editCommentRow, removeRow } from '../composer/comments/stageComment.ts';
+import { ResolveFuse } from './ResolveFuse.tsx';
 
 export const statusWords: Record<CommentStatus, string> = {
   open: 'Open',
@@ -44,6 +44,8 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
   const [typed, setTyped] = useState(() => unsaved.get(mark.key) ?? row?.instruction ?? '');
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState('');
+  /** Its status when it was resolved here. */
+  const before = useRef<CommentStatus>('open');
   // Until it is sent, the film behind the card shows the same.
   const picture = !row && stillAddress(projectId, thread?.images?.[0] ?? '');
   const { key, number } = mark;
@@ -58,33 +60,37 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
     unsaved.set(key, words);
     setTyped(words);
   }
-  async function act(work: () => Promise<unknown>, otherwise: string) {
+  async function attempt(work: () => Promise<unknown>, otherwise: string): Promise<boolean> {
     setFailure('');
     setBusy(true);
     try {
       await work();
-      unsaved.delete(key);
-      onDone();
+      return true;
     } catch (problem) {
       setFailure(failureSentence(problem, otherwise));
+      return false;
     } finally {
       setBusy(false);
     }
   }
-  async function resolve() {
-    const { id, status } = thread!;
-    await desktop.comments.setStatus(path, id, 'resolved');
-    const { showNotice } = noticeChannel('agent');
-    const tell = (problem: unknown) => showNotice(failureSentence(problem, notReopened), 'error');
-    // What was settled before asks for nothing more.
-    const undo = () =>
-      status === 'open' ? reopenComment(path, thread!) : desktop.comments.setStatus(path, id, status);
-    function run(dismiss: () => void) {
-      dismiss();
-      undo().catch(tell);
-    }
-    showNotice(`#${number} resolved and off the bar`, 'info', { label: 'Undo', run });
+  async function act(work: () => Promise<unknown>, otherwise: string) {
+    if (!(await attempt(work, otherwise))) return;
+    unsaved.delete(key);
+    onDone();
   }
+  function resolve() {
+    before.current = thread!.status;
+    return attempt(() => desktop.comments.setStatus(path, thread!.id, 'resolved'), 'Could not resolve the comment.');
+  }
+  const unresolve = () =>
+    attempt(
+      // What was settled before asks for nothing more.
+      () =>
+        before.current === 'open'
+          ? reopenComment(path, thread!)
+          : desktop.comments.setStatus(path, thread!.id, before.current),
+      notReopened,
+    );
   function reply() {
     const { engine, pick } = requestAgent(path);
     return desktop.comments.post(path, {
@@ -196,9 +202,15 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
             Cancel
           </TextButton>
         )}
-        {isIdle && <TextButton onClick={() => void act(resolve, 'Could not resolve the comment.')}>Resolve</TextButton>}
-        {isIdle && thread.status !== 'open' && (
-          <TextButton onClick={() => void act(() => reopenComment(path, thread), notReopened)}>Reopen</TextButton>
+        {isIdle && (
+          <ResolveFuse
+            isResolved={thread.status === 'resolved'}
+            onResolve={resolve}
+            onUndo={unresolve}
+            onReopen={
+              thread.status === 'open' ? undefined : () => void act(() => reopenComment(path, thread), notReopened)
+            }
+          />
         )}
       </div>
     </div>

@@ -10,6 +10,7 @@ export function useCommentMarks(): CommentMark[] {
   const { path } = useFilm();
   const threads = useComments((comments) => comments.threads);
   const rows = useStore(draftOf(path), (draft) => draft.rows);
+  const open = useComments((comments) => comments.open);
   const [left, setLeft] = useState(() => Date.now() - SETTLED_STAYS);
 
   useEffect(() => {
@@ -20,5 +21,5 @@ export function useCommentMarks(): CommentMark[] {
     return () => clearTimeout(timer);
   }, [threads, left]);
 
-  return useMemo(() => commentMarks(threads, rows, left), [threads, rows, left]);
+  return useMemo(() => commentMarks(threads, rows, left, open), [threads, rows, left, open]);
 }

@@ -2,6 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { ReactNode } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
+import type { TakesFiles } from './prompt/promptPlace.ts';
 import { usePrompt } from './prompt/usePrompt.tsx';
 
 interface SmallComposerProps {
@@ -19,13 +20,15 @@ interface SmallComposerProps {
   onCancel?: () => void;
   /** Has the keys that the words and their menus have not taken. */
   onKeyDown?: (event: KeyboardEvent) => boolean;
+  /** Which files it takes, where not all of them. */
+  takes?: TakesFiles;
   /** Under the words. */
   children?: ReactNode;
 }
 
 /** A few words about one thing of the open film: a comment, a note. They can name and carry all that a message can. */
 export function SmallComposer(props: SmallComposerProps) {
-  const { action, busy, canSend = true, children, onCancel, onKeyDown, onSend, ...field } = props;
+  const { action, busy, canSend = true, children, onCancel, onKeyDown, onSend, takes, ...field } = props;
   const film = useFilm();
   const fileAddress = useFileAddress(film.id);
   const send = () => canSend && !busy && onSend();
@@ -33,7 +36,7 @@ export function SmallComposer(props: SmallComposerProps) {
     ...field,
     locked: busy,
     surface: 'comment',
-    place: { project: film, fileAddress },
+    place: { project: film, fileAddress, takes },
     onKeyDown(event) {
       if (event.key === 'Enter' && !event.shiftKey) send();
       else if (event.key === 'Escape' && onCancel) onCancel();

@@ -18,12 +18,13 @@ import { ChosenContext, type Chosen } from './chosen.ts';
 import { otherwise, sections } from './sections.tsx';
 import { trackPanelControl } from './trackPanelControl.ts';
 import { useAnimations } from './useAnimations.ts';
+import { useOthers } from './useOthers.ts';
 
 /** Everything about what is chosen, and a way to change it. It bears the name of that thing. */
 export function Inspector({ onClose }: { onClose: () => void }) {
   const openedByKey = useOpenedByKey('inspector');
   const selection = useStudio((studio) => studio.stageSelection);
-  const others = useStudio((studio) => studio.stageOthers);
+  const others = useOthers();
   const elements = useStudio((studio) => studio.elements);
   const all = selection ? [selection, ...others] : [];
   const clips = elements.filter((clip) => clip.vnaId !== undefined && all.some(({ vnaId }) => vnaId === clip.vnaId));

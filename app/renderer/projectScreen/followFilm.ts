@@ -1,3 +1,4 @@
+import { LAST_EDITS } from '@vantora/studio-contracts/lastEdits.ts';
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { hasWritten, isActive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
@@ -44,6 +45,7 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     followBoard(film),
     followComments(film),
     followStageTabs(film),
+    offerLastEdits(film),
     publishSelection(film),
     offerTestHooks(film),
     film.drafts.discard,
@@ -58,6 +60,11 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     // The next film must not begin with these clips.
     resetStudio();
   };
+}
+
+function offerLastEdits({ saves }: Film): () => void {
+  Object.assign(globalThis, { [LAST_EDITS]: () => saves.settle({ onlyCurrent: true }) });
+  return () => Object.assign(globalThis, { [LAST_EDITS]: undefined });
 }
 
 /** The film may name any address; this page reads the project's own files alone, or the copy that is played of one. */

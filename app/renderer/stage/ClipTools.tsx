@@ -7,6 +7,7 @@ import { keyOf } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { isHeard } from '../studio/tracks/clipKind.ts';
+import { FadeSteppers } from './FadeSteppers.tsx';
 import { SpeedRamps } from './SpeedRamps.tsx';
 import { useTriedSpeed } from './useTriedSpeed.ts';
 
@@ -26,10 +27,9 @@ export function ClipTools({ clip: opened }: { clip: TimelineElement }) {
   const { edits } = useFilm();
   // An edit tells the clip anew.
   const clip = useStudio(({ elements }) => elements.find((one) => keyOf(one) === keyOf(opened))) ?? opened;
-  const { label, volume = 1, speedRamp, fadeIn = 0, fadeOut = 0, duration } = clip;
+  const { label, volume = 1, speedRamp } = clip;
   const speed = useTriedSpeed(clip);
   const { quickEdit } = edits;
-  const longest = Math.floor((duration / 2) * 10) / 10;
   return (
     <div className="flex w-[316px] flex-col gap-2.5">
       <PopoverTitle>{label}</PopoverTitle>
@@ -83,20 +83,7 @@ export function ClipTools({ clip: opened }: { clip: TimelineElement }) {
               onCommit={(value) => void quickEdit.saveVolume(clip, value / 100)}
             />
           </Row>
-          <div className="grid grid-cols-2 gap-2">
-            {(['in', 'out'] as const).map((side) => (
-              <NumberField
-                key={side}
-                label={side === 'in' ? 'Fade in' : 'Fade out'}
-                value={side === 'in' ? fadeIn : fadeOut}
-                unit=" s"
-                min={0}
-                max={longest}
-                step={0.1}
-                onCommit={(seconds) => void quickEdit.saveFade(clip, side, seconds)}
-              />
-            ))}
-          </div>
+          <FadeSteppers clip={clip} />
         </>
       )}
     </div>

@@ -13,6 +13,7 @@ import { PictureItems } from './PictureItems.tsx';
 import { replaceMedia } from './strip/replaceMedia.ts';
 import { ThingsHere } from './ThingsHere.tsx';
 import { restackChosen } from './restack.ts';
+import { PATH_ENDS } from '../studio/animation/animationEdits.ts';
 import type { ReplaceOptions } from '../studio/edits/mediaReplace.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
@@ -112,11 +113,11 @@ export function LayerActions({ selection, at = null }: LayerActionsProps) {
 function KeyframeItem({ blocked, selection }: { selection: DomEditSelection; blocked: string | null | undefined }) {
   const keyLabel = useKeyLabel();
   const { animation } = useFilm();
-  const [isHere, setHere] = useState(false);
+  const [here, setHere] = useState<'none' | 'removable' | 'end'>('none');
   useEffect(() => {
     let isOver = false;
-    animation.hasKeyframeHere(selection).then(
-      (has) => isOver || setHere(has),
+    animation.keyframeHere(selection).then(
+      (found) => isOver || setHere(found),
       (failure: unknown) => console.warn('[keyframes]', failure),
     );
     return () => void (isOver = true);
@@ -125,10 +126,10 @@ function KeyframeItem({ blocked, selection }: { selection: DomEditSelection; blo
     <MenuItem
       icon={<Icon name="keyframe" />}
       shortcut={keyLabel('addKeyframe')}
-      blocked={blocked}
+      blocked={blocked ?? (here === 'end' ? PATH_ENDS : undefined)}
       onClick={() => animation.toggleKeyframe(selection)}
     >
-      {isHere ? 'Remove the keyframe here' : 'Add a keyframe here'}
+      {here !== 'none' ? 'Remove the keyframe here' : 'Add a keyframe here'}
     </MenuItem>
   );
 }

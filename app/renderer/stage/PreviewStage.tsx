@@ -92,7 +92,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             <RunMarks />
             <CommentLayer />
             <ReviewerMarks />
-            <StagePrompts />
+            <StagePrompts covered={Boolean(cover)} />
           </FilmRoom>
           <div
             data-hidden={resting || undefined}

@@ -16,6 +16,7 @@ import { MotionPathOverlay } from './MotionPathOverlay.tsx';
 import { OffStagePart } from './OffStagePart.tsx';
 import { PassedFlash } from './PassedFlash.tsx';
 import { beginArrow } from './prompt/beginArrow.ts';
+import { useOpenNote } from './prompt/PickNote.tsx';
 import { useStagePrompt } from './prompt/stagePrompt.ts';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './strip/SelectionTools.tsx';
@@ -25,6 +26,7 @@ import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './
 import { StageMenu } from './StageMenu.tsx';
 import { TextToolbar } from './TextToolbar.tsx';
 import { useClipOnStage } from './useClipOnStage.ts';
+import { useLettingGo } from './useLettingGo.ts';
 import { boundsOf, boxAround, isInside, scaled } from './turnedBox.ts';
 import { upright, usePlaces } from './usePlaces.ts';
 import { clicked, isNear, isPressedAgain, stepBack, type Press } from './walkDown.ts';
@@ -61,8 +63,10 @@ export function StageOverlay() {
     };
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
+  useLettingGo();
   const isHeld = useCanvasJobs((canvas) => isCanvasHeld(film.path, canvas));
   const isPrompting = useStagePrompt(({ drawn, open }) => drawn !== null || open.at !== 'rest');
+  const isNoting = useOpenNote() !== undefined;
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const { left, top } = area.current!.getBoundingClientRect();
@@ -343,7 +347,7 @@ export function StageOverlay() {
           />
         ))}
       </div>
-      {selection && shown && idle && !drawing && !isHeld && !isPrompting && (
+      {selection && shown && idle && !drawing && !isHeld && !isPrompting && !isNoting && (
         <SelectionTools
           selection={selection}
           box={scaled(boxAround(shown.box, shown.angle), scale)}

@@ -61,6 +61,8 @@ export interface Note {
   parentId: string | null;
   body: string;
   anchor: Record<string, unknown> | null;
+  /** The picture of the storyboard that it is about. */
+  boardTarget?: { frame: number } | undefined;
   version: Version | null;
   /** Account or guest, by an id that only the service knows. */
   authorId: string;

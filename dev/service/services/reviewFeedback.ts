@@ -83,7 +83,8 @@ export function install({ account, app, reviews }: House): void {
 function toldNote(note: Note, context: Context) {
   const { order, exportedAt, number, version_id } = note.version ?? {};
   return {
-    ...{ id: note.id, parent_comment_id: note.parentId, body: note.body, anchor: note.anchor, board_target: null },
+    ...{ id: note.id, parent_comment_id: note.parentId, body: note.body, anchor: note.anchor },
+    board_target: note.boardTarget ?? null,
     origin_version: order && {
       ...{ version_id, title: `Version ${number}`, exported_at: exportedAt },
       ...{ coordinate_width: order.coordinate_width, coordinate_height: order.coordinate_height },

@@ -27,6 +27,7 @@ const newNote = z.object({
   versionId: z.string().nullable(),
   body: z.string().trim().min(1).max(5000),
   anchor: anchor.nullable(),
+  boardTarget: z.object({ frame: z.number().int().positive() }).optional(),
 });
 
 const root = '/v1/vantora/reviews/:token/page';

@@ -30,6 +30,7 @@ test('what still asks for something is shown, and what was just settled; the new
     { id: 'fresh', label: '', instruction: '', target: null, moment: 0 },
   ];
   const marks = commentMarks(threads, rows, now - 9);
+  expect(numbers(commentMarks(threads, rows, now - 9, 't2'))).toContain(2);
   expect(numbers(marks)).toEqual([6, 1, 5, 3]);
   expect(marks.filter(({ status }) => status === 'in_progress').map(({ key }) => key)).toEqual(['t1']);
 });

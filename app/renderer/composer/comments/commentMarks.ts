@@ -28,14 +28,22 @@ export interface CommentMark {
 /** So long the person can see what an agent has just settled. Milliseconds. */
 export const SETTLED_STAYS = 12_000;
 
-/** Comments that still ask for something, or were settled after `left`, in the order of the film. */
-export function commentMarks(threads: readonly CommentThread[], rows: readonly EditRow[], left: Epoch): CommentMark[] {
+/**
+ * Comments that still ask for something, or were settled after `left`, in the order of the film. The `open` one keeps its
+ * mark, on which its card hangs.
+ */
+export function commentMarks(
+  threads: readonly CommentThread[],
+  rows: readonly EditRow[],
+  left: Epoch,
+  open: string | null = null,
+): CommentMark[] {
   const rowOf = new Map(rows.map((row) => [row.comment?.threadId ?? row.id, row]));
   const shown = threads.flatMap((thread): CommentMark[] => {
     const { anchor, body, followUps, id, number, status, statusAt } = thread;
     const at = timeOf(anchor);
     const isOver = status === 'resolved' || (status === 'addressed' && statusAt <= left);
-    if (at === undefined || number === undefined || isOver) return [];
+    if (at === undefined || number === undefined || (isOver && id !== open)) return [];
     const end = endOf(anchor);
     const words = followUps.at(-1)?.body ?? body;
     const strokes = strokesOf(rowOf.get(id)?.mark) ?? lineOf(anchor);

@@ -13,10 +13,13 @@ type CommentFacts = Pick<EditRow, 'still' | 'number' | 'comment'>;
 /** Of the person's own in one comment. The log takes 20, among them the frame that was pointed at. */
 export const MOST_PICTURES = 12;
 
+export const picturesIn = (words: string) => referencesOf(words, 'file').filter(({ kind }) => kind === 'image');
+
 /** The words without the pictures that are too many; the same ones where none is. */
 export function withFewPictures(words: string): string {
-  const images = referencesOf(words, 'file').filter(({ kind }) => kind === 'image');
-  return images.slice(MOST_PICTURES).reduce((left, image) => withoutPill(left, pillKeyOf(image)), words);
+  return picturesIn(words)
+    .slice(MOST_PICTURES)
+    .reduce((left, image) => withoutPill(left, pillKeyOf(image)), words);
 }
 
 type OpenFilm = Pick<Film, 'id' | 'path' | 'player'>;

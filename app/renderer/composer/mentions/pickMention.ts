@@ -45,7 +45,7 @@ export async function pickMention(row: MentionRow, parts: CaretMenuParts, tools:
   onClose();
 }
 
-async function chooseTokens(action: string, { project }: PromptPlace): Promise<string[]> {
+async function chooseTokens(action: string, { project, takes }: PromptPlace): Promise<string[]> {
   if (action === 'repo') {
     const repo = await desktop.repos.choose();
     return repo ? [writePillToken({ t: 'repo', path: repo.path, name: repo.name, origin: 'dialog' })] : [];
@@ -54,7 +54,10 @@ async function chooseTokens(action: string, { project }: PromptPlace): Promise<s
     const chosen = await neighbour('pickProject')!();
     return chosen ? [writePillToken({ t: 'project', path: chosen.path, name: chosen.name })] : [];
   }
-  if (action !== 'avatar' && action !== 'voice') return attachFiles(project, await chooseFiles());
+  if (action !== 'avatar' && action !== 'voice') {
+    const chosen = await chooseFiles();
+    return attachFiles(project, takes ? takes(chosen) : chosen);
+  }
   const made = await (action === 'avatar' ? askForAvatar() : askForVoice());
   return made ? [writePillToken(made)] : [];
 }

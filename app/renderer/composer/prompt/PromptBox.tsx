@@ -133,7 +133,7 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
           pills,
           linkChips,
           promptClipboard,
-          promptDrops(() => now.current.place.project),
+          promptDrops(() => now.current.place),
           EditorView.lineWrapping,
           EditorView.updateListener.of(tell),
           look,

@@ -11,9 +11,10 @@ import { entriesOf } from '../../media/mediaBelow.ts';
 import { attachFiles, attachFromLibrary, type FileHome } from '../draft/attachFiles.ts';
 import { writePillToken } from '../references/promptReference.ts';
 import { insertTokens } from './insertTokens.ts';
+import type { PromptPlace, TakesFiles } from './promptPlace.ts';
 
 /** Files, media of the shelf and whole projects can be dropped or pasted among the words. */
-export function promptDrops(project: () => FileHome): Extension {
+export function promptDrops(place: () => PromptPlace): Extension {
   return EditorView.domEventHandlers({
     paste(event, view) {
       const { files = [], types = [] } = event.clipboardData ?? {};
@@ -21,7 +22,8 @@ export function promptDrops(project: () => FileHome): Extension {
       const isText = types.includes('text/html') && types.includes('text/plain');
       if (files.length === 0 || isText || view.state.readOnly) return false;
       event.preventDefault();
-      insertTokens(view, attachFiles(project(), [...files]));
+      const { project, takes = all } = place();
+      insertTokens(view, attachFiles(project, takes([...files])));
       return true;
     },
     drop(event, view) {
@@ -39,24 +41,34 @@ export function carriesReference(data: DataTransfer): boolean {
 }
 
 /** What a drop brings into a prompt. The drag's data is another panel's, or another program's, and is gone after the event. */
-export async function droppedTokens(data: DataTransfer, project: FileHome): Promise<string[]> {
-  if (data.types.includes(SESSION_FOLDER_DRAG)) return projectTokens(listedPaths(data.getData(SESSION_FOLDER_DRAG)));
-  if (data.types.includes(PROJECT_DRAG)) return projectTokens([data.getData(PROJECT_DRAG)]);
-  if (!isMediaDrag(data)) return tokensOfFiles([...data.items], project);
-  return readMediaDragList(data).map((medium) =>
+export async function droppedTokens(data: DataTransfer, project: FileHome, takes: TakesFiles = all): Promise<string[]> {
+  if (data.types.includes(SESSION_FOLDER_DRAG))
+    return projectTokens(listedPaths(data.getData(SESSION_FOLDER_DRAG)), takes);
+  if (data.types.includes(PROJECT_DRAG)) return projectTokens([data.getData(PROJECT_DRAG)], takes);
+  if (!isMediaDrag(data)) return tokensOfFiles([...data.items], project, takes);
+  return takes(readMediaDragList(data)).map((medium) =>
     medium.source === 'project'
       ? writePillToken({ t: 'file', path: medium.path, name: medium.name, kind: medium.kind })
       : attachFromLibrary(project, medium),
   );
 }
 
-async function tokensOfFiles(items: readonly DataTransferItem[], project: FileHome): Promise<string[]> {
-  const dropped = items.flatMap((item) => {
-    const file = item.getAsFile();
-    // A file without an ending looks the same as a folder, but for this.
-    const entry = item.webkitGetAsEntry();
-    return file ? [{ file, folder: entry?.isDirectory ? (entry as FileSystemDirectoryEntry) : undefined }] : [];
-  });
+const all: TakesFiles = (files) => [...files];
+
+async function tokensOfFiles(
+  items: readonly DataTransferItem[],
+  project: FileHome,
+  takes: TakesFiles,
+): Promise<string[]> {
+  const dropped = takes(
+    items.flatMap((item) => {
+      const file = item.getAsFile();
+      // A file without an ending looks the same as a folder, but for this.
+      const entry = item.webkitGetAsEntry();
+      const folder = entry?.isDirectory ? (entry as FileSystemDirectoryEntry) : undefined;
+      return file ? [{ name: file.name, ...(folder && { kind: 'folder' }), file, folder }] : [];
+    }),
+  );
   const folders = await Promise.all(
     dropped.flatMap(({ file, folder }) => {
       if (!folder) return [];
@@ -91,14 +103,16 @@ function countEntries(folder: FileSystemDirectoryEntry): Promise<number | undefi
 function folderToken({ entries, name, path }: { name: string; path: Folder; entries: number | undefined }): string {
   const isProject = recentProjects().some((own) => own.path === path);
   return isProject
-    ? projectTokens([path])[0]!
+    ? projectTokens([path], all)[0]!
     : writePillToken({ t: 'folder', path, name, ...(entries !== undefined && { entries }) });
 }
 
-const projectTokens = (paths: readonly unknown[]) =>
-  recentProjects()
-    .filter(({ path }) => paths.includes(path))
-    .map(({ name, path }) => writePillToken({ t: 'project', path, name }));
+const projectTokens = (paths: readonly unknown[], takes: TakesFiles) =>
+  takes(
+    recentProjects()
+      .filter(({ path }) => paths.includes(path))
+      .map(({ name, path }) => ({ kind: 'project', name, path })),
+  ).map(({ name, path }) => writePillToken({ t: 'project', path, name }));
 
 function listedPaths(text: string): unknown[] {
   try {

@@ -38,6 +38,7 @@ import { ideaOf, pillFace } from './pillFace.ts';
 import { openClip } from './PillViewer.tsx';
 import { PromptBox, type Caret, type PromptBoxProps, type PromptHandle } from './PromptBox.tsx';
 import { carriesReference, droppedTokens } from './promptDrops.ts';
+import type { TakesFiles } from './promptPlace.ts';
 
 interface PromptOptions extends Pick<
   PromptBoxProps,
@@ -110,6 +111,11 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
     box?.focus();
     const { text, to } = caret.current;
     setAsked({ trigger: '@', query: '', from: to, to, button: { text, scope } });
+  }
+
+  async function choosePictures(takes: TakesFiles) {
+    const chosen = await chooseFiles({ accept: 'image/*' });
+    box?.insertTokens(attachFiles(place.project, takes(chosen)));
   }
 
   const stack = toolStack(tokens, (next) => box?.setStack(next));
@@ -209,7 +215,10 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
         event.stopPropagation();
         if (locked) return noticeChannel('agent').showNotice(busyNote);
         if (elsewhere && event.dataTransfer.files.length > 0) takeDroppedFiles(event.dataTransfer, elsewhere.take);
-        else void droppedTokens(event.dataTransfer, place.project).then((tokens) => box?.insertTokens(tokens));
+        else
+          void droppedTokens(event.dataTransfer, place.project, place.takes).then((tokens) =>
+            box?.insertTokens(tokens),
+          );
       },
     },
     editor: (
@@ -275,14 +284,23 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
           <RemixTools box={box} slots={slots} open={remixMenu} onOpen={setRemixMenu} />
         ) : (
           <IconButton
-            label="Add media, files or projects"
-            shortcut="@"
-            aria-haspopup="listbox"
-            aria-expanded={asked?.trigger === '@'}
+            {...(place.takes
+              ? { label: 'Add a picture' }
+              : {
+                  label: 'Add media, files or projects',
+                  shortcut: '@',
+                  'aria-haspopup': 'listbox',
+                  'aria-expanded': asked?.trigger === '@',
+                })}
             disabled={locked}
             // The words keep the focus, and with it their menu, which this press closes.
             onMouseDown={(event) => event.preventDefault()}
-            onClick={() => (asked?.trigger === '@' ? close() : elsewhere ? elsewhere.choose() : openMention())}
+            onClick={() => {
+              if (place.takes) void choosePictures(place.takes);
+              else if (asked?.trigger === '@') close();
+              else if (elsewhere) elsewhere.choose();
+              else openMention();
+            }}
           >
             <Icon name="plus" size={size === 'home' ? 18 : 17} />
           </IconButton>

@@ -4,13 +4,13 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { EditRow } from '@vantora/studio-contracts/chat/editRow.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useFlights } from '../comments/flyToRow.ts';
 import { removeRow } from '../comments/stageComment.ts';
 import { draftOf } from '../draft/draftStore.ts';
-import { claimComposer, focusComposer } from '../draft/inlineComposer.ts';
-import { SmallComposer } from '../SmallComposer.tsx';
+import { focusComposer } from '../draft/inlineComposer.ts';
+import { isAboutThings, NoteEditor, useNotePlace } from './NoteEditor.tsx';
 import { openRow } from './openRow.ts';
 import { RowButton } from './RowButton.tsx';
 import { hasOwnWords, kindOfRow, rowKinds, rowName, type RowKind } from './stagedEditRow.ts';
@@ -32,6 +32,7 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
   const isNewest = ({ id }: EditRow, place: number) => id === openId || place >= rows.length - NEWEST;
   const shown = !folds ? rows : wanted ? ofKind(wanted) : rows.filter(isNewest);
   const { drawn, isLeaving, leave } = useLeavingRows(shown);
+  const onPicture = useNotePlace((place) => place.onPicture);
   const flying = useFlights((flights) => flights.flying);
   // Only in the whole list, and only what is in view: nothing unseen is removed.
   const [ticked, setTicked] = useState<string[]>([]);
@@ -142,41 +143,12 @@ export function StagedRows({ project, rows }: { project: Folder; rows: readonly 
                 <Icon name="close" size={13} />
               </IconButton>
             </div>
-            {row.id === openId && <NoteEditor project={project} row={row} onEnd={() => focusRow(place, 'edit')} />}
+            {row.id === openId && !(onPicture && isAboutThings(row)) && (
+              <NoteEditor project={project} row={row} onEnd={() => focusRow(place, 'edit')} />
+            )}
           </li>
         ))}
       </ul>
-    </div>
-  );
-}
-
-function NoteEditor({ onEnd, project, row }: { project: Folder; row: EditRow; onEnd: () => void }) {
-  const store = draftOf(project);
-  const text = useStore(store, ({ open }) => open?.text ?? '');
-  useEffect(() => claimComposer('row', () => openRow(project, null)), [project]);
-  return (
-    <div
-      data-editing
-      className="px-1.5 pb-1.5"
-      // Whoever turns to the message has said what they wanted to say here.
-      onBlur={({ relatedTarget }) => relatedTarget?.closest('[data-message]') && openRow(project, null)}
-    >
-      <SmallComposer
-        autoFocus
-        label={`Note for ${row.label}`}
-        placeholder={rowKinds[kindOfRow(row)].ask}
-        value={text}
-        onChange={(next) => store.setState({ open: { id: row.id, text: next } })}
-        action="Save"
-        onSend={() => {
-          openRow(project, null);
-          onEnd();
-        }}
-        onCancel={() => {
-          store.setState({ open: undefined });
-          onEnd();
-        }}
-      />
     </div>
   );
 }

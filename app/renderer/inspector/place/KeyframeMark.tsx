@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { PATH_ENDS } from '../../studio/animation/animationEdits.ts';
 import { isAtMoment } from '../../studio/animation/layerAnimations.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
@@ -18,22 +19,22 @@ export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
   const { animation, player } = useFilm();
   const { selection, animations, refused } = useChosen();
   const name = label.toLowerCase();
-  const frames = animations.flatMap(({ id, isKeyframed, keyframes }) =>
+  const frames = animations.flatMap(({ id, isKeyframed, keyframes, path }) =>
     keyframes
       .filter(({ properties }) => Object.keys(values).some((value) => value in properties))
-      .map(({ time, percentage }) => ({ id, isKeyframed, time, percentage })),
+      .map((frame) => {
+        const isEnd = path !== undefined && (frame === keyframes[0] || frame === keyframes.at(-1));
+        const fixed = isEnd ? PATH_ENDS : isKeyframed ? null : `An animation of ${name} begins or ends here`;
+        return { id, fixed, time: frame.time, percentage: frame.percentage };
+      }),
   );
   const here = frames.find(({ time }) => isAtMoment(time, motion.time));
-  const words = here
-    ? here.isKeyframed
-      ? `Remove ${name} keyframe`
-      : `An animation of ${name} begins or ends here`
-    : `Add ${name} keyframe`;
+  const words = here ? (here.fixed ?? `Remove ${name} keyframe`) : `Add ${name} keyframe`;
 
   function press() {
     trackPanelControl('button', `${here ? 'Remove' : 'Add'} ${name} keyframe`);
     if (!here) void animation.addKeyframeAt(selection, motion.time, values);
-    else if (here.isKeyframed) void animation.removeKeyframe(selection, here.id, here.percentage);
+    else if (here.fixed === null) void animation.removeKeyframe(selection, here.id, here.percentage);
   }
   function go(event: KeyboardEvent) {
     const way = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
@@ -50,7 +51,7 @@ export function KeyframeMark({ label, motion, values }: KeyframeMarkProps) {
       isSet={frames.length > 0}
       isHere={here !== undefined}
       refused={refused}
-      disabled={here && !here.isKeyframed}
+      disabled={here !== undefined && here.fixed !== null}
       onPress={press}
       onKeyDown={go}
     />

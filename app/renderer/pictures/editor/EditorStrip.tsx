@@ -7,7 +7,7 @@ import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { canCycle, isEmpty } from '../selection/selection.ts';
-import type { Editor } from './createEditor.ts';
+import { fillOf, type Editor } from './createEditor.ts';
 import { StripButton } from './StripButton.tsx';
 
 export interface Brush {
@@ -35,7 +35,9 @@ const candidates = ['Whole', 'Part', 'Detail'];
 
 /** The tools for what is chosen on the picture. */
 export function EditorStrip({ editor, view, onView, brush, onBrush, onOriginal, styles }: EditorStripProps) {
-  const { verb, selection, grow, fill, busy, picture, label } = useStore(editor.store);
+  const state = useStore(editor.store);
+  const { verb, selection, grow, busy, picture, label } = state;
+  const fill = fillOf(state);
   const removes = verb === 'removeObject';
   if (!picture)
     return (

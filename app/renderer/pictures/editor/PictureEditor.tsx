@@ -58,7 +58,7 @@ function EditorScreen({ request }: { request: PictureRequest }) {
   const layer = useRef<HTMLDivElement>(null);
   const room = useRef<HTMLDivElement>(null);
   const state = useStore(editor.store);
-  const { verb, picture, preview, past, fill, busy, notice, failed, selection } = state;
+  const { verb, picture, preview, past, fills, busy, notice, failed, selection } = state;
   const [view, setView] = useState<'edit' | 'preview'>('edit');
   const [brush, setBrush] = useState<Brush>({ on: false, mode: 'keep', size: 18 });
   const [original, setOriginal] = useState(false);
@@ -153,7 +153,7 @@ function EditorScreen({ request }: { request: PictureRequest }) {
               ))}
           </div>
           <div className="flex items-center justify-end gap-2">
-            <IconButton label="Undo" disabled={(past.length === 0 && !fill) || busy !== null} onClick={editor.undo}>
+            <IconButton label="Undo" disabled={past.length + fills.length === 0 || busy !== null} onClick={editor.undo}>
               <Icon name="undo" />
             </IconButton>
             <Button
@@ -248,7 +248,7 @@ function PointerLayer({ editor, brush, size }: { editor: Editor; brush: Brush; s
   const asked = useStore(editor.store, (state) => state.asked);
   const verb = useStore(editor.store, (state) => state.verb);
   const points = useStore(editor.store, (state) => state.selection.prompts.points);
-  const filled = useStore(editor.store, (state) => state.fill !== null);
+  const filled = useStore(editor.store, (state) => state.fills.length > 0);
   const [drag, setDrag] = useState<Drag | null>(null);
   const [pointer, setPointer] = useState<PicturePoint | null>(null);
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -3,7 +3,7 @@ import type { Size } from '@vantora/studio-contracts/units.ts';
 import { useId, useMemo, type ComponentPropsWithRef, type ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { outlineOf } from '../selection/outline.ts';
-import type { Editor } from './createEditor.ts';
+import { fillOf, type Editor } from './createEditor.ts';
 
 interface PictureLayersProps {
   editor: Editor;
@@ -23,7 +23,8 @@ const line = '[vector-effect:non-scaling-stroke]';
 /** The picture, and over it what is chosen: the light stays on that, the rest lies in shade. */
 export function PictureLayers({ editor, source, solo, original, onSize, children }: PictureLayersProps) {
   const state = useStore(editor.store);
-  const { picture, preview, hover, verb, grow, fill, asked, failed, finding } = state;
+  const { picture, preview, hover, verb, grow, asked, failed, finding } = state;
+  const fill = fillOf(state);
   const hatch = `hatch-${useId().replaceAll(/\W/g, '')}`;
   const chosen = useMemo(() => preview && outlineOf(preview), [preview]);
   const pointed = useMemo(() => hover && outlineOf(hover), [hover]);

@@ -52,13 +52,18 @@ test('an object is filled once for each margin, comes back with undo, and is not
   expect(engine.fill).toHaveBeenCalledTimes(1);
   editor.setGrow(30);
   engine.fill.mockRejectedValueOnce(new Error('No room.'));
+  const margins = () => state().fills.map(({ dilate }) => dilate);
   await editor.growDone();
-  // The good one is still there.
-  expect(state()).toMatchObject({ notice: 'No room. Press Delete to fill it again.', fill: { dilate: 16 } });
-  await editor.growDone();
-  expect(state().fill?.dilate).toBe(30);
+  // The good one is still there, and stays below the next.
+  expect(state().notice).toBe('No room. Press Delete to fill it again.');
+  expect(margins()).toEqual([16]);
+  await editor.remove();
+  expect(margins()).toEqual([16, 30]);
   editor.undo();
-  expect(state()).toMatchObject({ fill: null, selection: { prompts: { points: [[1, 1]] } } });
+  expect([margins(), state().grow]).toEqual([[16], 16]);
+  editor.undo();
+  expect(state()).toMatchObject({ fills: [], selection: { prompts: { points: [[1, 1]] } } });
+  editor.setGrow(30);
   await editor.remove();
   await editor.done();
   expect(commits).toMatchObject([{ verb: 'removeObject', fill: { workSize: 512, dilate: 30 } }]);

@@ -40,7 +40,8 @@ interface EditorState {
   hover: PictureMask | null;
   busy: 'fill' | 'commit' | null;
   notice: string | null;
-  fill: Fill | null;
+  /** Each with a margin of its own. The last one shows. */
+  fills: readonly Fill[];
   /** Pixels around what is removed. */
   grow: number;
   /** A coding agent looks at what was clicked. */
@@ -64,6 +65,8 @@ interface EditorParts {
 const WORK_SIZE = 512;
 const NOTHING = 'Nothing is selected yet.';
 
+export const fillOf = ({ fills }: Pick<EditorState, 'fills'>): Fill | undefined => fills.at(-1);
+
 /** Chooses a part of one picture and does with it what the person wants. One for each time that the editor opens. */
 export function createEditor({ request, engine, ready, clickAgent, styles, commit, close }: EditorParts) {
   const { initial } = request;
@@ -79,7 +82,7 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     hover: null,
     busy: null,
     notice: null,
-    fill: null,
+    fills: [],
     grow: 16,
     asked: null,
   }));
@@ -117,10 +120,9 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     return settled;
   }
 
-  function dropFill() {
-    const { fill } = get();
-    if (fill) URL.revokeObjectURL(fill.url);
-    set({ fill: null });
+  function keepFills(kept: readonly Fill[]) {
+    for (const { url } of get().fills.filter((fill) => !kept.includes(fill))) URL.revokeObjectURL(url);
+    set({ fills: kept });
   }
 
   function leaveAgent() {
@@ -133,7 +135,7 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     const { selection, verb, past, label: before } = get();
     const next = changeSelection(selection, change, verb);
     if (next === selection) return;
-    dropFill();
+    keepFills([]);
     set({ selection: next, label, past: [...past, { selection, label: before }], notice: null, hover: null });
     void settle();
   }
@@ -159,21 +161,21 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     if (answer) edit({ type: 'load', ...answer }, answer.label);
   }
 
-  async function fillHole(again = false) {
-    const { picture, selection, grow, verb, fill: before, busy } = get();
+  /** `anew`: in the place of all that were made. */
+  async function fillHole(anew: boolean) {
+    const { picture, selection, grow, verb, fills, busy } = get();
     if (verb !== 'removeObject' || busy || !picture || isEmpty(selection)) return;
-    if (before?.dilate === grow && !again) return;
+    if (!anew && fills.some(({ dilate }) => dilate === grow)) return;
     leaveAgent();
     set({ busy: 'fill', notice: null });
     try {
-      const mask = before?.mask ?? (await segmenter!.final(selection, verb));
+      const mask = fills[0]?.mask ?? (await segmenter!.final(selection, verb));
       if (mask.area === 0) return set({ notice: NOTHING });
       const work = { workSize: WORK_SIZE, dilate: grow };
       const png = await engine.fill({ imageKey: picture.imageKey, mask, ...work });
       const url = URL.createObjectURL(new Blob([png as BlobPart], { type: 'image/png' }));
-      // The good one stays until the new one is there.
-      dropFill();
-      set({ fill: { ...work, mask, png, url } });
+      // The good ones stay until the new one is there.
+      keepFills([...(anew ? [] : fills), { ...work, mask, png, url }]);
     } catch (failure) {
       set({ notice: `${failureSentence(failure)} Press Delete to fill it again.` });
     } finally {
@@ -182,7 +184,8 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
   }
 
   async function record(picture: PreparedPicture): Promise<PictureCommit> {
-    const { verb, selection, label, fill } = get();
+    const { verb, selection, label } = get();
+    const fill = fillOf(get());
     if (verb === 'removeObject' && !fill) throw new Error('Remove it first, then press Done.');
     const mask = fill?.mask ?? (await segmenter!.final(selection, verb));
     if (mask.area === 0) throw new Error(NOTHING);
@@ -226,7 +229,7 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     end() {
       latest += 1;
       leaveAgent();
-      dropFill();
+      keepFills([]);
     },
 
     click,
@@ -237,7 +240,7 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     },
     /** One look at a time, then at where the pointer is by now. */
     async hover(point: PicturePoint | null) {
-      pointed = get().fill ? null : point;
+      pointed = fillOf(get()) ? null : point;
       if (!pointed) return set({ hover: null });
       if (isLooking) return;
       isLooking = true;
@@ -252,7 +255,10 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
       if (get().busy) return;
       leaveAgent();
       // First of all what was taken off comes back.
-      if (get().fill) return dropFill();
+      if (fillOf(get())) {
+        keepFills(get().fills.slice(0, -1));
+        return set({ grow: fillOf(get())?.dilate ?? get().grow });
+      }
       const [last] = get().past.slice(-1);
       if (!last) return;
       set({ ...last, past: get().past.slice(0, -1), notice: null });
@@ -261,7 +267,7 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     async setVerb(verb: PictureVerb) {
       if (get().busy || verb === get().verb) return;
       leaveAgent();
-      dropFill();
+      keepFills([]);
       set({ verb, notice: null, hover: null });
       await settle();
     },
@@ -273,11 +279,14 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
     },
     heard: (round: 'looking' | 'refining') => set(({ asked }) => ({ asked: asked && { ...asked, round } })),
 
-    remove: () => fillHole(),
+    remove: () => fillHole(false),
     refill: () => fillHole(true),
     setGrow: (grow: number) => set({ grow }),
     /** The margin was let go. */
-    growDone: () => (get().fill ? fillHole() : undefined),
+    growDone() {
+      const fill = fillOf(get());
+      return fill && fill.dilate !== get().grow ? fillHole(true) : undefined;
+    },
 
     async done() {
       const { picture, busy } = get();

@@ -51,11 +51,13 @@ export function BuildStrip() {
 function Progress({ status }: { status: OnboardingStatus }) {
   const { path } = useFilm();
   const { done, total, narration, bars } = buildProgress(status);
+  const percent = total > 0 ? Math.round((done / total) * 100) : 0;
   const act = (call: (project: string) => Promise<void>, otherwise: string) => () =>
     void call(path).catch((failure: unknown) => showNotice(failureSentence(failure, otherwise), 'error'));
   return (
-    <div className={strip}>
+    <div data-onboarding-bar className={strip}>
       <LiveDiamond beats />
+      <b className="font-strong">Onboarding</b>
       <span role="status" className="w-64 truncate">
         {narration}
       </span>
@@ -64,7 +66,7 @@ function Progress({ status }: { status: OnboardingStatus }) {
         aria-label="Onboarding progress"
         aria-valuemin={0}
         aria-valuemax={100}
-        aria-valuenow={total > 0 ? Math.round((done / total) * 100) : 0}
+        aria-valuenow={percent}
         className="flex min-w-0 flex-1 gap-0.5"
       >
         {bars.map(({ name, share, isDone }) => (
@@ -75,11 +77,9 @@ function Progress({ status }: { status: OnboardingStatus }) {
           />
         ))}
       </span>
-      <span className="figures text-ink-3">
-        {done} of {total}
-      </span>
+      <span className="figures text-ink-3">{percent}%</span>
       <Button size="tool" onClick={act(desktop.onboarding.skip, 'Could not skip the first video.')}>
-        Skip
+        Skip to my video
       </Button>
       <Button size="tool" kind="line" onClick={act(desktop.onboarding.stop, 'Could not stop the build.')}>
         Stop

@@ -11,14 +11,15 @@ import { useThingBoxes } from '../useThingBoxes.ts';
 import { ArrowGlyph } from './ArrowGlyph.tsx';
 import { EditPrompt } from './EditPrompt.tsx';
 import { BesideBox } from './BesideBox.tsx';
+import { PickNote } from './PickNote.tsx';
 import { StageAnswer } from './StageAnswer.tsx';
 import { SteerPrompt } from './SteerPrompt.tsx';
 import { closePrompt, leaveToAgent, promptToEdit, resetPrompt, useStagePrompt } from './stagePrompt.ts';
 
 const namesOf = (thing: ChosenThing | undefined) => (thing ? thingsOf(thing).map(({ selector }) => selector) : []);
 
-/** Words to the agent beside the things of the picture. */
-export function StagePrompts() {
+/** Words to the agent beside the things of the picture. `covered`: something else stands in the film's place. */
+export function StagePrompts({ covered }: { covered: boolean }) {
   const area = useRef<HTMLDivElement>(null);
   const width = useWidth(area);
   const scale = width / usePlayer((player) => player.size).width;
@@ -61,6 +62,7 @@ export function StagePrompts() {
             <EditPrompt thing={thing} scale={scale} arrow={open.arrow} />
           )}
           {open.at === 'taken' && thing && <TakenNotice jobId={open.jobId} thing={thing} scale={scale} />}
+          {!covered && <PickNote scale={scale} />}
           {open.at === 'rest' && thing && <StageAnswer thing={thing} scale={scale} />}
           {open.at === 'steering' && job && <SteerPrompt key={job.id} job={job} scale={scale} />}
         </>

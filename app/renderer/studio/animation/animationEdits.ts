@@ -18,7 +18,7 @@ import { handlesOf } from '../preview/restyleLive.ts';
 import { isNear, setAtMoment, whyNoKeyframe, type Numbers, type WrittenTween } from './keyframeAtMoment.ts';
 import { planKeyframeDrop } from './keyframeDrop.ts';
 import { keyframeMarkers } from './keyframeMarkers.ts';
-import { isAtMoment, readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
+import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
 import { readLayerTweens } from './layerTweens.ts';
 import { motionPathOf, planNodeMove, type PathNode } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
@@ -54,6 +54,8 @@ interface Command {
 
 /** How long an animation is that a single keyframe brings about. */
 const NEW_SECONDS = 0.5;
+
+export const PATH_ENDS = 'A path keeps its two ends.';
 
 /** Changes of animations by command: each is one edit, shown at once, and one step of the history. */
 export function createAnimationEdits({ edit, player, picture }: AnimationEditParts) {
@@ -118,16 +120,35 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     markersOf: async (clip: TimelineElement) =>
       keyframeMarkers(readLayerAnimations(await picture.read(fileOf(clip)), targetOf(clip) ?? {}), clip),
 
-    /** Whether a keyframe of the layer lies at the playhead. */
-    async hasKeyframeHere(of: AnimatedLayer): Promise<boolean> {
-      const [{ time }, html] = await Promise.all([motionOf(of), picture.read(fileOf(of))]);
-      const keyframed = readLayerAnimations(html, of).filter(({ isKeyframed }) => isKeyframed);
-      return keyframed.some(({ keyframes }) => keyframes.some((frame) => isAtMoment(frame.time, time)));
+    /** What `toggleKeyframe` would do at the playhead. An end of a drawn path stays. */
+    async keyframeHere(of: AnimatedLayer): Promise<'none' | 'removable' | 'end'> {
+      const [live, html] = await Promise.all([motionOf(of), picture.read(fileOf(of))]);
+      try {
+        const planIn = (open: string) => {
+          const layer = readScriptedLayer(open, of, live);
+          return { layer, ...toggleKeyframe(layer) };
+        };
+        const { label, mutations } = planWithLoopsOpen(html, planIn).plan;
+        return label !== 'Remove keyframe' ? 'none' : mutations.length > 0 ? 'removable' : 'end';
+      } catch (failure) {
+        if (failure instanceof Refusal) return 'none'; // told when it is pressed
+        throw failure;
+      }
     },
 
     /** Adds a keyframe at the playhead, or removes the one that is there. */
     toggleKeyframe: (of: AnimatedLayer): Saved =>
-      command(of, toggleKeyframe, { counted: 'keyframe_edit:command:toggle' }),
+      command(
+        of,
+        (layer) => {
+          const plan = toggleKeyframe(layer);
+          const isRemoval = plan.label === 'Remove keyframe';
+          if (plan.mutations.length === 0)
+            throw new Refusal(isRemoval ? PATH_ENDS : `“${of.label}” moves later, and has its keyframes there.`);
+          return plan;
+        },
+        { counted: 'keyframe_edit:command:toggle' },
+      ),
 
     /** A keyframe with these values at a time: in the animation that runs then, else as a short new one. */
     addKeyframeAt(of: AnimatedLayer, time: Seconds, properties: Numbers): Saved {

@@ -12,6 +12,8 @@ export interface SelectionSlice {
   stageOthers: readonly DomEditSelection[];
   /** The clip that `stageSelection` is or lies in. */
   stageClip: string | null;
+  /** The hand has taken it from the picture, not from the timeline. */
+  isPicked: boolean;
   /** A stretch of the film, chosen on the ruler: never together with things. */
   rangeSelection: Span | null;
   select: (keys: Iterable<string>, primary?: string | null) => void;
@@ -32,6 +34,7 @@ export const selectionAtRest = {
   stageSelection: null,
   stageOthers: [],
   stageClip: null,
+  isPicked: false,
   rangeSelection: null,
 };
 
@@ -42,7 +45,7 @@ export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSl
       const chosen = chooseClips(new Set(keys), primary);
       // Now the clip itself is meant, and no longer a part of it that was chosen on the picture.
       const isSame = stageClip === chosen.selectedElementId;
-      return { ...chosen, rangeSelection: null, stageClip: isSame ? null : stageClip };
+      return { ...chosen, rangeSelection: null, isPicked: false, stageClip: isSame ? null : stageClip };
     }),
   // One write: whoever follows one of both must never see them apart.
   selectOnStage: (stageSelection, stageClip, stageOthers = [], otherClips = []) =>
@@ -50,6 +53,7 @@ export const createSelectionSlice = (set: SetSlice<SelectionSlice>): SelectionSl
       stageSelection,
       stageOthers,
       stageClip,
+      isPicked: stageSelection !== null,
       rangeSelection: null,
       ...chooseClips(new Set(stageClip === null ? otherClips : [stageClip, ...otherClips]), stageClip),
     }),

@@ -75,6 +75,7 @@ export function CodeEditor({ path }: { path: ProjectPath }) {
 
 function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLElement) {
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let forget = () => {};
   let isClosed = false;
   const view = new EditorView({
     parent,
@@ -92,7 +93,8 @@ function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLEle
       EditorView.updateListener.of(({ docChanged }) => {
         if (!docChanged) return;
         clearTimeout(timer);
-        timer = setTimeout(() => void saves.save(), PAUSE);
+        timer = setTimeout(() => void save(), PAUSE);
+        forget = film.saves.beforeSettling(save);
       }),
     ],
   });
@@ -104,13 +106,17 @@ function openEditor(film: Film, path: ProjectPath, text: string, parent: HTMLEle
     rewrite: (known, next) => film.code.rewrite(path, known, next),
     onUnsaved: (lost) => isClosed && offerCopy(path, lost),
   });
+  function save() {
+    clearTimeout(timer);
+    forget();
+    return saves.save();
+  }
   const deaf = desktop.watcher.onChange(({ projectPath }) => projectPath === film.path && void saves.follow());
   return {
     view,
     end() {
       isClosed = true;
-      clearTimeout(timer);
-      void saves.save();
+      void save();
       deaf();
       view.destroy();
     },

@@ -1,4 +1,5 @@
 import type { Box, Point } from '@vantora/studio-contracts/units.ts';
+import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
 import { OFF_STAGE_ATTR, ROOMLESS_ATTR } from '../runtime/contract.ts';
 import { unblur } from '../runtime/looks/motionBlur.ts';
 import type { Runtime } from '../runtime/runtime.ts';
@@ -111,6 +112,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       const range = selected(element);
       if (!range || range.collapsed) return null;
       const run = spanOf(range, element) ?? spanAround(range);
+      nameOnce(element);
       for (const [name, value] of Object.entries(styles)) {
         for (const inner of run.querySelectorAll<HTMLElement>('[style]')) inner.style.removeProperty(name);
         run.style.setProperty(name, value);
@@ -179,6 +181,30 @@ function spanAround(range: Range): HTMLElement {
   run.append(range.extractContents());
   range.insertNode(run);
   return run;
+}
+
+/**
+ * What the edge of the chosen words has cut is there twice, each with the name of the whole. The longer part keeps it, and
+ * the other one what rules for that name gave it.
+ */
+function nameOnce(within: HTMLElement) {
+  for (const name of ['id', COMPOSITION_ATTRIBUTES.editId]) {
+    const lengthOf = ({ textContent }: HTMLElement) => textContent.length;
+    const parts = [...within.querySelectorAll<HTMLElement>(`[${name}]`)].toSorted((a, b) => lengthOf(b) - lengthOf(a));
+    const named = new Set<string | null>();
+    for (const part of parts) {
+      const own = part.getAttribute(name);
+      if (!named.has(own)) {
+        named.add(own);
+        continue;
+      }
+      const looks = getComputedStyle(part);
+      const before = SHOWN_STYLES.map((style) => [style, looks.getPropertyValue(style)] as const);
+      part.removeAttribute(name);
+      for (const [style, value] of before)
+        if (looks.getPropertyValue(style) !== value) part.style.setProperty(style, value);
+    }
+  }
 }
 
 /** Parts that look otherwise by what they are, as `<b>`, or by a rule of the page, look like the rest. */

@@ -156,7 +156,14 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     const attached = first?.attached ?? expect(id);
     try {
       if (!first) await openWindow(browser, `${firstAddress}${id}`);
-      const { sessionId, targetId } = await within(attached, opensWithinMs, 'The window did not open');
+      const lost = browser.ended.then((): never => {
+        throw new Error('The browser has ended.');
+      });
+      const { sessionId, targetId } = await within(
+        Promise.race([attached, lost]),
+        opensWithinMs,
+        'The window did not open',
+      );
       if (!first) await equip(browser);
       const opened = createAppWindow({
         id,

@@ -28,7 +28,7 @@ export function MarkPin({ marks, place, side, stack, ...pin }: MarkPinProps) {
   // A card that fades keeps its words and its place.
   const [card, setCard] = useState(shown);
   if (shown && shown !== card) setCard(shown);
-  const drawn = place === 'picture' && card && card.points.length > 1 ? card.id : undefined;
+  const drawn = place !== 'bar' && card && card.points.length > 1 ? card.id : undefined;
   const anchor = useMemo(() => (drawn === undefined ? undefined : besideLine(drawn)), [drawn]);
   const [first] = stack;
   const { author, changed, comment, line } = shown ?? first!;

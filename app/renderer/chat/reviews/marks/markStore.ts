@@ -3,7 +3,7 @@ import { track } from '../../../frame/reports.ts';
 import type { Film } from '../../../studio/film.ts';
 import type { ReviewerMark } from './reviewerMarks.ts';
 
-export type MarkPlace = 'picture' | 'bar';
+export type MarkPlace = 'picture' | 'bar' | 'board';
 
 interface OpenMarks {
   /** The note whose card is open, and where. */
@@ -25,14 +25,15 @@ export function visitMark(
   mark: ReviewerMark,
   from: 'mark' | 'bar' | 'reviews_card',
   {
-    place = mark.points.length > 0 ? 'picture' : 'bar',
+    place = mark.comment.boardTarget ? 'board' : mark.points.length > 0 ? 'picture' : 'bar',
     stacked = false,
   }: { place?: MarkPlace; stacked?: boolean } = {},
 ): void {
   const { at, changed, comment } = mark;
   player.pause();
   if (at !== undefined) player.seek(at);
-  track(`reviewer_mark_opened:${comment.anchor!.kind}:${changed}:${stacked}:${from}:${refOf(mark)}`);
+  const where = place === 'board' ? place : from;
+  track(`reviewer_mark_opened:${comment.anchor!.kind}:${changed}:${stacked}:${where}:${refOf(mark)}`);
   useOpenMarks.setState({ open: { id: mark.id, place }, saw: null });
 }
 

@@ -19,9 +19,9 @@ const thread = (comment: object, older = false) => ({
 const film = { width: 1280, height: 720 };
 
 test('a mark lies where it was made, in the pixels of the film as it is now', () => {
-  const [mark] = reviewerMarks([thread({})], film, ['v0']);
+  const [mark] = reviewerMarks([thread({})], film, { changedSince: ['v0'] });
   expect(mark).toMatchObject({ at: 2, points: [[640, 360]], line: 'Bigger', changed: false });
-  expect(reviewerMarks([thread({})], film, ['v1'])[0]!.changed).toBe(true);
+  expect(reviewerMarks([thread({})], film, { changedSince: ['v1'] })[0]!.changed).toBe(true);
   expect(reviewerMarks([thread({}, true)], film)[0]!.changed).toBe(true);
 });
 
@@ -29,9 +29,15 @@ test.each([
   ['one that is over', { status: 'resolved' }],
   ['one that was deleted', { deleted: true }],
   ['one about the whole film', { anchor: null }],
-  ['one about the storyboard', { boardTarget: {} }],
+  ['one about the storyboard', { boardTarget: { frame: 2 } }],
 ])('no mark for %s', (_which, comment) => {
   expect(reviewerMarks([thread(comment)], film)).toEqual([]);
+});
+
+test('a note on a picture of the storyboard lies on that one alone', () => {
+  const threads = [thread({}), thread({ boardTarget: { frame: '02' } }), thread({ boardTarget: {} })];
+  const on = (frame: number) => reviewerMarks(threads, film, { frame }).map(({ at, points }) => ({ at, points }));
+  expect([1, 2, 3].map(on)).toEqual([[], [{ at: undefined, points: [[640, 360]] }], []]);
 });
 
 test('marks share a pin where theirs would lie on one another', () => {

@@ -18,17 +18,27 @@ export interface ReviewerMark {
   comment: ReviewComment;
 }
 
+/** The number of the storyboard's picture that it is about; 0 for the film itself. */
+const frameOf = ({ boardTarget }: ReviewComment): number => (boardTarget ? Number(boardTarget.frame) : 0);
+
+interface MarkSettings {
+  changedSince?: readonly string[];
+  isOver?: (thread: ReviewThread) => boolean;
+  frame?: number;
+}
+
+/** `film`: what it is drawn over now, be it the film or a picture of its storyboard. */
 export function reviewerMarks(
   threads: readonly ReviewThread[],
   film: Size,
-  changedSince: readonly string[] = [],
-  isOver: (thread: ReviewThread) => boolean = isResolved,
+  { changedSince = [], frame = 0, isOver = isResolved }: MarkSettings = {},
 ): ReviewerMark[] {
   return threads.flatMap((thread) => {
     const { root } = thread;
     const { anchor, author, body, id, origin } = root;
-    if (isOver(thread) || root.deleted || !anchor || root.boardTarget) return [];
-    const at = timeOf(anchor);
+    if (isOver(thread) || root.deleted || !anchor || frameOf(root) !== frame) return [];
+    // A time on the storyboard is none of the film's.
+    const at = frame === 0 ? timeOf(anchor) : undefined;
     const isDrawn = anchor.kind === 'region' && origin && origin.width > 0 && origin.height > 0;
     const points: Points = isDrawn
       ? anchor.points.map(([x, y]) => [(x / origin.width) * film.width, (y / origin.height) * film.height])

@@ -7,8 +7,8 @@ import { type ReviewerMark, reviewerMarks } from './reviewerMarks.ts';
 
 const none: ReviewerMark[] = [];
 
-/** What reviewers have marked in the film; nothing while the person hides it. */
-export function useReviewerMarks(project: Folder, film: Size): ReviewerMark[] {
+/** What reviewers have marked in the film, or on one picture of its storyboard; nothing while the person hides it. */
+export function useReviewerMarks(project: Folder, film: Size, frame = 0): ReviewerMark[] {
   const feed = useReviews((reviews) => reviews.feed);
   const isHidden = useReviews(({ notesHidden }) => notesHidden[project] === true);
   const lingering = useDecisions((decisions) => decisions.lingering);
@@ -19,6 +19,7 @@ export function useReviewerMarks(project: Folder, film: Size): ReviewerMark[] {
       const { as } = lingering[thread.root.id] ?? {};
       return as === undefined ? isResolved(thread) : as === 'dismissed' && thread.root.id !== open;
     };
-    return feed && !isHidden ? reviewerMarks(threadsOf(feed), film, feed.changedSince, isOver) : none;
-  }, [feed, isHidden, film, lingering, open]);
+    const { changedSince = [] } = feed ?? {};
+    return feed && !isHidden ? reviewerMarks(threadsOf(feed), film, { changedSince, isOver, frame }) : none;
+  }, [feed, frame, isHidden, film, lingering, open]);
 }
