@@ -34,7 +34,8 @@ import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
 import { pickProject, showAllProjects } from './home/grid/gridView.ts';
-import { followKits, useKits } from './kits/kitStore.ts';
+import { followKits } from './kits/kitStore.ts';
+import { KitsNote } from './kits/KitsNote.tsx';
 import { kitsHost, useKeepsKits } from './kits/kitsHost.ts';
 import { kitChoicesByPath } from './kits/projectKits.ts';
 import { followExports } from './home/projects/exportsUnderWay.ts';
@@ -89,7 +90,7 @@ export const appParts: AppParts = {
       icon: <Icon name="palette" />,
       place: 'top',
       useIsThere: useKeepsKits,
-      note: () => useKits(({ list }) => list?.length || null),
+      note: KitsNote,
     },
   },
   topBar: { products: ProductTabs, connect: ConnectButton, community: HomeCommunity },

@@ -34,6 +34,7 @@ export async function fillKitWithAgent(kitId: string, name: string): Promise<voi
     if (!engine) throw new Error('Choose a ready agent before filling the kit.');
     put(kitId, { agent: shortName(engine.label) });
     project = (await desktop.projects.create(name)).path;
+    await desktop.brandKits.pick(project, kitId);
     const jobId = await sendChatRequest({ project, words: request, more: { brandKit: kitId } });
     put(kitId, { agent: shortName(engine.label), jobId });
     void refreshProjects();
@@ -47,7 +48,8 @@ export async function fillKitWithAgent(kitId: string, name: string): Promise<voi
   }
 }
 
-type FillState = { at: 'running'; agent: string } | { at: 'done' } | { at: 'failed'; failure: string };
+/** `said`: how it goes, in a few words. */
+type FillState = { at: 'running'; said: string } | { at: 'done' } | { at: 'failed'; failure: string };
 
 export function useFill(kitId: string): FillState | undefined {
   const fill = useFills((fills) => fills[kitId]);
@@ -59,7 +61,11 @@ export function useFill(kitId: string): FillState | undefined {
   }, [isOver, kitId]);
   if (!fill) return undefined;
   if (fill.failure) return { at: 'failed', failure: fill.failure };
-  if (!isOver) return { at: 'running', agent: fill.agent };
+  if (!isOver) {
+    const said =
+      state === 'asking' ? `${fill.agent} has a question in its project` : `${fill.agent} is filling your kit`;
+    return { at: 'running', said };
+  }
   return state === 'done'
     ? { at: 'done' }
     : { at: 'failed', failure: `${fill.agent} stopped before the kit was full.` };

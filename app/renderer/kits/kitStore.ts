@@ -241,6 +241,9 @@ export async function makeDefault(kitId: string): Promise<{ text: string; bad: b
   }
 }
 
+const whenIdle = (then: () => void) =>
+  'requestIdleCallback' in globalThis ? requestIdleCallback(then, { timeout: 2000 }) : setTimeout(then);
+
 /** Kits change in other windows, by agents, and with the account. */
 export function followKits(): () => void {
   const person = () => {
@@ -261,14 +264,14 @@ export function followKits(): () => void {
       forgetRecords();
       forgetMedia();
       set(nothing);
-      readKits();
+      // Home shows first.
+      whenIdle(readKits);
     }),
     desktop.brandKits.onChanged(({ kitId }) => {
       if (useKits.getState().list) void refreshKits();
       if (kitId && recordNow(kitId)) void readRecord(kitId).then(showChanged, () => undefined);
     }),
   ];
-  readKits();
   return () => stops.forEach((stop) => stop());
 }
 

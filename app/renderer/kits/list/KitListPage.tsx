@@ -46,7 +46,7 @@ export function KitListPage({ onQuery, query }: KitListPageProps) {
       >
         {!store.list && !store.listError && <KitsLoading lead={<NewKitCard />} />}
         {store.listError && !store.list && (
-          <ListMessage said={store.listError} act="Try again" onAct={() => void refreshKits()} />
+          <ListMessage isFailure said={store.listError} act="Try again" onAct={() => void refreshKits()} />
         )}
         {store.list && (
           <KitSections {...{ select }} rows={shown} defaultId={store.defaultId} lead={wanted ? null : <NewKitCard />} />
@@ -170,12 +170,13 @@ interface ListMessageProps {
   said: string;
   act: string;
   onAct: () => void;
+  isFailure?: boolean;
 }
 
-export function ListMessage({ act, onAct, said }: ListMessageProps) {
+export function ListMessage({ act, isFailure = false, onAct, said }: ListMessageProps) {
   return (
     <div className="grid justify-items-center gap-3 py-14 text-center text-body text-ink-2">
-      <p role="status" className="max-w-[52ch]">
+      <p role={isFailure ? 'alert' : 'status'} className="max-w-[52ch]">
         {said}
       </p>
       <Button kind="line" size="home" onClick={onAct}>

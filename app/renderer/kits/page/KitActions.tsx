@@ -12,7 +12,7 @@ import { kitColors, kitFiles, kitFonts, kitMarks, kitName, notRemoved, screensho
 import { closeKit, makeDefault, nameOfKit, useKits } from '../kitStore.ts';
 import { deleteKitsAndSay } from '../list/deleteKits.ts';
 import { DeleteKitsDialog } from '../list/DeleteKitsDialog.tsx';
-import { whyBlocked } from './whyBlocked.ts';
+import { blockedWords, whyBlocked } from './whyBlocked.ts';
 
 export type NewProject = ((kitId: string) => void) | undefined;
 
@@ -22,6 +22,7 @@ export function KitPageActions({ kit, newProject }: { kit: BrandKit; newProject:
   const isStarting = useStartingProject((start) => start.busy);
   const id = kit.brand_kit_id;
   const row = list?.find(({ brand_kit_id: own }) => own === id);
+  const why = whyBlocked(kit);
   return (
     <>
       {newProject && (
@@ -29,14 +30,20 @@ export function KitPageActions({ kit, newProject }: { kit: BrandKit; newProject:
           kind="go"
           size="home"
           busy={isStarting}
-          disabled={busy || whyBlocked(kit) !== null}
+          disabled={busy}
+          blocked={why && blockedWords[why]}
           onClick={() => newProject(id)}
         >
           {isStarting ? 'Creating a project…' : 'New project with this kit'}
         </Button>
       )}
       {row?.owned && (
-        <KitActionsMenu id={id} name={kitName(kit)} refused={row.delete_refusal} contents={contentsOf(kit)} />
+        <KitActionsMenu
+          id={id}
+          name={kitName(kit)}
+          refused={row.delete_refusal}
+          contents={listed.format(kitContents(kit))}
+        />
       )}
       <CloseKit />
     </>
@@ -54,16 +61,15 @@ export function CloseKit() {
 
 const listed = new Intl.ListFormat('en');
 
-function contentsOf(kit: BrandKit): string {
+/** "5 colours", "1 font" … */
+export function kitContents(kit: BrandKit): string[] {
   const counts = [
     { count: kitColors(kit).length, one: 'colour' },
     { count: kitFonts(kit).length, one: 'font' },
     { count: kitMarks(kit).length, one: 'logo' },
     { count: notRemoved(kit, [...screenshots(kit), ...kitFiles(kit)]).length, one: 'file' },
   ];
-  return listed.format(
-    counts.flatMap(({ count, one }) => (count > 0 ? [`${count} ${one}${count === 1 ? '' : 's'}`] : [])),
-  );
+  return counts.flatMap(({ count, one }) => (count > 0 ? [`${count} ${one}${count === 1 ? '' : 's'}`] : []));
 }
 
 interface KitActionsMenuProps {

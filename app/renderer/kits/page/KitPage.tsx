@@ -9,7 +9,7 @@ import { useDropTarget } from '../../frame/useDropTarget.ts';
 import { useFill } from '../fillKit.ts';
 import { addDropped, finishKit } from '../kitEdits.ts';
 import { loadKitFonts } from '../kitMedia.ts';
-import { hasReadingFailed, isBeingRead, isOver, kitName, siteOf } from '../kitRecord.ts';
+import { hasReadingFailed, isBeingRead, isEmptyKit, isOver, kitName, siteOf } from '../kitRecord.ts';
 import { openKit, useKits } from '../kitStore.ts';
 import { ListMessage } from '../list/KitListPage.tsx';
 import { KitMark } from '../marks/KitMark.tsx';
@@ -17,11 +17,11 @@ import { MakingView } from '../making/MakingView.tsx';
 import { useProjectKit } from '../projectKits.ts';
 import { kitLook } from '../samples/kitLook.ts';
 import { SampleScreens } from '../samples/SampleScreens.tsx';
-import { CloseKit, KitPageActions, KitUsageLine, type NewProject } from './KitActions.tsx';
+import { CloseKit, kitContents, KitPageActions, KitUsageLine, type NewProject } from './KitActions.tsx';
 import { KitReader } from './KitReader.tsx';
 import { kitSections } from './kitSections.tsx';
 import { KitReviewLead, reviewTitle, type StartInChat } from './ReviewLead.tsx';
-import { whyBlocked } from './whyBlocked.ts';
+import { blockedWords, whyBlocked } from './whyBlocked.ts';
 
 export interface KitPageWays {
   /** Makes the kit the one of the next film. */
@@ -41,6 +41,7 @@ export function KitPageLoader(ways: KitPageWays) {
       <KitHead end={<CloseKit />} />
       {error ? (
         <ListMessage
+          isFailure
           said={job ? error : "We couldn't open this kit."}
           act="Try again"
           onAct={() => void openKit(kitId!)}
@@ -86,13 +87,9 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
   /** What was watched to its end is told, before the kit itself takes its place. */
   const [wasFilling, setWasFilling] = useState(isFilling);
   if (isFilling && !wasFilling) setWasFilling(true);
-  const hasJustFinished =
-    wasFilling &&
-    !isFilling &&
-    !hasReadingFailed(kit) &&
-    fill?.at !== 'failed' &&
-    job?.status !== 'failed' &&
-    job?.status !== 'cancelled';
+  const hasEndedWell =
+    !hasReadingFailed(kit) && fill?.at !== 'failed' && !['failed', 'cancelled'].includes(job?.status ?? '');
+  const hasJustFinished = wasFilling && !isFilling && hasEndedWell && !isEmptyKit(kit);
   const isMaking = isFilling || hasJustFinished;
   const isOwn = list?.find(({ brand_kit_id: own }) => own === id)?.owned !== false;
   const editing = isOwn && (isEditing || !isFinished);
@@ -144,7 +141,7 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
           kit={kit}
           name={name}
           job={job}
-          said={fill?.at === 'running' ? `${fill.agent} is filling your kit` : undefined}
+          said={fill?.at === 'running' ? fill.said : undefined}
           isDone={hasJustFinished}
           onOpen={() => setWasFilling(false)}
         />
@@ -154,14 +151,28 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
           lead={
             <>
               {!isFinished && <KitReviewLead {...{ job, kit, onStartInChat }} />}
-              {kit.doc?.spec?.description && (
-                <p className="max-w-[62ch] text-body text-ink-2 select-text">{kit.doc.spec.description}</p>
+              {!isEmptyKit(kit) && (
+                <>
+                  <KitCover kit={kit} />
+                  <SampleScreens look={kitLook(kit)} />
+                </>
               )}
-              <SampleScreens look={kitLook(kit)} />
             </>
           }
         />
       )}
+    </div>
+  );
+}
+
+/** What a kit is about, and what came with it. */
+function KitCover({ kit }: { kit: BrandKit }) {
+  const site = siteOf(kit);
+  const facts = [...(site ? [`Read from ${site}`] : []), ...kitContents(kit)];
+  return (
+    <div className="max-w-[62ch] select-text">
+      {kit.doc?.spec?.description && <p className="text-body text-ink-2">{kit.doc.spec.description}</p>}
+      <p className="text-tool text-ink-3">{facts.join(' · ')}</p>
     </div>
   );
 }
@@ -191,11 +202,13 @@ interface UseKitProps {
 function UseKit({ busy, kit, onUse }: UseKitProps) {
   const id = kit.brand_kit_id;
   const isChosen = useProjectKit(null).id === id;
+  const why = whyBlocked(kit);
   return (
     <Button
       kind="go"
       size="home"
-      disabled={busy || whyBlocked(kit) !== null}
+      disabled={busy}
+      blocked={why && blockedWords[why]}
       onClick={() => void finishKit().then((isReady) => isReady && onUse(id))}
     >
       {isChosen ? 'Looks good' : 'Use this kit'}

@@ -4,8 +4,9 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { useState } from 'react';
+import { fillKitWithAgent, useFill } from '../fillKit.ts';
 import type { ScanJob } from '../followScan.ts';
-import { hasReadingFailed, isSite, siteOf } from '../kitRecord.ts';
+import { contextFiles, hasReadingFailed, isSite, kitColors, kitName, kitTextStyles, siteOf } from '../kitRecord.ts';
 import { beginKit, scanKit, useKits } from '../kitStore.ts';
 import { blockedWords, whyBlocked, type Blocked } from './whyBlocked.ts';
 
@@ -17,7 +18,7 @@ export type StartInChat = ((words: string) => void) | undefined;
 /** What is to be said of a kit that is not finished. */
 export function reviewTitle(kit: BrandKit): string {
   const why = whyBlocked(kit);
-  if (hasReadingFailed(kit) && why !== 'scanning') return siteOf(kit) ?? 'Your kit';
+  if (hasReadingFailed(kit) && why !== 'scanning') return kitName(kit);
   if (why === 'empty') return 'Nothing came back from the site.';
   if (why === 'unscanned') return 'This kit is empty.';
   const site = siteOf(kit);
@@ -39,8 +40,30 @@ export function KitReviewLead({ job, kit, onStartInChat }: KitReviewLeadProps) {
   return (
     <>
       {failed && <ScanFailedAlert {...{ isUnscannable, job, kit, onStartInChat }} />}
+      <FillFromFiles kit={kit} />
       {why && !(failed && isUnscannable) && <AddBlockedNote kit={kit} why={why} />}
     </>
+  );
+}
+
+/** A guide was added, and nobody has read it yet. */
+function FillFromFiles({ kit }: { kit: BrandKit }) {
+  const fill = useFill(kit.brand_kit_id);
+  const isFilled = kitColors(kit).length + kitTextStyles(kit).length > 0;
+  if (isFilled || contextFiles(kit).length === 0) return null;
+  return (
+    <div className="grid justify-items-start gap-2 text-read text-ink-2">
+      {fill?.at === 'failed' ? (
+        <p role="alert" className="text-failed">
+          {fill.failure}
+        </p>
+      ) : (
+        <p>Its colours, type and rules can be taken from the files that are in it.</p>
+      )}
+      <Button kind="solid" onClick={() => void fillKitWithAgent(kit.brand_kit_id, kitName(kit))}>
+        {fill?.at === 'failed' ? 'Try again' : 'Fill the kit'}
+      </Button>
+    </div>
   );
 }
 

@@ -4,9 +4,11 @@ import {
   allColors,
   allMarks,
   allTextStyles,
+  contextFiles,
   kitColors,
   kitFiles,
   kitMarks,
+  kitRules,
   kitSounds,
   markId,
   notRemoved,
@@ -50,7 +52,13 @@ export function kitSections(kit: BrandKit, { editing, onEdit }: SectionOptions):
   const optional = (isThere: boolean, section: KitSection) => (isThere ? [section] : []);
   const body = { kit, editing };
   return [
-    { id: 'context', title: 'Context', pinned: true, body: <KitContextSection {...body} onEdit={onEdit} /> },
+    // Where nobody may put anything in, an empty one says nothing.
+    ...optional(Boolean(onEdit) || contextFiles(kit).length + kitRules(kit).length > 0, {
+      id: 'context',
+      title: 'Context',
+      pinned: true,
+      body: <KitContextSection {...body} onEdit={onEdit} />,
+    }),
     {
       id: 'logos',
       title: 'Logo',

@@ -10,6 +10,10 @@ interface KitItem {
   name: string;
 }
 
+/** Over the end of a row that is pointed at: it takes no room from what stands there. */
+export const atRowEnd =
+  'absolute right-0 bg-ground pl-2 opacity-0 transition-opacity group-focus-within/item:opacity-100 group-hover/item:opacity-100';
+
 interface RemoveOrRestoreProps {
   kit: BrandKit;
   id: string;

@@ -94,18 +94,20 @@ function OpenMenu({ onClose }: { onClose: () => void }) {
           {kits.failure} <TextButton onClick={() => void refreshKits()}>Try again</TextButton>
         </p>
       )}
-      <div id={listId} role="listbox" aria-label="Brand kits" className="max-h-[min(360px,50vh)] overflow-y-auto">
-        {rows.map((row) => (
-          <KitMenuRow
-            key={row.brand_kit_id}
-            row={row}
-            selected={kits.id === row.brand_kit_id}
-            used={kits.defaultId === row.brand_kit_id}
-            twin={hasTwin(row, kits.kits)}
-            {...option(row.brand_kit_id)}
-          />
-        ))}
-        {!wanted && <NoKitRow selected={kits.id === null} {...option(NONE)} />}
+      <div id={listId} role="listbox" aria-label="Brand kits">
+        <div role="presentation" className="max-h-[min(360px,40vh)] overflow-y-auto">
+          {rows.map((row) => (
+            <KitMenuRow
+              key={row.brand_kit_id}
+              row={row}
+              selected={kits.id === row.brand_kit_id}
+              used={kits.defaultId === row.brand_kit_id}
+              twin={hasTwin(row, kits.kits)}
+              {...option(row.brand_kit_id)}
+            />
+          ))}
+          {!wanted && <NoKitRow selected={kits.id === null} {...option(NONE)} />}
+        </div>
         <KitMenuNewRow {...option(NEW)} />
       </div>
       <MakeDefaultKit {...kits} />

@@ -129,7 +129,7 @@ function CardFrame({ isPlain }: { isPlain: boolean }) {
 
 function NameFrame({ footage, look }: FrameProps) {
   return (
-    <BrandFrame label="Name">
+    <BrandFrame label="Name" colors={footage ? undefined : 'bg-(--kit-second)'}>
       <Footage footage={footage} />
       <div className="absolute bottom-[9cqw] left-[8cqw] max-w-[80%] bg-(--preview-bg) px-[4cqw] py-[2.6cqw]">
         <p className="truncate text-[8cqw] leading-[1.15] font-semibold text-(--preview-ink)" style={headline}>

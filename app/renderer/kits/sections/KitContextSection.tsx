@@ -8,6 +8,7 @@ import { useDropTarget } from '../../frame/useDropTarget.ts';
 import { addContext, addDropped, choosesFiles, setVerdict } from '../kitEdits.ts';
 import { hasReadingFailed, isBeingRead, kitName, siteOf } from '../kitRecord.ts';
 import { useKits } from '../kitStore.ts';
+import { atRowEnd } from '../page/sectionParts.tsx';
 import { contextFileGroups, type ContextGroup } from './contextFileGroups.ts';
 import { KitRules } from './KitRules.tsx';
 
@@ -114,7 +115,7 @@ function ContextFiles({ editing, groups }: { groups: readonly ContextGroup[]; ed
       {groups.length === 0 && <p className="text-read text-ink-3">No files yet.</p>}
       <ul aria-label="Files">
         {shown.map(({ folder, itemIds, key, meta, name }) => (
-          <li key={key} className="group/item flex h-control items-center gap-2 text-read">
+          <li key={key} className="group/item relative flex h-control items-center gap-2 text-read">
             <Icon name={folder ? 'folder' : 'file'} size={16} className="flex-none text-ink-2" />
             <span title={name} className="min-w-0 flex-1 truncate">
               {name}
@@ -125,7 +126,7 @@ function ContextFiles({ editing, groups }: { groups: readonly ContextGroup[]; ed
                 size="tool"
                 aria-label={`Remove ${name}`}
                 disabled={busy}
-                className="opacity-0 transition-opacity group-focus-within/item:opacity-100 group-hover/item:opacity-100"
+                className={atRowEnd}
                 onClick={() => void remove(itemIds)}
               >
                 Remove

@@ -4,7 +4,7 @@ import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { useRef, useState, type ReactNode } from 'react';
 import { useKitMedia } from '../kitMedia.ts';
 import { kitFiles, kitSounds, notRemoved, ownerAddedItems, type KitFile } from '../kitRecord.ts';
-import { RemoveOrRestore } from '../page/sectionParts.tsx';
+import { atRowEnd, RemoveOrRestore } from '../page/sectionParts.tsx';
 import { useSeen } from '../useSeen.ts';
 import { FileSign, isPicture, KitFileThumb } from './KitPictures.tsx';
 
@@ -43,7 +43,7 @@ interface FileRowProps {
 
 function FileRow({ children, editing, kit, row, thumb }: FileRowProps) {
   return (
-    <li className="group/item flex items-center gap-2.5 text-read">
+    <li className="group/item relative flex items-center gap-2.5 text-read">
       {thumb}
       <span className="min-w-0 flex-1 truncate">
         {row.name}
@@ -51,7 +51,7 @@ function FileRow({ children, editing, kit, row, thumb }: FileRowProps) {
         {children}
       </span>
       {editing && (
-        <span className="opacity-0 transition-opacity group-focus-within/item:opacity-100 group-hover/item:opacity-100">
+        <span className={atRowEnd}>
           <RemoveOrRestore kit={kit} id={row.itemId} name={row.name} />
         </span>
       )}

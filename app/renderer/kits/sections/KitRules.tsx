@@ -4,6 +4,7 @@ import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { setRules } from '../kitEdits.ts';
 import { kitName, kitRules } from '../kitRecord.ts';
 import { useKits } from '../kitStore.ts';
+import { atRowEnd } from '../page/sectionParts.tsx';
 import { kitSystemView } from './kitSystem.ts';
 
 interface KitRulesProps {
@@ -42,7 +43,7 @@ export function KitRules({ draft, editing, kit, setDraft, writeRule }: KitRulesP
       )}
       <ul aria-label="Rules" className="text-read">
         {kitSystemView(kit).rules.map(({ stamp, statement }, place) => (
-          <li key={place} className="group/item flex items-baseline gap-2 py-[3px]">
+          <li key={place} className="group/item relative flex items-baseline gap-2 py-[3px]">
             <span className="min-w-0 flex-1 wrap-anywhere select-text">
               {statement}
               {stamp && <span className="block text-tool text-ink-3">{stamp}</span>}
@@ -52,7 +53,7 @@ export function KitRules({ draft, editing, kit, setDraft, writeRule }: KitRulesP
                 size="tool"
                 aria-label={`Remove rule: ${statement}`}
                 disabled={busy}
-                className="opacity-0 transition-opacity group-focus-within/item:opacity-100 group-hover/item:opacity-100"
+                className={atRowEnd}
                 onClick={() => void setRules(rules.toSpliced(place, 1))}
               >
                 Remove

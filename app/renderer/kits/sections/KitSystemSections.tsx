@@ -11,7 +11,7 @@ type Part = 'grounds' | 'shapes' | 'components';
 export function KitSystemSections({ kit, parts }: { kit: BrandKit; parts: readonly Part[] }) {
   const { components, gradients, grounds, tokens } = kitSystemView(kit);
   return (
-    <div className="grid gap-4 text-tool">
+    <div className="grid grid-cols-[minmax(0,1fr)] gap-4 text-tool">
       {parts.includes('grounds') && (
         <>
           <SwatchGrid title="Backgrounds" rows={grounds} />
@@ -24,8 +24,8 @@ export function KitSystemSections({ kit, parts }: { kit: BrandKit; parts: readon
           <dl>
             {tokens.map(({ name, value }) => (
               <div key={name} className="flex items-baseline justify-between gap-4 py-0.5">
-                <dt className="truncate">{name}</dt>
-                <dd className="min-w-0 truncate font-mono text-ink-2 select-text">{value}</dd>
+                <dt className="flex-none">{name}</dt>
+                <dd className="min-w-0 text-right font-mono text-ink-2 select-text">{value}</dd>
               </div>
             ))}
           </dl>

@@ -1,7 +1,7 @@
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { fontStack } from '../kitMedia.ts';
 import { bodyOf, headlineOf, kitFonts, kitName, kitTextStyles, readable, type KitTextStyle } from '../kitRecord.ts';
-import { RemoveOrRestore } from '../page/sectionParts.tsx';
+import { atRowEnd, RemoveOrRestore } from '../page/sectionParts.tsx';
 import { brightness } from '../colour.ts';
 
 const sampleBody = 'Each line is set in the type of the kit.';
@@ -15,7 +15,7 @@ export function KitType({ editing, kit }: { kit: BrandKit; editing: boolean }) {
       <TypeFrame kit={kit} styles={styles} />
       <ul className="grid gap-2.5">
         {styles.map((style) => (
-          <li key={style.itemId} className="group/item flex items-end gap-2">
+          <li key={style.itemId} className="group/item relative flex items-end gap-2">
             <div className="min-w-0 flex-1">
               <p
                 className={
@@ -32,7 +32,7 @@ export function KitType({ editing, kit }: { kit: BrandKit; editing: boolean }) {
               </p>
             </div>
             {editing && (
-              <span className="opacity-0 transition-opacity group-focus-within/item:opacity-100 group-hover/item:opacity-100">
+              <span className={atRowEnd}>
                 <RemoveOrRestore kit={kit} id={style.itemId} name={readable(style.role)} />
               </span>
             )}

@@ -8,6 +8,8 @@ test.each([
   ['rgb(100% 0% 20% / 50%)', [255, 0, 51, 0.5]],
   ['#12345', null],
   ['rgb(1, 2)', null],
+  ['rgb(1 2 / 3 / 4)', null],
+  ['rgb(1, 2, 3, 4 / 5)', null],
   ['oklch(0.5 0.1 20)', null],
 ])('%s', (text, channels) => {
   const colour = parseCssColor(text);

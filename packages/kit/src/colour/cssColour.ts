@@ -16,14 +16,16 @@ export function parseCssColor(text: string): Colour | null {
     const [red, green, blue, alpha = 255] = pairs.map((pair) => Number.parseInt(pair, 16));
     return { red: red!, green: green!, blue: blue!, alpha: alpha / 255 };
   }
-  const parts = /^rgba?\(([^)]*)\)$/
-    .exec(written)?.[1]!
-    .trim()
-    .split(/[\s,/]+/);
-  if (!parts || parts.length < 3 || parts.length > 4 || !parts.every((part) => /^[+-]?\d*\.?\d+%?$/.test(part)))
-    return null;
+  const [channels = '', ...alphas] = /^rgba?\(([^)]*)\)$/.exec(written)?.[1]!.split('/') ?? [];
+  const parts = pieces(channels);
+  // The alpha follows a slash, or stands fourth.
+  if (alphas.length > 1 || (alphas.length === 1 && parts.length !== 3)) return null;
+  parts.push(...alphas.flatMap(pieces));
+  if (parts.length < 3 || parts.length > 4 || !parts.every((part) => /^[+-]?\d*\.?\d+%?$/.test(part))) return null;
   const read = (part: string, most: number) =>
     Math.min(most, Math.max(0, Number.parseFloat(part) * (part.endsWith('%') ? most / 100 : 1)));
   const [red, green, blue] = parts.map((part) => Math.round(read(part, 255)));
   return { red: red!, green: green!, blue: blue!, alpha: read(parts[3] ?? '1', 1) };
 }
+
+const pieces = (text: string) => text.split(/[\s,]+/).filter(Boolean);
