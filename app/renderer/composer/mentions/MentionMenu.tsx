@@ -1,3 +1,4 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { HoverCard } from '@vantora/kit/popups/HoverCard.tsx';
@@ -15,7 +16,7 @@ import { MentionLine, MentionTile } from './MentionOption.tsx';
 import { mentionPeek, type MentionRow, rowLook } from './mentionRows.ts';
 import { pickMention } from './pickMention.ts';
 import { ScopeChip } from './ScopeChip.tsx';
-import { useMentionSources } from './useMentionSources.ts';
+import { askSources, useMentionSources } from './useMentionSources.ts';
 import { type PeopleShown, usePeople } from './usePeople.ts';
 
 interface MentionMenuProps {
@@ -175,7 +176,9 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
                 {note && <p className="col-span-full px-2 pb-1 text-ink-3">{note}</p>}
               </div>
             ))}
-          {groups.length === 0 && <Nothing model={model} scope={scope} query={query} />}
+          {groups.length === 0 && (
+            <Nothing model={model} scope={scope} query={query} onRetry={() => askSources(place.project)} />
+          )}
         </div>
         {foot && (
           <div className="mt-1 flex-none border-t border-line pt-1">
@@ -223,7 +226,14 @@ function WhoseChips({ labels, onShow, shown: { group, whose = labels[0] } }: Who
   );
 }
 
-function Nothing({ model, query, scope }: { model: MentionModel; scope: Scope; query: string }) {
+interface NothingProps {
+  model: MentionModel;
+  scope: Scope;
+  query: string;
+  onRetry: () => void;
+}
+
+function Nothing({ model, onRetry, query, scope }: NothingProps) {
   if (model.pending) {
     return (
       <div data-mention-skeleton className="grid grid-cols-3 gap-2 p-1">
@@ -233,24 +243,34 @@ function Nothing({ model, query, scope }: { model: MentionModel; scope: Scope; q
       </div>
     );
   }
+  if (model.failed)
+    return (
+      <div role="alert" className="flex items-center gap-2 p-2 text-ink-2">
+        <p className="min-w-0 flex-1">{model.failed}</p>
+        {(scope === 'catalog' || scope === 'files') && (
+          <Button size="tool" kind="line" onClick={onRetry}>
+            Try again
+          </Button>
+        )}
+      </div>
+    );
   const where = scope === 'all' ? 'your media, files and projects' : scopeWords[scope].tab.toLowerCase();
   return (
     <div data-mention-empty role="status" className="p-2 text-ink-2">
-      {model.failed ??
-        (query ? (
-          <>
-            <p className="font-strong text-ink">
-              Nothing called “{query}” in {where}
-            </p>
-            <p>
-              {scope === 'voices' || scope === 'avatars'
-                ? 'Try another word.'
-                : `Try another word, or add a file from your ${systemWords.computer}.`}
-            </p>
-          </>
-        ) : (
-          scopeWords[scope].empty
-        ))}
+      {query ? (
+        <>
+          <p className="font-strong text-ink">
+            Nothing called “{query}” in {where}
+          </p>
+          <p>
+            {scope === 'voices' || scope === 'avatars'
+              ? 'Try another word.'
+              : `Try another word, or add a file from your ${systemWords.computer}.`}
+          </p>
+        </>
+      ) : (
+        scopeWords[scope].empty
+      )}
     </div>
   );
 }

@@ -83,6 +83,7 @@ export function mentionPeek(row: MentionRow | undefined, place: PromptPlace): Pe
   const { reference } = row;
   if (reference.t === 'moment') return { ...peek, video: reference.clip };
   if (reference.t === 'template') return { ...peek, video: reference.video };
+  if (reference.t === 'catalog') return { ...peek, piece: reference.name };
   if (reference.t === 'project') {
     const project = recentProjects().find(({ path }) => path === reference.path);
     return { ...peek, film: project && { projectId: project.id } };

@@ -22,7 +22,7 @@ type Asked = Partial<Record<'media' | 'library' | 'files' | 'catalog' | 'repos',
 const useAsked = create<{ of: string | undefined; sources: Asked }>(() => ({ of: undefined, sources: {} }));
 let generation = 0;
 
-function askSources(project: PromptPlace['project']) {
+export function askSources(project: PromptPlace['project']) {
   const mine = ++generation;
   if (useAsked.getState().of !== project?.id) useAsked.setState({ of: project?.id, sources: {} });
   const keep = (name: keyof Asked, source: Source | undefined) => {

@@ -5,6 +5,7 @@ import type { SoundLevels } from '@vantora/studio-contracts/projects/projectRout
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { usePlayableVideo } from '../../media/playableVideo.ts';
+import type { CatalogPiece, PieceStatus } from '../../player/CatalogPiece.tsx';
 import type { PlayerElement } from '../../player/playerElement.ts';
 import { useFilmAddress } from '../../studio/frameToken.ts';
 import { LevelsWave, SoundWave } from '../../media/SoundWave.tsx';
@@ -21,6 +22,8 @@ export interface Peek {
   video?: string | undefined;
   /** A project's film, or one of its scenes. */
   film?: { projectId: string; scene?: ProjectPath } | undefined;
+  /** An item of the catalogue, by its name. */
+  piece?: string | undefined;
   /** The address of a text, whose beginning is shown. */
   text?: string | undefined;
   /** A project's own, or the address of one that is in no project yet. */
@@ -32,7 +35,7 @@ const EXCERPT = 400;
 
 /** A thing's picture, its name and a line about it. Give it a `key`: it remembers what it has found out. */
 export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode }) {
-  const { film, icon, isOriginal, line, picture, sound, text, title, video } = peek;
+  const { film, icon, isOriginal, line, picture, piece, sound, text, title, video } = peek;
   const still = useReducedMotion();
   const [failed, setFailed] = useState<string[]>([]);
   const [size, setSize] = useState('');
@@ -41,6 +44,8 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
     <div className="flex flex-col gap-1.5 text-tool">
       {film && !still ? (
         <FilmPeek {...film} picture={picture} />
+      ) : piece && !still ? (
+        <PiecePeek name={piece} picture={picture} />
       ) : video && !playable.hasFailed ? (
         <video
           muted
@@ -83,6 +88,29 @@ export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode
 
 /** Milliseconds: whoever goes through a list by keys loads no film on the way. */
 const REST = 350;
+
+function PiecePeek({ name, picture }: { name: string; picture: string | undefined }) {
+  const [Piece, setPiece] = useState<typeof CatalogPiece>();
+  const [status, setStatus] = useState<PieceStatus>('loading');
+  useEffect(() => {
+    let isOver = false;
+    const load = () =>
+      import('../../player/CatalogPiece.tsx').then((read) => isOver || setPiece(() => read.CatalogPiece));
+    const timer = setTimeout(() => void load(), REST);
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+    };
+  }, []);
+  return (
+    <span className={`${frame} aspect-video overflow-hidden`}>
+      {Piece && status !== 'error' && <Piece name={name} onSettled={setStatus} />}
+      {status !== 'ready' && picture && (
+        <img alt="" src={picture} className="absolute inset-0 size-full object-cover" />
+      )}
+    </span>
+  );
+}
 
 /** It plays by itself, without sound. Until it has its first picture, its poster stands there. */
 function FilmPeek({ picture, projectId, scene }: NonNullable<Peek['film']> & { picture: string | undefined }) {
