@@ -21,6 +21,7 @@ import { ScriptWatch } from '../words/ScriptWatch.tsx';
 import { ComparePage } from '../sync/compare/ComparePage.tsx';
 import { HeaderSync, TitleSync } from '../sync/TitleSync.tsx';
 import type { PressPlay } from './firstVideo/handBack.ts';
+import { LookPicker } from './looks/LookPicker.tsx';
 import { ArrivingFilm } from './ArrivingFilm.tsx';
 
 interface ProjectParts extends StageOffers {
@@ -57,6 +58,7 @@ export const projectParts: ProjectParts = {
     viewer: FileViewer,
     compare: ComparePage,
     revoice: RevoiceDialog,
+    looks: LookPicker,
   },
   tabs: { [BOARD_TAB]: { label: 'Storyboard', view: BoardTab, stays: true } },
   stageTop: {},

@@ -76,10 +76,10 @@ function LookTile({ isChosen, look, onHover, onPick, takesTab }: LookTileProps) 
       onClick={onPick}
       onPointerEnter={onHover}
       onFocus={onHover}
-      className="group min-w-0 text-left text-tool"
+      className="group min-w-0 text-left text-tool outline-none"
     >
       <span
-        className={`relative mb-1 grid aspect-16/10 place-items-center overflow-hidden rounded-clip ${isChosen ? 'outline-2 outline-offset-2 outline-focus' : ''}`}
+        className={`relative mb-1 grid aspect-16/10 place-items-center overflow-hidden rounded-clip ${isChosen ? 'outline-2 outline-offset-2 outline-focus' : 'outline-offset-2 outline-focus group-focus-visible:outline-2'}`}
         style={{ background: ground }}
       >
         <span

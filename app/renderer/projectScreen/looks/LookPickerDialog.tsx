@@ -13,12 +13,13 @@ import { WebsiteLookForm } from './WebsiteLookForm.tsx';
 
 type Way = 'looks' | 'site' | 'custom';
 
-interface LookPickerDialogProps {
+export interface LookPickerDialogProps {
   /** The app's own; the first is taken where nothing else was chosen before. */
   looks: readonly [PickedLook, ...PickedLook[]];
   /** Of websites that were read so far. */
   found: readonly PickedLook[];
-  onFound: (look: PickedLook) => void;
+  /** Another website was read. */
+  onFound: () => void;
   /** The id of the look to begin with. */
   first?: string | undefined;
   /** The person's own font and colour from before. */
@@ -31,7 +32,8 @@ interface LookPickerDialogProps {
 
 /** For captions that stand in the picture, partly behind who speaks: their font and colours. */
 export function LookPickerDialog(props: LookPickerDialogProps) {
-  const { first, found, held, looks, onClose, onFound, onUse, site } = props;
+  const { first, held, looks, onClose, onFound, onUse, site } = props;
+  const [found, setFound] = useState(props.found);
   const all = [...looks, ...found];
   const start = all.find(({ id }) => id === first) ?? looks[0];
   const [custom, setCustom] = useState<CustomLook>(held ?? { family: start.family, color: start.color });
@@ -59,7 +61,7 @@ export function LookPickerDialog(props: LookPickerDialogProps) {
       onOpenChange={(open) => !open && onClose()}
       title="Pick a look"
       description="Type and colors for your 3D captions. You can switch looks after it's made."
-      className="grid w-[1040px] grid-cols-[1.32fr_1fr] grid-rows-[auto_auto_1fr_auto] gap-x-6 [&>*]:col-start-2"
+      className="relative grid w-[1040px] grid-cols-[1.32fr_1fr] grid-rows-[auto_auto_1fr_auto] gap-x-6 [&>*]:col-start-2 [&>h2]:row-start-1"
       actions={
         <>
           <Button kind="plain" size="home" onClick={onClose}>
@@ -71,10 +73,10 @@ export function LookPickerDialog(props: LookPickerDialogProps) {
         </>
       }
     >
-      <IconButton label="Close" onClick={onClose} className="row-start-1 justify-self-end">
+      <IconButton label="Close" onClick={onClose} className="absolute top-4 right-4">
         <Icon name="close" />
       </IconButton>
-      <section aria-label="Preview" className="col-start-1! row-span-4 row-start-1 flex min-h-[420px] flex-col">
+      <section aria-label="Preview" className="col-start-1! row-span-4 row-start-1">
         <LookStillPreview family={shown.family} color={shown.color} />
         <p className="mt-2.5 flex gap-3 text-read">
           <b className="min-w-0 truncate font-strong">{name}</b>
@@ -106,8 +108,9 @@ export function LookPickerDialog(props: LookPickerDialogProps) {
               <WebsiteLookForm
                 first={site}
                 onFound={(look) => {
-                  onFound(look);
+                  setFound([look, ...found.filter(({ id }) => id !== look.id)]);
                   pickLook(look);
+                  onFound();
                 }}
               />
             )}

@@ -13,7 +13,7 @@ export function LookStillPreview({ color, family }: { color: string; family: str
   const { failed, fontFamily } = useSpecimenFont(family);
   const id = useId();
   return (
-    <div className="relative min-h-0 flex-1 overflow-hidden rounded-panel bg-stage">
+    <div className="relative aspect-870/675 overflow-hidden rounded-panel bg-stage">
       <svg
         role="img"
         aria-label="Still preview of your look"

@@ -23,7 +23,7 @@ function loadSpecimenFont(family: string) {
     .preview(family, letters)
     .then(async (source) => {
       if (!source) throw new Error('There is no such font.');
-      document.fonts.add(await new FontFace(name, `url("${source}")`).load());
+      document.fonts.add(await new FontFace(name, `url("${source}")`, { weight: '100 900' }).load());
       hold(name);
     })
     .catch((failure: unknown) => {

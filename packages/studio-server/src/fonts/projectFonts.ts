@@ -1,3 +1,5 @@
+import { builtInFaces } from '@vantora/core/build/builtInFonts.ts';
+import { familyKey } from '@vantora/core/fonts/families.ts';
 import { BROWSER_AGENT } from '@vantora/core/fonts/fontFetch.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -50,6 +52,14 @@ interface FontFiles {
 }
 
 export const fileNameOf = (name: string) => name.replaceAll(/[^a-z\d]/gi, '');
+
+/** Of a font that comes with the app, where one of its files has all of the letters. */
+async function builtInSample(family: string, text: string): Promise<string | undefined> {
+  const characters = Array.from(text, (letter) => letter.codePointAt(0)!);
+  const { faces = [] } = (await builtInFaces(familyKey(family), characters)) ?? {};
+  const [upright, ...others] = faces.filter(({ style }) => style === 'normal');
+  return others.length ? undefined : upright?.dataUri;
+}
 
 /** Brings fonts into projects, each with its licence, and draws samples of them. */
 export function createProjectFonts(parts: ProjectFontParts) {
@@ -161,13 +171,15 @@ export function createProjectFonts(parts: ProjectFontParts) {
       const key = JSON.stringify([family, text]);
       const known = samples.get(key);
       if (known) return known;
-      const made = catalogue.family(family).then(async ({ name }) => {
+      const fetched = async () => {
+        const { name } = await catalogue.family(family);
         const how = { agent: BROWSER_AGENT, refused: sampleRefused };
         const none = `Google Fonts served no preview for ${name}.`;
         const query = new URLSearchParams({ family: name, text });
         const bytes = await cached(key, async () => fetchBytes(await findFile(query, how, none), how));
         return `data:font/woff2;base64,${bytes.toString('base64')}`;
-      });
+      };
+      const made = builtInSample(family, text).then((own) => own ?? fetched());
       samples.set(key, made);
       made.catch(() => samples.delete(key)); // it may come next time
       return made;

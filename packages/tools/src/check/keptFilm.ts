@@ -1,6 +1,6 @@
 import { timedElementsOf } from '@vantora/core/timing/timedElements.ts';
 import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
-import { elementsIn, isText } from '@vantora/parsers/html/document.ts';
+import { elementsIn } from '@vantora/parsers/html/document.ts';
 import { quote } from '@vantora/runs/prompt/quote.ts';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { readInside } from '@vantora/system/files/insideProject.ts';
@@ -19,13 +19,10 @@ const mostListed = 12;
 export async function readKeptFilm(project: Folder): Promise<KeptFilm> {
   const read = (path: ProjectPath) => readInside(project, path).then(String, () => null);
   const pages = [...(await pagesOf(read)).values()].map((html) => parseComposition(html));
-  const words = pages.flatMap((page) =>
-    [...elementsIn(page.documentElement)]
-      .filter(({ tagName }) => !unseen.has(tagName))
-      .flatMap(({ childNodes }) =>
-        childNodes.filter(isText).flatMap(({ value }) => value.split(/\s+/).filter(Boolean)),
-      ),
-  );
+  const words = pages.flatMap(({ documentElement: whole }) => {
+    for (const element of elementsIn(whole)) if (unseen.has(element.tagName)) element.textContent = '';
+    return whole.textContent.split(/\s+/).filter(Boolean);
+  });
   const clips = pages.flatMap((page) =>
     timedElementsOf(page).flatMap(({ duration, element, mediaStart, start }) => {
       const source = element.getAttribute('src') ?? element.getAttribute('data-composition-src');
@@ -42,9 +39,10 @@ const time = (seconds: Seconds) => `${Number(seconds.toFixed(2))} s`;
 
 /** For an agent whose new look has cost the film more than its old one; nothing where all is still there. */
 export function lostByRestyle(before: KeptFilm, after: KeptFilm): string | undefined {
+  const [old, now] = [before, after].map(({ words }) => words.join('').toLowerCase());
   // A word may stand in letters of their own now, and in capitals.
-  const text = after.words.join('').toLowerCase();
-  const words = [...new Set(before.words)].filter((word) => !text.includes(word.toLowerCase()));
+  const timesIn = (text: string, word: string) => text.split(word.toLowerCase()).length;
+  const words = [...new Set(before.words)].filter((word) => timesIn(old!, word) > timesIn(now!, word));
   const clips = before.clips.filter((clip) => !after.clips.includes(clip));
   if (!words.length && !clips.length) return undefined;
   return [
