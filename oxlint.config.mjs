@@ -112,6 +112,7 @@ const floors = {
     'studio',
     'media',
     'making',
+    'inspirations',
     'runs',
     'composer',
     'comments',

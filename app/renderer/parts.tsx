@@ -14,7 +14,7 @@ import { bindChatHost } from './frame/hosts/hosts.ts';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './player/paintPending.ts';
-import { startFlags } from './frame/flags.ts';
+import { startFlags, useFlag } from './frame/flags.ts';
 import { followMenu } from './frame/navigation/menuCommands.ts';
 import { followViews, viewsByPath } from './frame/navigation/viewHistory.ts';
 import { navigateTo } from './frame/navigation/navigateTo.ts';
@@ -26,6 +26,7 @@ import type { AppParts, PaletteCommand } from './frame/screens/appParts.ts';
 import { OpeningSplash } from './frame/screens/OpeningSplash.tsx';
 import { later } from './frame/screens/later.tsx';
 import { projectScreenLoader } from './frame/screens/projectScreen.ts';
+import { ClipVideoHost } from './home/cuts/ClipVideoHost.tsx';
 import { homeFeed } from './home/feed/homeFeed.ts';
 import { useFound } from './home/found/foundStore.ts';
 import { followLibrary } from './home/feed/momentsStore.ts';
@@ -92,12 +93,21 @@ export const appParts: AppParts = {
       useIsThere: useKeepsKits,
       note: KitsNote,
     },
+    inspirations: {
+      screen: later(async () => (await import('./home/inspirations/InspirationsPage.tsx')).InspirationsPage),
+      label: 'Inspirations',
+      icon: <Icon name="bookmark" />,
+      place: 'top',
+      useIsThere: () => useFlag('desktop-inspirations'),
+      Peek: later(async () => (await import('./home/inspirations/InspirationsPeek.tsx')).InspirationsPeek),
+    },
   },
   topBar: { products: ProductTabs, connect: ConnectButton, community: HomeCommunity },
   homeFeed,
   settings: later(async () => (await import('./settings/SettingsScreen.tsx')).SettingsScreen),
   overlays: {
     pillViewer: PillViewer,
+    clipVideo: ClipVideoHost,
     connect: later(async () => (await import('./composer/connect/ConnectSheet.tsx')).ConnectSheet),
     opening: OpeningSplash,
     signIn: later(async () => (await import('./account/SignInDialog.tsx')).SignInDialog),

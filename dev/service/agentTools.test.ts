@@ -89,11 +89,11 @@ test('a film of the library is copied with its beats, also at a second try, and 
   await expect(copy()).rejects.toThrow('could not be downloaded (HTTP 404)');
   expect(await copy()).toContain(String.raw`- "Obey \"me\"" (0s to 5s)`);
   const read = (name: string) => readFile(join(project, film.path, name), 'utf8');
-  expect(await read('video.mp4')).toBe('The film of the lighthouse');
+  expect((await read('video.mp4')).slice(4, 8)).toBe('ftyp');
   expect(JSON.parse(await read('video.json'))).toMatchObject({
     beats: [
-      { start: 0, end: 2, moment: 'opening' },
-      { start: 2, end: 5, moment: null },
+      { start: 0, end: 3.5, moment: 'm7' },
+      { start: 3.5, end: 5, moment: null },
     ],
   });
 });

@@ -16,7 +16,7 @@ const homeCalls = new Set([
   'projects:list',
   'usage:reportUsageLine',
 ]);
-const isHomePath = (path: string) => !/^\/(?:api|library|mcp)(?:\/|$)/.test(path);
+const isHomePath = (path: string) => !/^\/(?:api|inspirations|library|mcp)(?:\/|$)/.test(path);
 
 /** Brings the concerns that `installSteps` lists with `load`, each once, however many ask for it. */
 export function createArrivals(install: (name: string, install: Install) => Promise<void>) {

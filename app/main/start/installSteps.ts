@@ -82,6 +82,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../making/installMaking.ts')).installMaking,
   },
   {
+    name: 'inspirations',
+    firstUse: { calls: ['inspirations:'], paths: /^\/inspirations\// },
+    load: async () => (await import('../making/installInspirations.ts')).installInspirations,
+  },
+  {
     name: 'backgrounds',
     firstUse: {
       calls: ['removeBackground', 'cancelRemoveBackground', 'replaceBackground', 'cancelReplaceBackground'].map(

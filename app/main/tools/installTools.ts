@@ -2,6 +2,7 @@ import { factsOf } from '@vantora/agents/engines.ts';
 import { secretsOf } from '@vantora/runs/trace/secrets.ts';
 import { addAgyEntry } from '@vantora/tools/connect/agyEntry.ts';
 import { prepareMoments } from '@vantora/tools/library/momentFolders.ts';
+import { prepareInspirations } from '@vantora/tools/library/savedInspirations.ts';
 import { offerOf } from '@vantora/tools/offer.ts';
 import { createRunRights, toolNameFor } from '@vantora/runs/runRights.ts';
 import type { Tool } from '@vantora/tools/tool.ts';
@@ -80,6 +81,7 @@ export function installTools(host: Host): void {
   joints.provide('promptContext', createPromptContext(host));
   const momentBundles = () => momentBundlesOf(host);
   joints.hear('request', (request) => prepareMoments(request, momentBundles()));
+  joints.hear('request', (request) => prepareInspirations(request, join(host.paths.data, 'inspirations')));
 
   void writeLauncher(host.paths).catch((failure: unknown) => noteError(failure, 'launcher'));
   const key = createEndpointKey(host.paths.data);

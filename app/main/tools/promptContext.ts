@@ -8,6 +8,7 @@ import { pickedCodeText, selectorsOf } from '@vantora/tools/film/pickedCode.ts';
 import { filmReferences } from '@vantora/tools/library/filmReferences.ts';
 import { libraryVideosReader } from '@vantora/tools/library/libraryVideos.ts';
 import { momentsText } from '@vantora/tools/library/momentFolders.ts';
+import { inspirationsText } from '@vantora/tools/library/savedInspirations.ts';
 import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
@@ -59,6 +60,7 @@ export function createPromptContext(host: Pick<Host, 'emit' | 'joints' | 'paths'
       picksText(project),
       credits.line().then((line) => line ?? ''),
       Promise.resolve(momentsText(attachments)),
+      inspirationsText(project, attachments).catch(optional),
       filmReferences(project, attachments, { readVideos, publicFolder: paths.resources, signal: own.stopping.signal }),
     ]);
   };

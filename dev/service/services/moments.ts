@@ -12,6 +12,8 @@ const momentCount = 1000;
 const roles = Object.keys(momentRoles);
 /** Of the five things that pieces show. */
 const names = ['A number that climbs', 'Route on a map', 'Two words, one breath', 'First light', 'Side B'];
+/** How each of them moves. */
+const mechanics = ['counts up', 'draws a line', 'types on', 'drifts', 'spins'];
 const places = ['Holm', 'Sund', 'Skerry', 'Vik', 'Nes', 'Fjord', 'Strand'];
 
 /** One moment of the library, as the service writes it. Every seventh is footage. */
@@ -26,6 +28,7 @@ function rowOf(place: number) {
     still: `pieces/${piece}.webp`,
     ...shapeOf(piece),
     duration_s: 3 + (place % 9),
+    mechanic: role === 'a-roll' ? undefined : mechanics[piece % mechanics.length],
     rank: place,
     featured: place === 4,
     added: new Date(Date.UTC(2026, 0, 1 + Math.floor(place / 40))).toISOString(),

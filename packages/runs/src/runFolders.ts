@@ -17,7 +17,9 @@ export function referenced(attachments: readonly Attachment[], kinds: readonly s
 
 /** In the project: films of others that the person has pointed at, as they were then. */
 export const momentCopies = '.vantora/refs/moments';
-const momentFolders = [momentCopies, 'references/moments'];
+/** What the person has saved to make films from, and has pointed at. */
+export const inspirationCopies = '.vantora/refs/inspirations';
+const othersWork = [momentCopies, inspirationCopies, '.vantora/refs/films', 'references/moments'];
 
 export function holds(folder: string, inner: string): boolean {
   const path = relative(folder, inner);
@@ -38,12 +40,7 @@ export function runFolders(project: string, attachments: readonly Attachment[] =
     readDirs: [...new Set([...projects, ...folders, ...kits])],
     kitDirs: kits,
     readOnlyDirs: [
-      ...new Set([
-        ...projects,
-        ...locked.filter(outside),
-        ...kits,
-        ...momentFolders.map((path) => join(project, path)),
-      ]),
+      ...new Set([...projects, ...locked.filter(outside), ...kits, ...othersWork.map((path) => join(project, path))]),
     ],
   };
 }

@@ -26,6 +26,7 @@ import { markAllTold, takeUntold } from './offerSteers.ts';
 import { type RunTools, planTurn } from './planTurn.ts';
 import { continuePrompt, resumePrompt } from './prompt/buildPrompt.ts';
 import { type PromptParts, composeRunPrompt } from './prompt/composeRunPrompt.ts';
+import { settlePicks } from './requests/inspirationPicks.ts';
 import { type PlaceParts, createRunPlaces } from './runPlace.ts';
 import { timedWait } from './usage/startClock.ts';
 
@@ -84,6 +85,7 @@ export function createRunner(parts: RunnerParts) {
       const wasBlank = await parts.isBlank?.(job.projectPath);
       leave = await enter(job, access);
       outcome = await runTurns(job, access);
+      await settlePicks(job, 'message' in outcome);
       const isFirstFilm = wasBlank && !job.movedFrom && 'message' in outcome;
       if (isFirstFilm && !(await parts.isBlank?.(job.projectPath))) job.video = true;
     } catch (failure) {

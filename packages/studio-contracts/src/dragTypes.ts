@@ -9,6 +9,10 @@ export const BLOCK_DRAG = 'application/x-vantora-block';
 export const SHELF_MOVE_DRAG = 'application/x-vantora-shelf-move';
 /** A project's folder. */
 export const PROJECT_DRAG = 'application/x-vantora-project';
+/** The id of something that the person has saved to make films from. */
+export const INSPIRATION_DRAG = 'application/x-vantora-inspiration';
+/** The id of a moment of the library, on its way to the saved ones. */
+export const MOMENT_DRAG = 'application/x-vantora-moment';
 /** JSON list of the projects' folders in a folder of the list. */
 export const SESSION_FOLDER_DRAG = 'application/x-vantora-session-folder';
 

@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { TextLink } from '@vantora/kit/controls/TextLink.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { useFloatingLayer } from '@vantora/kit/popups/floatingLayer.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
@@ -70,7 +71,11 @@ export function IdeaPreview({ action, ideas, index, onClose, onStep }: IdeaPrevi
             <div className="mt-3.5 flex items-center gap-4">
               <div className="min-w-0 flex-1">
                 <h2 className="line-clamp-2 font-strong">{idea.name}</h2>
-                {idea.details && <p className="truncate text-read text-ink-2">{idea.details}</p>}
+                {idea.details && (
+                  <p className="truncate text-read text-ink-2">
+                    {idea.link ? <TextLink href={idea.link}>{idea.details}</TextLink> : idea.details}
+                  </p>
+                )}
               </div>
               {action && (
                 <Button
@@ -105,7 +110,7 @@ export function IdeaPreview({ action, ideas, index, onClose, onStep }: IdeaPrevi
 function Film({ children, idea }: { idea: Idea; children: React.ReactNode }) {
   const [shape, setShape] = useState(idea.shape ?? 16 / 9);
   const calm = useReducedMotion();
-  const { hasFailed, video } = usePlayableVideo(idea.clip);
+  const { hasFailed, video } = usePlayableVideo(idea.clip || undefined);
   const size = previewSize(shape, useWindowSize());
   useEffect(() => {
     if (!idea.still) return;

@@ -2,12 +2,13 @@ import type { Moment } from '@vantora/studio-contracts/bridge/areas/moments.ts';
 import { useEffect } from 'react';
 import { create } from 'zustand';
 
-interface LibraryVideo {
+export interface LibraryVideo {
   id: string;
   title: string;
   clip: string | null;
   still: string | null;
-  moments: { id: string; startMs: number; endMs: number }[];
+  /** In the order of the video. */
+  moments: { id: string; title: string; startMs: number; endMs: number }[];
 }
 
 interface LibraryVideos {

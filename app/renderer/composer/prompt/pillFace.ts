@@ -129,6 +129,7 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
     case 'sequence':
       return face(`${reference.blocks.length} moments`, { picture: reference.blocks[0]?.moment.still });
     case 'moment':
+    case 'inspiration':
     case 'style':
       return face(reference.name, { picture: reference.still, pressable: plays(reference) });
     case 'template':
@@ -192,6 +193,7 @@ export function ideaOf(reference: PromptReference): Idea | undefined {
   if (reference.t === 'style' && !reference.look) return idea(reference.name, 'Style', reference.clip, reference.still);
   if (reference.t === 'template')
     return idea(reference.title, reference.section ?? '', reference.video, reference.poster);
+  if (reference.t === 'inspiration') return idea(reference.name, reference.url ?? '', reference.clip, reference.still);
   const example = reference.t === 'viral-template' ? referenceExample(reference.id) : undefined;
   return example && idea(example.name, 'Reference video', example.clip, example.still);
 }

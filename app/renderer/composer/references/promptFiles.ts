@@ -47,9 +47,13 @@ function filesOf(reference: PromptReference): Attachment[] {
   }
   if (reference.t === 'catalog' || reference.t === 'template')
     return [{ path: `catalog:${reference.name}`, kind: 'catalog', name: reference.title }];
+  if (reference.t === 'inspiration')
+    return [{ path: pillKeyOf(reference), kind: 'inspiration', name: reference.name, readOnly: true }];
   if (reference.t !== 'film') return [];
   const { t: _kind, ...film } = reference;
-  return [{ path: pillKeyOf(reference), kind: 'film', name: film.name ?? film.id, ...(film.video && { film }) }];
+  // Its copy gets a folder in the project, for each stretch its own.
+  const path = `.vantora/refs/films/${pillKeyOf(reference).replaceAll(/[^\w.-]+/g, '-')}`;
+  return [{ path, kind: 'film', name: film.name ?? film.id, ...(film.video && { film }) }];
 }
 
 const missing = {

@@ -41,6 +41,7 @@ const checks: Record<PromptReference['t'], (read: Fields) => boolean> = {
   sequence: ({ blocks }) => isList(blocks, (block) => has((block as Fields | null)?.moment, 'id', 'name')),
   style: (read) => has(read, 'id', 'name'),
   template: (read) => has(read, 'name', 'title'),
+  inspiration: (read) => has(read, 'id', 'name'),
   'viral-template': ({ id }) => referenceExample(id) !== undefined,
   ability: (read) => has(read, 'id', 'name') && isTime(read.seconds),
   skill: (read) => has(read, 'id', 'name'),
@@ -101,6 +102,7 @@ export function pillKeyOf(reference: PromptReference): string {
       return 'sequence';
     case 'voice':
     case 'moment':
+    case 'inspiration':
     case 'style':
     case 'viral-template':
     case 'ability':

@@ -45,6 +45,8 @@ export function referenceWords(reference: PromptReference): string {
       return `the ${reference.look ? 'look' : 'style'} “${reference.name}” (style id ${reference.id})`;
     case 'template':
       return reference.title;
+    case 'inspiration':
+      return `the inspiration “${reference.name}”${reference.url ? ` (${reference.url})` : ''}`;
     case 'viral-template':
       return `${reference.id}-reference.mp4`;
     case 'ability':

@@ -20,6 +20,9 @@ export function requestOf(message: string, rows: readonly EditRow[]): Instructio
     momentIds: momentsIn(all).map(({ id }) => id),
     pillKinds: [...new Set(referencesIn(all).map(({ t }) => t))],
   };
+  const inspirationCount = referencesIn(all).filter(({ t }) =>
+    /^(?:inspiration|moment|style|template)$/.test(t),
+  ).length;
   const formatSkill = referencesOf(all, 'skill').findLast(({ format }) => format)?.name;
   return {
     instruction,
@@ -29,6 +32,7 @@ export function requestOf(message: string, rows: readonly EditRow[]): Instructio
       ask,
       ...Object.fromEntries(Object.entries(lists).filter(([, list]) => list.length > 0)),
       ...(formatSkill && { formatSkill }),
+      ...(inspirationCount > 0 && { inspirationCount }),
       // The message as it was written, with its pills: the agent gets plain words, the chat shows these.
       ...((rows.length > 0 || ask !== message.trim()) && { sent: { rows: rows.map(sentRow), words: message.trim() } }),
     },

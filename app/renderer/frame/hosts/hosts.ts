@@ -33,6 +33,8 @@ export interface Idea {
   still: string | undefined;
   /** Width over height, until its picture tells. */
   shape?: number | undefined;
+  /** The page that it comes from. */
+  link?: string | undefined;
 }
 
 export interface ViewerFile {

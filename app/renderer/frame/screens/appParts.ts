@@ -1,5 +1,10 @@
 import type { KeyActionId } from '@vantora/kit/keys/keyActions.data.ts';
-import type { PromptMoment, PromptTemplate, ReferenceOf } from '@vantora/studio-contracts/chat/promptReferences.ts';
+import type {
+  PromptMoment,
+  PromptReference,
+  PromptTemplate,
+  ReferenceOf,
+} from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { BannerPrefill } from '@vantora/studio-contracts/flags/flagAnswer.ts';
 import type { ComponentType, ReactNode } from 'react';
 import type { HomeTarget, SettingsTarget } from '../navigation/viewStore.ts';
@@ -48,6 +53,8 @@ export interface HomePrompt {
   remixMoment: (moment: PromptMoment) => void;
   pickStyle: (style: Omit<ReferenceOf<'style'>, 't'>) => void;
   pickTemplate: (template: PromptTemplate) => void;
+  /** Anything else that a prompt can name. */
+  add: (reference: PromptReference) => void;
   /** The request that a banner offers, before what the person has written. */
   prefillBanner: (prefill: BannerPrefill) => void;
 }
@@ -62,6 +69,8 @@ interface HomePage<Target> {
   place: 'top' | 'foot';
   /** Without it, always. */
   useIsThere?: () => boolean;
+  /** What the row shows at its side while the pointer rests on it. */
+  Peek?: ComponentType<{ onChosen: () => void }>;
   /** A count or a mark at the row's end. */
   note?: ComponentType;
 }

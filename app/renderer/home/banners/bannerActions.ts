@@ -15,7 +15,7 @@ export async function followBanner(
   if (action === 'reference-video') return startReferenceVideo({}, 'banner');
   if (action === 'open-catalog') {
     useColumn.setState({ tab: 'inspiration' });
-    return showOnly('templates');
+    return showOnly({ kind: ['Templates'] });
   }
   const look = caption === undefined ? undefined : await wordsForCaptions(caption);
   const text = [prefill?.text, look].filter(Boolean).join(' ');

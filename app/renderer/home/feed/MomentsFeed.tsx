@@ -2,28 +2,34 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { useCallback, useEffect, useMemo, useRef, useState, type ComponentProps } from 'react';
 import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
+import { useFlag } from '../../frame/flags.ts';
+import { track } from '../../frame/reports.ts';
 import type { HomeFeed } from '../../frame/screens/appParts.ts';
 import { BannerArea } from '../banners/BannerArea.tsx';
 import { letCardsPass } from '../wall/letCardsPass.ts';
-import { FeedCard, hasCaption } from './cards/FeedCard.tsx';
+import { FeedCard, feedCell } from './cards/FeedCard.tsx';
 import { FeedColumns } from './columns/FeedColumns.tsx';
 import { countSeen, tellExposure } from './countSeen.ts';
 import { FeedHead } from './FeedHead.tsx';
 import { ideaOf, itemKey, type FeedItem } from './feedItem.ts';
 import { readLibrary, useLibrary } from './momentsStore.ts';
-import { clearFeedFilter, showOnly, useFeedFilter } from './narrow/feedFilter.ts';
-import { FilterBar } from './narrow/FilterBar.tsx';
-import { useNarrowed } from './narrow/useNarrowed.ts';
+import { showOnly, useFeedFilter } from './narrow/feedFilter.ts';
+import { LibraryWallFilters } from './narrow/LibraryWallFilters.tsx';
+import { NoMatchesLine } from './narrow/NoMatches.tsx';
+import { useNarrowedFeed } from './narrow/useWallView.ts';
 import { newMoments } from './order/feedForMode.ts';
-import { promptMomentOf } from './promptMomentOf.ts';
+import { promptMomentOf } from '../../inspirations/promptMomentOf.ts';
 import { useFeed } from './useFeed.ts';
+
+export const tellSearched = (found: boolean) => track(`inspirations_search_used:${found ? 'yes' : 'no'}`);
 
 /** Ideas to begin from: a wall of pieces of films. A press puts one into the prompt. */
 export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Feed']>) {
   const { moments, state } = useLibrary();
   const { items: all, owner, personalized } = useFeed();
-  const isFiltering = useFeedFilter(({ isOpen }) => isOpen);
-  const { hint, items, name } = useNarrowed(all);
+  const filter = useFeedFilter();
+  const canSearch = useFlag('desktop-foryou-search');
+  const { items, name, readLooks, view } = useNarrowedFeed(all, filter);
   const fresh = useMemo(() => new Set(newMoments(moments)), [moments]);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
 
@@ -51,20 +57,22 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
     (item: FeedItem) => (
       <FeedCard
         item={item}
+        from="home"
         isNew={item.moment && fresh.has(item.moment)}
         onAdd={add}
+        onCut={prompt.add}
         onOpen={open}
-        onSection={(section) => showOnly('templates', section)}
+        onSection={(section) => showOnly({ kind: ['Templates'], part: [section] })}
       />
     ),
-    [add, fresh, open],
+    [add, fresh, open, prompt],
   );
   return (
     <section
       ref={setScroller}
       data-riff-feed
       data-near-scroll
-      data-filters={isFiltering || undefined}
+      data-filters={filter.isOpen || undefined}
       aria-label="Inspiration"
       tabIndex={-1}
       onScroll={({ currentTarget }) => letCardsPass(currentTarget)}
@@ -77,14 +85,25 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
           {state.sentence} <TextButton onClick={() => void readLibrary()}>Try again</TextButton>
         </p>
       )}
-      {isFiltering && all.length > 0 && <FilterBar items={all} found={items.length} />}
+      {filter.isOpen && all.length > 0 && (
+        <div data-foryou-filters className="sticky top-0 z-1 bg-ground pb-2.5">
+          <LibraryWallFilters
+            filter={filter}
+            onFilter={(changed) => useFeedFilter.setState(changed)}
+            view={view}
+            noun="cards"
+            readLooks={readLooks}
+            onSearched={canSearch ? tellSearched : undefined}
+          />
+        </div>
+      )}
       {name !== undefined && items.length === 0 && (
-        <p role="status" className="text-body text-ink-2">
-          Nothing matches these words and filters.{' '}
-          <TextButton onClick={() => (hint ? useFeedFilter.setState(hint.without) : clearFeedFilter())}>
-            {hint?.sentence ?? 'Show all ideas'}
-          </TextButton>
-        </p>
+        <NoMatchesLine
+          view={view}
+          picks={filter.picks}
+          onPicks={(picks) => useFeedFilter.setState({ picks })}
+          onClearWords={canSearch ? () => useFeedFilter.setState({ query: '' }) : undefined}
+        />
       )}
       {state.at === 'reading' && all.length === 0 && <ComingCards />}
       {scroller && (
@@ -94,7 +113,7 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
           items={items}
           scroller={scroller}
           {...(name === undefined && { place: 'riff' })}
-          hasCaption={hasCaption}
+          cellOf={feedCell}
         >
           {card}
         </FeedColumns>

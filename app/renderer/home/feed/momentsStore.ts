@@ -4,7 +4,7 @@ import { create } from 'zustand';
 import { neighbour } from '../../composer/neighbours.ts';
 import { bindChatHost, type ChatHost } from '../../frame/hosts/hosts.ts';
 import { failureSentence } from '../../frame/reports.ts';
-import { promptMomentOf } from './promptMomentOf.ts';
+import { promptMomentOf } from '../../inspirations/promptMomentOf.ts';
 import { noteTaken } from './taste.ts';
 
 interface Library {

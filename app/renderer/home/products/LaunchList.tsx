@@ -5,7 +5,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { ClipCard } from '../feed/cards/ClipCard.tsx';
 import { ideaOf, type FeedItem } from '../feed/feedItem.ts';
 import { useLibrary } from '../feed/momentsStore.ts';
-import { promptMomentOf } from '../feed/promptMomentOf.ts';
+import { promptMomentOf } from '../../inspirations/promptMomentOf.ts';
 import { useLaunchWith } from './launchWith.ts';
 import { motionsIn } from './motionsIn.ts';
 import { useLaunchList } from './openProduct.ts';

@@ -1,3 +1,4 @@
+import { Peek } from '@vantora/kit/popups/Peek.tsx';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { useView } from '../../frame/navigation/viewStore.ts';
 import type { AppParts, HomePageKind } from '../../frame/screens/appParts.ts';
@@ -17,18 +18,25 @@ export function PageRows({ place, folded }: { place: 'top' | 'foot'; folded: boo
 const always = () => true;
 
 function PageRow({ folded, kind, page }: { kind: HomePageKind; page: Page; folded: boolean }) {
-  const { icon, label, note: Note, useIsThere = always } = page;
+  const { Peek: Inside, icon, label, note: Note, useIsThere = always } = page;
   const isShown = useView(({ home }) => home.kind === kind);
+  if (!useIsThere()) return null;
+  const row = (
+    <SidebarRow
+      {...{ [`data-${kind}-row`]: '' }}
+      icon={icon}
+      label={label}
+      note={Note && <Note />}
+      current={isShown}
+      folded={folded}
+      hint={!Inside}
+      onPress={() => void navigateTo({ kind })}
+    />
+  );
+  if (!Inside) return row;
   return (
-    useIsThere() && (
-      <SidebarRow
-        icon={icon}
-        label={label}
-        note={Note && <Note />}
-        current={isShown}
-        folded={folded}
-        onPress={() => void navigateTo({ kind })}
-      />
-    )
+    <Peek aria-label={label} disabled={isShown} trigger={<div data-place-peek={kind}>{row}</div>}>
+      {(close) => <Inside onChosen={close} />}
+    </Peek>
   );
 }

@@ -41,6 +41,7 @@ export const startBarActions: StartBarActions = {
     track(`template_added:${template.section ?? ''}`);
     put([writePillToken({ t: 'template', ...template })]);
   },
+  add: (reference) => put([writePillToken(reference)]),
   prefillBanner(prefill) {
     // Its own words may be there from before a reload.
     if (prefill.text) bannerWords.add(prefill.text);

@@ -4,6 +4,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { FilterChips } from '@vantora/kit/pieces/FilterChips.tsx';
+import type { PromptReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { draftOf } from '../../composer/draft/draftStore.ts';
@@ -11,12 +12,12 @@ import { focusComposer } from '../../composer/draft/inlineComposer.ts';
 import { useIdeaPreview } from '../../composer/ideas/useIdeaPreview.tsx';
 import { withTokens, writePillToken } from '../../composer/references/promptReference.ts';
 import { reducedMotion } from '../../frame/motionPreference.ts';
-import { FeedCard, hasCaption } from '../../home/feed/cards/FeedCard.tsx';
+import { FeedCard, feedCell } from '../../home/feed/cards/FeedCard.tsx';
 import { FeedColumns } from '../../home/feed/columns/FeedColumns.tsx';
 import { ideaOf, itemKey, type FeedItem } from '../../home/feed/feedItem.ts';
 import { everything, feedSections, itemsOf, type FeedPick } from '../../home/feed/feedSections.ts';
 import { readLibrary, useLibrary } from '../../home/feed/momentsStore.ts';
-import { promptMomentOf } from '../../home/feed/promptMomentOf.ts';
+import { promptMomentOf } from '../../inspirations/promptMomentOf.ts';
 import { noteTaken } from '../../home/feed/taste.ts';
 import { useFeed } from '../../home/feed/useFeed.ts';
 
@@ -34,16 +35,19 @@ export function IdeaShelf({ project }: { project: Folder }) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const hasMore = useMoreBelow(scroller);
 
-  const use = useCallback(
-    ({ moment, template }: FeedItem) => {
-      if (moment) noteTaken(moment.id);
-      const token = writePillToken(
-        moment ? { t: 'moment', ...promptMomentOf(moment) } : { t: 'template', ...template },
-      );
-      draftOf(project).setState(({ words }) => ({ words: withTokens(words, [token]) }));
+  const add = useCallback(
+    (reference: PromptReference) => {
+      draftOf(project).setState(({ words }) => ({ words: withTokens(words, [writePillToken(reference)]) }));
       focusComposer();
     },
     [project],
+  );
+  const use = useCallback(
+    ({ moment, template }: FeedItem) => {
+      if (moment) noteTaken(moment.id);
+      add(moment ? { t: 'moment', ...promptMomentOf(moment) } : { t: 'template', ...template });
+    },
+    [add],
   );
   const { layer, open } = useIdeaPreview(
     useMemo(() => shown.map(ideaOf), [shown]),
@@ -52,7 +56,10 @@ export function IdeaShelf({ project }: { project: Folder }) {
       actionOf: ({ key }) => ({ run: () => use(shown.find((item) => itemKey(item) === key)!) }),
     },
   );
-  const card = useCallback((item: FeedItem) => <FeedCard item={item} onAdd={use} onOpen={open} />, [open, use]);
+  const card = useCallback(
+    (item: FeedItem) => <FeedCard item={item} onAdd={use} onCut={add} onOpen={open} />,
+    [add, open, use],
+  );
   const named = part ?? (section && section.id !== everything.kind ? section : undefined);
 
   return (
@@ -102,7 +109,7 @@ export function IdeaShelf({ project }: { project: Folder }) {
           </div>
         )}
         {scroller && (
-          <FeedColumns items={shown} scroller={scroller} hasCaption={hasCaption}>
+          <FeedColumns items={shown} scroller={scroller} cellOf={feedCell}>
             {card}
           </FeedColumns>
         )}

@@ -79,6 +79,8 @@ export type PromptReference =
   | { t: 'sequence'; id: 'sequence'; blocks: { moment: PromptMoment }[] }
   | { t: 'style'; id: string; name: string; clip?: string; still?: string; look?: boolean }
   | ({ t: 'template' } & PromptTemplate)
+  /** A link, a video or a picture that the person has saved. */
+  | { t: 'inspiration'; id: string; name: string; still?: string; clip?: string; url?: string }
   | { t: 'viral-template'; id: string }
   | { t: 'ability'; id: string; name: string; seconds?: Seconds }
   /** `format`: a kind of film, which the request names apart. */

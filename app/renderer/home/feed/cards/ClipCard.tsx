@@ -1,5 +1,5 @@
 import { classNames } from '@vantora/kit/classNames.ts';
-import { useEffect, useRef, useState, type ReactNode } from 'react';
+import { useEffect, useRef, useState, type HTMLAttributes, type ReactNode } from 'react';
 import { useMotionPreference } from '../../../frame/motionPreference.ts';
 import { enterTile, leaveTile, useHoveredTile } from '../../wall/hoveredTile.ts';
 
@@ -15,6 +15,11 @@ interface ClipCardProps {
   action?: ReactNode;
   /** The action is always seen. */
   restAction?: boolean;
+  /** At the top right; `restCorner`: also while nobody turns to the card. */
+  corner?: ReactNode;
+  restCorner?: boolean;
+  /** For a card that can be dragged. */
+  drag?: Pick<HTMLAttributes<HTMLElement>, 'draggable' | 'onDragStart' | 'onDragEnd'> | undefined;
   /** Width over height. */
   shape: number;
   /** Below the picture. */
@@ -24,10 +29,12 @@ interface ClipCardProps {
 /** A picture that moves while it is pointed at. */
 export function ClipCard(props: ClipCardProps) {
   const { action, badge, children, clip, id, label, onPress, restAction = false, shape, still } = props;
+  const { corner, drag, restCorner = false } = props;
   const isLit = useHoveredTile(({ tile }) => tile === id);
   useEffect(() => () => leaveTile(id), [id]);
   return (
     <article
+      {...drag}
       data-clip-card={id}
       className="group/clip"
       onPointerEnter={({ pointerType }) => pointerType !== 'touch' && enterTile(id)}
@@ -51,7 +58,10 @@ export function ClipCard(props: ClipCardProps) {
           />
         )}
         {badge && <span className="pointer-events-none absolute top-2 left-2 flex">{badge}</span>}
-        {(isLit || restAction) && <span className="absolute right-2 bottom-2 flex">{action}</span>}
+        {(isLit || restCorner) && <span className="absolute top-2 right-2 flex gap-1">{corner}</span>}
+        {(isLit || restAction) && (
+          <span className="absolute right-2 bottom-2 flex max-w-[calc(100%-16px)] gap-1">{action}</span>
+        )}
       </div>
       {children}
     </article>

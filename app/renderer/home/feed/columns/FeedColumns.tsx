@@ -2,29 +2,25 @@ import { focusableIn } from '@vantora/kit/surfaces/focusableIn.ts';
 import { memo, useMemo, useRef, useState, type FocusEvent, type KeyboardEvent, type ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { useWidth } from '../../../frame/useWidth.ts';
-import { ideaOf, type FeedItem } from '../feedItem.ts';
-import { cellsBetween, GAP, layOutColumns, type CellRange, type FeedColumn } from './layOutColumns.ts';
+import { cellsBetween, GAP, layOutColumns, type CellRange, type FeedColumn, type WallCell } from './layOutColumns.ts';
 import { useKeptScroll, type ScrollPlace } from './useKeptScroll.ts';
 
-interface FeedColumnsProps {
-  items: readonly FeedItem[];
+interface FeedColumnsProps<Item> {
+  items: readonly Item[];
   /** What scrolls them; other things may stand above them there. */
   scroller: HTMLElement;
   /** Where the person was is kept under this name, for as long as the page lives. */
   place?: ScrollPlace;
-  hasCaption: (item: FeedItem) => boolean;
+  cellOf: (item: Item) => WallCell;
   /** Draws a card that fills its cell. The same function until something about the cards changes. */
-  children: (item: FeedItem) => ReactNode;
+  children: (item: Item) => ReactNode;
 }
 
 /** A wall of cards of many heights. Only those around the part on the screen are there; what is skipped keeps its room. */
-export function FeedColumns({ children, hasCaption, items, place, scroller }: FeedColumnsProps) {
+export function FeedColumns<Item>({ cellOf, children, items, place, scroller }: FeedColumnsProps<Item>) {
   const wall = useRef<HTMLDivElement>(null);
   const width = useWidth(wall);
-  const layout = useMemo(
-    () => (width > 0 ? layOutColumns(items, width, hasCaption) : undefined),
-    [hasCaption, items, width],
-  );
+  const layout = useMemo(() => (width > 0 ? layOutColumns(items, width, cellOf) : undefined), [cellOf, items, width]);
   const view = useKeptScroll({ layout, place, scroller, wall });
   const [held, setHeld] = useState<string | null>(null);
 
@@ -86,18 +82,18 @@ export function FeedColumns({ children, hasCaption, items, place, scroller }: Fe
   );
 }
 
-interface ColumnProps {
-  column: FeedColumn;
+interface ColumnProps<Item> {
+  column: FeedColumn<Item>;
   /** Cells that are there, and those of them whose cards are drawn. */
   near: CellRange;
   mounted: CellRange;
   /** The card with the focus: it stays, wherever the wall is scrolled to. */
   held: string | null;
   onEnter: (key: string, end: 'first' | 'last') => void;
-  card: (item: FeedItem) => ReactNode;
+  card: (item: Item) => ReactNode;
 }
 
-function Column({ card, column: { cells, height }, held, mounted, near, onEnter }: ColumnProps) {
+function Column<Item>({ card, column: { cells, height }, held, mounted, near, onEnter }: ColumnProps<Item>) {
   const heldAt = held === null ? -1 : cells.findIndex(({ key }) => key === held);
   const isNear = (at: number) => at >= near.start && at < near.end;
   const own = heldAt >= 0 && !isNear(heldAt) ? { start: heldAt, end: heldAt + 1 } : undefined;
@@ -126,7 +122,7 @@ function Column({ card, column: { cells, height }, held, mounted, near, onEnter 
     <ul data-riff-column className="relative min-w-0 flex-1" style={{ height }}>
       {ranges.map(({ end, start }, place) => [
         gap(gaps[place]!, place),
-        cells.slice(start, end).map(({ height: tall, item, key, top }, index) => {
+        cells.slice(start, end).map(({ height: tall, item, key, name, top }, index) => {
           const at = start + index;
           const isMounted = at === heldAt || (at >= mounted.start && at < mounted.end);
           return (
@@ -137,13 +133,13 @@ function Column({ card, column: { cells, height }, held, mounted, near, onEnter 
               data-feed-mounted={isMounted}
               {...(!isMounted && {
                 tabIndex: 0,
-                'aria-label': ideaOf(item).name,
+                'aria-label': name,
                 onFocus: (event) => onEnter(key, comesFromBelow(event) ? 'last' : 'first'),
               })}
               className="absolute inset-x-0 outline-none contain-strict"
               style={{ top, height: tall }}
             >
-              {isMounted && <Card item={item} draw={card} />}
+              {isMounted && <Card item={item} draw={card as (item: unknown) => ReactNode} />}
             </li>
           );
         }),
@@ -153,7 +149,7 @@ function Column({ card, column: { cells, height }, held, mounted, near, onEnter 
   );
 }
 
-const Card = memo(function Card({ draw, item }: { item: FeedItem; draw: (item: FeedItem) => ReactNode }) {
+const Card = memo(function Card({ draw, item }: { item: unknown; draw: (item: unknown) => ReactNode }) {
   return draw(item);
 });
 

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { cellsBetween, type FeedLayout } from './layOutColumns.ts';
 
-/** The lists that a person comes back to: Home's feed. */
-export type ScrollPlace = 'riff';
+/** The lists that a person comes back to: Home's feed, the library, and what they have saved. */
+export type ScrollPlace = 'riff' | 'wall' | `saved:${string}`;
 
 /** How it was when the person scrolled last. Which card was at the edge is looked up once it is asked for. */
 interface Place {

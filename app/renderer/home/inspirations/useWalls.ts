@@ -1,0 +1,44 @@
+import type { Inspiration } from '@vantora/studio-contracts/bridge/areas/inspirations.ts';
+import { useMemo } from 'react';
+import { inFolder, useSaved } from '../../inspirations/savedStore.ts';
+import { useLibrary } from '../feed/momentsStore.ts';
+import { factsOfSaved } from '../feed/narrow/ideaFacts.ts';
+import { readPosterColours, usePosterColours } from '../feed/narrow/posterColours.ts';
+import { useNarrowedFeed, useWallView } from '../feed/narrow/useWallView.ts';
+import { useFeed } from '../feed/useFeed.ts';
+import { useInspirationsView } from './inspirationsView.ts';
+import { usePendingSaves } from './pendingSaves.ts';
+
+/** Both walls as one filter leaves them, and which of them is shown. */
+export function useWalls() {
+  const filter = useInspirationsView();
+  const hasLibrary = useLibrary(({ isThere }) => isThere);
+  const tab = hasLibrary ? filter.tab : 'saved';
+  const folder = tab === 'saved' ? filter.folder : null;
+  const { inspirations, state } = useSaved();
+  const library = useNarrowedFeed(useFeed().items, filter);
+  const saved = useSavedView(inspirations, folder);
+  const hasPending = usePendingSaves(({ saves }) => saves.length > 0);
+  return {
+    hasLibrary,
+    tab,
+    folder,
+    library,
+    saved,
+    shown: tab === 'library' ? library : saved,
+    /** Nothing was ever saved: there is nothing to search or to sort. */
+    isEmpty: tab === 'saved' && state.at === 'ready' && inspirations.length === 0 && !hasPending,
+    hasPending: tab === 'saved' && hasPending,
+  };
+}
+
+function useSavedView(inspirations: readonly Inspiration[], folder: string | null) {
+  const filter = useInspirationsView();
+  const colours = usePosterColours(({ found }) => found);
+  const inside = useMemo(() => inFolder(inspirations, folder), [folder, inspirations]);
+  const facts = useMemo(() => inside.map((one) => factsOfSaved(one, { colours })), [colours, inside]);
+  return {
+    view: useWallView(facts, filter),
+    readLooks: () => readPosterColours(inside.flatMap(({ poster }) => poster || [])),
+  };
+}
