@@ -4,7 +4,7 @@ import { accountNow, useAccount } from '../account/accountStore.ts';
 import { signInFor } from '../account/signInFor.ts';
 import type { ChatHost, ChosenKit } from '../frame/hosts/hosts.ts';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
-import { mainColor, otherColors } from './kitRecord.ts';
+import { kitColors, kitFonts, mainColor, readable, sameHex } from './kitRecord.ts';
 import { readRecord, recordNow, subscribeRecords } from './kitRecords.ts';
 import { listedKit, nameOfKit, readKits, useKits } from './kitStore.ts';
 import { later } from '../frame/screens/later.tsx';
@@ -31,10 +31,16 @@ function faceOf(id: string): ChosenKit | null {
     asked.add(id);
     readRecord(id).catch(() => undefined);
   }
-  const colours = record ? [mainColor(record) ?? [], ...otherColors(record)].flat() : [];
-  const face = { id, name: nameOfKit(id), colours };
+  const main = record && mainColor(record);
+  const colours = record
+    ? kitColors(record)
+        .toSorted((a, b) => Number(sameHex(b.hex, main)) - Number(sameHex(a.hex, main)))
+        .map(({ hex, name }) => ({ name: readable(name), hex }))
+    : [];
+  const fonts = record ? [...new Set(kitFonts(record).map(({ family }) => family))] : [];
+  const face = { id, name: nameOfKit(id), colours, fonts };
   const before = known.get(id);
-  if (before && before.name === face.name && String(before.colours) === String(colours)) return before;
+  if (before && JSON.stringify(before) === JSON.stringify(face)) return before;
   known.set(id, face);
   return face;
 }

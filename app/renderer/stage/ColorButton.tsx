@@ -1,7 +1,8 @@
-import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
 import { parseCssColor } from '@vantora/kit/colour/cssColour.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { cssColorToHex } from '../studio/layers/textStyle.ts';
+import { ColorChoice } from './ColorChoice.tsx';
+import { useProjectKit } from './useProjectKit.ts';
 
 export interface ColorButtonProps {
   label: string;
@@ -14,10 +15,12 @@ export interface ColorButtonProps {
   onClose?: (() => void) | undefined;
 }
 
-/** Keeps how transparent it was. */
+/** Keeps how transparent it was. A colour of the project's brand goes by its name. */
 export function ColorButton({ label, value, disabled, onChange, onClose }: ColorButtonProps) {
   const hex = cssColorToHex(value) ?? '#000000';
   const alpha = parseCssColor(value)?.alpha ?? 1;
+  const kit = useProjectKit();
+  const own = alpha > 0 && kit?.colours.find((one) => one.hex.toLowerCase() === hex.toLowerCase());
   const tail =
     alpha < 1 && alpha > 0
       ? Math.round(alpha * 255)
@@ -32,20 +35,25 @@ export function ColorButton({ label, value, disabled, onChange, onClose }: Color
       trigger={
         <button
           type="button"
-          aria-label={`${label}: ${hex}`}
+          aria-label={`${label}: ${own ? own.name : hex}`}
           disabled={disabled}
-          className="flex h-tool min-w-0 flex-1 items-center gap-2 rounded-control bg-field px-[9px] text-left inset-ring inset-ring-line-strong transition-shadow not-disabled:hover:inset-ring-line-control disabled:bg-transparent disabled:text-ink-off"
+          className="@container flex h-tool min-w-0 flex-1 items-center gap-2 rounded-control bg-field px-[9px] text-left inset-ring inset-ring-line-strong transition-shadow not-disabled:hover:inset-ring-line-control disabled:bg-transparent disabled:text-ink-off"
         >
           <i
             className="size-[13px] flex-none rounded-full inset-ring inset-ring-line-control"
             style={{ background: value }}
           />
-          <span className="min-w-0 flex-1 truncate uppercase">{alpha === 0 ? 'None' : hex}</span>
+          {own ? (
+            <span className="min-w-0 flex-1 truncate">{own.name}</span>
+          ) : (
+            <span className="min-w-0 flex-1 truncate uppercase">{alpha === 0 ? 'None' : hex}</span>
+          )}
+          {own && <span className="max-w-1/2 truncate text-ink-2 @max-[170px]:hidden">{kit!.name}</span>}
           {tail && <span className="figures text-ink-3">{Math.round(alpha * 100)}%</span>}
         </button>
       }
     >
-      <ColorWheel color={hex} onChange={(chosen) => onChange(chosen + tail)} />
+      <ColorChoice color={hex} onChange={(chosen) => onChange(chosen + tail)} />
     </Popover>
   );
 }

@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import { useFilm } from '../studio/FilmContext.ts';
 import { isEverywhere, useFonts } from './useFonts.ts';
+import { useProjectKit } from './useProjectKit.ts';
 
 interface FontFieldProps {
   selection: DomEditSelection;
@@ -21,12 +22,13 @@ interface FontFieldProps {
 export function FontField({ selection, family, onPick, ...look }: FontFieldProps) {
   const { edits } = useFilm();
   const { read, isOnComputer, ...fonts } = useFonts();
+  const brand = useProjectKit();
   const fetched = useStore(edits.installingFont, ({ wish }) => (wish?.of === selection.handle ? wish.family : null));
   const [copied, setCopied] = useState<string | null>(null);
 
-  async function copy(name: string) {
+  async function copy(name: string, read = readInstalled) {
     setCopied(name);
-    const copy = await copyInstalledFont(name, edits);
+    const copy = await copyFont(name, edits, read);
     setCopied(null);
     if (copy !== null) onPick(cssText(copy));
   }
@@ -35,11 +37,13 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
     <FontPicker
       {...fonts}
       {...look}
+      brand={brand ?? undefined}
       family={family || 'Font'}
       downloading={fetched ?? copied}
       onOpen={() => void read()}
       onPick={(name, download) => {
         if (!download || isEverywhere(name)) onPick(cssText(name));
+        else if (brand?.fonts.includes(name)) void copy(name, (family) => readKitFont(brand.id, family));
         else if (isOnComputer(name)) void copy(name);
         else void edits.installElementFont(selection, name);
       }}
@@ -47,12 +51,13 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
   );
 }
 
-/** Brings a font of this computer into the project; answers its family there, null where that failed and was told. */
-export async function copyInstalledFont(
+/** Brings a font into the project, of this computer unless said; answers its family there, null where that failed and was told. */
+export async function copyFont(
   name: string,
   { importFonts, onNotice }: Pick<EditCallbacks, 'importFonts' | 'onNotice'>,
+  read = readInstalled,
 ): Promise<string | null> {
-  const file = await readInstalled(name).catch(() => null);
+  const file = await read(name).catch(() => null);
   const [font] = file ? await importFonts([file]) : [];
   if (!font) onNotice(`Couldn't import "${name}", so the font was not applied.`, 'error');
   return font?.family ?? null;
@@ -64,4 +69,16 @@ async function readInstalled(family: string): Promise<File | null> {
   const ending = /\.(\w+)"?$/.exec(answer.headers.get('content-disposition') ?? '')?.[1] ?? 'ttf';
   const bytes = await answer.blob();
   return new File([bytes], `${family}.${ending}`, { type: bytes.type || 'font/ttf' });
+}
+
+/** The upright one of usual weight, where the brand has several. */
+async function readKitFont(kitId: string, family: string): Promise<File | null> {
+  const { doc } = await desktop.brandKits.read(kitId);
+  const faces = (doc?.spec?.fonts ?? []).filter((font) => font.family === family && font.hosted_url);
+  const { hosted_url: path = '' } = faces.find(({ weight }) => weight === 400) ?? faces[0] ?? {};
+  const address = path && (await desktop.brandKits.media(path));
+  const answer = address ? await fetch(address) : undefined;
+  if (!answer?.ok) return null;
+  const bytes = await answer.blob();
+  return new File([bytes], `${family}${/\.\w+$/.exec(String(address))?.[0] ?? '.woff2'}`, { type: bytes.type });
 }

@@ -1,10 +1,10 @@
-import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { ReactNode, SyntheticEvent } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { cssColorToHex } from '../studio/layers/textStyle.ts';
 import type { TypedText } from './useTextEditing.ts';
+import { ColorChoice } from './ColorChoice.tsx';
 
 const styles: { label: string; glyph: ReactNode; property: string; on: string; off: string }[] = [
   { label: 'Bold', glyph: <b className="font-title">B</b>, property: 'font-weight', on: '700', off: '400' },
@@ -76,7 +76,7 @@ export function TextToolbar({ selection, scale }: { selection: NonNullable<Typed
         }
       >
         <div onPointerDown={own} onMouseDown={own}>
-          <ColorWheel color={colour} onChange={(chosen) => format('color', chosen)} />
+          <ColorChoice color={colour} onChange={(chosen) => format('color', chosen)} />
         </div>
       </Popover>
     </div>

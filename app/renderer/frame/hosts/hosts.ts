@@ -79,8 +79,10 @@ export interface ReferenceStart {
 export interface ChosenKit {
   id: string;
   name: string;
-  /** The first few, as CSS knows them. */
-  colours: string[];
+  /** As "#12343b"; the brand's main one is the first. */
+  colours: readonly { name: string; hex: string }[];
+  /** The families of its fonts. */
+  fonts: readonly string[];
 }
 
 export interface DictationProps {

@@ -1,6 +1,6 @@
 import { FontPicker } from '@vantora/kit/fonts/FontPicker.tsx';
 import { useState } from 'react';
-import { copyInstalledFont } from '../../stage/FontField.tsx';
+import { copyFont } from '../../stage/FontField.tsx';
 import { isEverywhere, useFonts } from '../../stage/useFonts.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 
@@ -22,7 +22,7 @@ export function VariableFont({ disabled, value, onCommit }: VariableFontProps) {
   async function pick(name: string) {
     const isCopied = isOnComputer(name) && !isEverywhere(name);
     setCopied(isCopied ? name : null);
-    const chosen = isCopied ? await copyInstalledFont(name, edits) : name;
+    const chosen = isCopied ? await copyFont(name, edits) : name;
     setCopied(null);
     if (chosen !== null) onCommit(record ? { ...record, name: chosen } : chosen);
   }

@@ -1,4 +1,3 @@
-import { ColorWheel } from '@vantora/kit/colour/ColorWheel.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
@@ -13,6 +12,7 @@ import { textSides, weightOptions } from '../textOptions.tsx';
 import type { useLooks } from '../useLooks.ts';
 import { lineHeightText, spacingRange } from './spacing.ts';
 import { SlidRow } from './SlidRow.tsx';
+import { ColorChoice } from '../ColorChoice.tsx';
 
 interface TextToolsProps {
   selection: DomEditSelection;
@@ -68,7 +68,7 @@ export function TextTools(props: TextToolsProps) {
           </IconButton>
         }
       >
-        <ColorWheel color={colorHex} onChange={(chosen) => looks.writeAtRest('color', chosen)} />
+        <ColorChoice color={colorHex} onChange={(chosen) => looks.writeAtRest('color', chosen)} />
       </Popover>
     </>
   );

@@ -47,6 +47,7 @@ export function FontOption({
       <span className="min-w-0 flex-1 truncate" style={{ fontFamily: fontFace(choice.face) }}>
         {choice.name}
       </span>
+      {choice.note && <span className="max-w-1/2 truncate text-micro text-ink-3">{choice.note}</span>}
       {downloading && <span className="text-micro text-ink-3">Downloading</span>}
     </div>
   );

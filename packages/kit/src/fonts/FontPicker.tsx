@@ -26,6 +26,7 @@ export function FontPicker({
   onSearch,
   onOpen,
   project,
+  brand,
   computer,
   maker,
   google,
@@ -37,8 +38,8 @@ export function FontPicker({
   const scroller = useRef<HTMLDivElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const rows = useMemo(
-    () => fontPickerRows({ project, computer, maker, google, googleLoading, search }),
-    [project, computer, maker, google, googleLoading, search],
+    () => fontPickerRows({ project, brand, computer, maker, google, googleLoading, search }),
+    [project, brand, computer, maker, google, googleLoading, search],
   );
   function pick(name: string, download: boolean) {
     setOpen(false);

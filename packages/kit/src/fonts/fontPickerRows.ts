@@ -12,6 +12,8 @@ export interface FontChoice {
   /** Picking it has to fetch it first. */
   download: boolean;
   font?: CatalogueFont;
+  /** The brand whose font it is. */
+  note?: string;
 }
 
 /** A text is a heading. */
@@ -19,6 +21,8 @@ export type FontRow = string | FontChoice;
 
 export interface FontLists {
   project: readonly string[];
+  /** The fonts of the project's brand. */
+  brand?: { name: string; fonts: readonly string[] } | undefined;
   /** On this computer alone: a copy comes into the project. */
   computer?: readonly string[] | undefined;
   maker: readonly string[];
@@ -27,12 +31,20 @@ export interface FontLists {
   search: string;
 }
 
-export function fontPickerRows({ project, computer = [], maker, google, googleLoading, search }: FontLists): FontRow[] {
+export function fontPickerRows(lists: FontLists): FontRow[] {
+  const { project, brand, computer = [], maker, google, googleLoading, search } = lists;
+  const wanted = search.trim().toLowerCase();
+  const ofBrand = (brand?.fonts ?? []).filter((name) => name.toLowerCase().includes(wanted));
   const choices = (families: readonly string[], download: boolean) =>
     families.map((name) => ({ name, face: name, download }));
-  const nothing = !googleLoading && !project.length && !computer.length && !maker.length && !google.length;
+  const own = choices(project, false).map((choice) =>
+    brand && ofBrand.includes(choice.name) ? { ...choice, note: brand.name } : choice,
+  );
+  const more = ofBrand.filter((name) => !project.includes(name));
+  const nothing = !googleLoading && [project, more, computer, maker, google].every(({ length }) => length === 0);
   return [
-    ...(project.length ? ['In this project', ...choices(project, false)] : []),
+    ...(own.length ? ['In this project', ...own] : []),
+    ...(brand && more.length ? [brand.name, ...choices(more, true)] : []),
     ...(computer.length ? ['On this computer', ...choices(computer, true)] : []),
     ...(maker.length ? ['Zentrik', ...choices(maker, true)] : []),
     ...(google.length || googleLoading ? ['Google Fonts'] : []),
