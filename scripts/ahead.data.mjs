@@ -61,7 +61,7 @@ export const exportsAhead = [
   ...['appearance/appearanceStore.ts', 'keyAsk.ts', 'motionPreference.ts', 'navigation/viewStore.ts'].map(
     (file) => `app/renderer/frame/${file}`, // the settings
   ),
-  ...['dragVerdict.ts', 'offCanvas.ts', 'textFields.ts'].map((file) => `app/renderer/studio/layers/${file}`), // the stage
+  ...['dragVerdict.ts', 'textFields.ts'].map((file) => `app/renderer/studio/layers/${file}`), // the stage
   ...['compile/libraryAddress.ts', 'contract/canaries.ts', 'contract/names.ts', 'marks.ts'].map(
     (file) => `packages/core/src/${file}`, // other programs that make compositions
   ),

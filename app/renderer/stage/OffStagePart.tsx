@@ -3,6 +3,7 @@ import type { Box, Size } from '@vantora/studio-contracts/units.ts';
 import type { CSSProperties } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
+import { BESIDE_FILM } from './beside.ts';
 import { boxAround } from './turnedBox.ts';
 import { useShownFile } from './useShownFile.ts';
 import { useStyles } from './useStyles.ts';
@@ -30,10 +31,7 @@ export function OffStagePart({ angle, box, clipPath, film, onScreen, selection }
   const isWithin = x >= 0 && y >= 0 && x + width <= film.width && y + height <= film.height;
   if (isWithin || shown?.kind !== 'image') return null;
   return (
-    <div
-      aria-hidden
-      className="pointer-events-none absolute inset-0 opacity-40 [clip-path:polygon(evenodd,-900%_-900%,900%_-900%,900%_900%,-900%_900%,-900%_-900%,0_0,100%_0,100%_100%,0_100%,0_0)]"
-    >
+    <div aria-hidden className={`pointer-events-none absolute inset-0 opacity-40 ${BESIDE_FILM}`}>
       <img
         data-off-stage-part
         alt=""

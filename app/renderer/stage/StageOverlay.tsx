@@ -7,9 +7,11 @@ import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { isCanvasHeld, useCanvasJobs } from '../studio/canvasJobs.ts';
+import { elementBeside } from './beside.ts';
 import { holdClipsTogether } from './clipsTogether.ts';
 import { CropBox, CropPresets } from './CropBox.tsx';
 import { GestureReadout } from './GestureReadout.tsx';
+import { LayersBeside } from './LayersBeside.tsx';
 import { beginSweep, type MarqueeDrawing } from './marquee.ts';
 import { MarqueeLayer } from './MarqueeLayer.tsx';
 import { MotionPathOverlay } from './MotionPathOverlay.tsx';
@@ -104,7 +106,8 @@ export function StageOverlay() {
     const link = film.player.link();
     if (link) await holdClipsTogether(link);
     const { elements, stageSelection: before, stageClip, stageOthers, selectOnStage } = useStudio.getState();
-    const top = link ? await elementAt(link, point, elements) : null;
+    const pressedOn = link && (await elementAt(link, point, elements));
+    const top = pressedOn ?? (link ? await elementBeside(link, point, { elements, film: size }) : null);
     const found = top && (await groupAround(link!, top, before?.handle, elements));
     const [around = []] = (before && found && (await link!.request('ancestors', [found.selection.handle]))) || [];
     // The hand has hold of a chosen thing also by what lies in it; a press that moves nothing means that.
@@ -295,6 +298,9 @@ export function StageOverlay() {
     >
       {/* A picture that zooms is larger than the film: its frame ends with the room around that. */}
       <div className="absolute inset-0 [clip-path:inset(var(--beside))]">
+        {idle && !drawing && (
+          <LayersBeside chosen={together.map(({ handle }) => handle)} film={size} onScreen={onScreen} />
+        )}
         {selection?.tagName === 'img' && shown && idle && (
           <OffStagePart
             selection={selection}

@@ -1,7 +1,14 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { readAutomationTarget, readLanes } from '@vantora/core/lanes/automation.ts';
-import { freshNodeId, normalizeEffectParams, readChain, type EffectNode } from '@vantora/core/lanes/effectChain.ts';
+import {
+  freshNodeId,
+  normalizeEffectParams,
+  readChain,
+  readEqBands,
+  type EffectNode,
+} from '@vantora/core/lanes/effectChain.ts';
 import { EFFECT_TYPES, type EffectType } from '@vantora/core/lanes/effectTypes.data.ts';
+import { whyUnreadable } from '@vantora/core/lanes/unreadableSound.ts';
 import { chainWithVoice, VOICE_PRESETS, voiceOf } from '@vantora/core/lanes/voicePresets.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Switch } from '@vantora/kit/controls/Switch.tsx';
@@ -106,7 +113,9 @@ export function Effects({ owner, onEvenOut }: { owner: SoundOwner; onEvenOut?: (
         </DropdownMenu>
       }
     >
-      {groups.length === 0 && <p className="text-ink-3">It sounds as it was recorded.</p>}
+      {groups.length === 0 && (
+        <p className="text-ink-3">{whyUnreadable(names.effects, owner.fxChain) ?? 'It sounds as it was recorded.'}</p>
+      )}
       {groups.map((group) => {
         const key = keyOfGroup(group);
         const name = nameOf(group, nodes);
@@ -132,7 +141,9 @@ export function Effects({ owner, onEvenOut }: { owner: SoundOwner; onEvenOut?: (
                 onClick={() => setOpened(isOpen ? undefined : key)}
               >
                 <span className={isOn ? 'truncate font-strong' : 'truncate text-ink-3'}>{name}</span>
-                <span className="figures flex-none text-ink-3">{isOn ? !isOpen && valueOf(own) : 'Off'}</span>
+                <span className="figures flex-none text-ink-3">
+                  {isOn ? !isOpen && (group.kind === 'eq' ? bandWords(nodes, group.eqId) : valueOf(own)) : 'Off'}
+                </span>
               </button>
               <IconButton
                 size="mini"
@@ -168,14 +179,16 @@ export function Effects({ owner, onEvenOut }: { owner: SoundOwner; onEvenOut?: (
             {isOpen &&
               group.kind !== 'preset' &&
               group.at.map((at) => (
-                <EffectParams
-                  key={at}
-                  owner={owner}
-                  node={nodes[at]!}
-                  disabled={disabled || !nodes[at]!.enabled}
-                  onPreview={(params) => show(changed([at], (node) => ({ ...node, params })))}
-                  onCommit={(params) => save(textOf(changed([at], (node) => ({ ...node, params }))), name)}
-                />
+                <div key={at}>
+                  {group.kind === 'eq' && <p className="mt-1 font-strong">{labelOf(nodes[at]!)}</p>}
+                  <EffectParams
+                    owner={owner}
+                    node={nodes[at]!}
+                    disabled={disabled || !nodes[at]!.enabled}
+                    onPreview={(params) => show(changed([at], (node) => ({ ...node, params })))}
+                    onCommit={(params) => save(textOf(changed([at], (node) => ({ ...node, params }))), name)}
+                  />
+                </div>
               ))}
           </div>
         );
@@ -187,14 +200,23 @@ export function Effects({ owner, onEvenOut }: { owner: SoundOwner; onEvenOut?: (
 function nameOf(group: ChainGroup, nodes: readonly EffectNode[]): string {
   const first = nodes[group.at[0]!]!;
   if (group.kind === 'preset') return voices.get(group.preset)?.label ?? group.preset;
-  return group.kind === 'eq' ? 'Equaliser' : (first.label ?? EFFECT_WORDS[first.type].label);
+  return group.kind === 'eq' ? 'Equaliser' : labelOf(first);
 }
+
+const labelOf = ({ label, type }: EffectNode) => label ?? EFFECT_WORDS[type].label;
 
 function valueOf([first, ...others]: readonly EffectNode[]): string {
   if (!first || others.length > 0) return '';
   const { primary } = EFFECT_WORDS[first.type];
   const unit = EFFECT_TYPES[first.type].params.find(({ key }) => key === primary);
   return `${first.params[primary]} ${unit && 'unit' in unit ? unit.unit : ''}`;
+}
+
+/** What an equaliser makes louder and softer. */
+function bandWords(nodes: EffectNode[], eq: string): string {
+  const bands = readEqBands({ version: 1, nodes }, eq).filter(({ gain }) => gain !== 0);
+  const called = (name: string) => (name in EFFECT_WORDS ? EFFECT_WORDS[name as EffectType].label : name);
+  return bands.map(({ gain, name }) => `${called(name)} ${gain > 0 ? '+' : '−'}${Math.abs(gain)}`).join(', ');
 }
 
 /** Lanes of effects that the chain has no more go with them: another one may get their id. */

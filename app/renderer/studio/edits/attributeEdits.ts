@@ -1,6 +1,7 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { withLane } from '@vantora/core/lanes/automation.ts';
 import { SPEED_RAMPS, withSpeedRamp } from '@vantora/core/lanes/speedRamps.ts';
+import { readableText } from '@vantora/core/lanes/unreadableSound.ts';
 import { ensureAudioGroupElement, isAudioGroupId, readAudioGroups } from '@vantora/core/source/audioGroups.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import { findLinkedPartner } from '@vantora/core/timing/clipSync.ts';
@@ -88,8 +89,10 @@ export function createAttributeEdits({
     const change = (html: string, own: ReturnType<typeof groupOf>[]) => {
       const text = withGroupElement(html, group);
       const element = openSource(text).find({ id: group });
-      const values = update((name) => element?.getAttribute(name) ?? null);
+      const valueOf = (name: string) => element?.getAttribute(name) ?? null;
+      const values = update(valueOf);
       const writes = Object.entries(values);
+      for (const [name] of writes) readableText(name, valueOf(name));
       written = Object.keys(values);
       chain = values[names.effects];
       return changeLayers(text, own, () => writes.map(([property, value]) => ({ type: 'attribute', property, value })));

@@ -1,4 +1,5 @@
 /** What all edits of clips share: who is meant, in which files, and how the history calls it. */
+import { readableText } from '@vantora/core/lanes/unreadableSound.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
@@ -52,7 +53,10 @@ export function setAttributes(
   for (const clip of clips) {
     const element = source.find(targetOf(clip) ?? {});
     if (!element) throw notInItsFile(clip);
-    for (const [name, value] of Object.entries(writesOf(clip))) source.setAttribute(element, name, value);
+    for (const [name, value] of Object.entries(writesOf(clip))) {
+      readableText(name, element.getAttribute(name));
+      source.setAttribute(element, name, value);
+    }
   }
   return source.text();
 }

@@ -1,3 +1,4 @@
+import { readableText } from '@vantora/core/lanes/unreadableSound.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
 import { setCompositionLook } from '@vantora/sdk/session/look.ts';
@@ -82,7 +83,9 @@ export function createStageEdits({ edit, page }: Pick<EditParts, 'edit' | 'page'
     async commitAttribute(name, update, label) {
       const [of, property] = [chosenLayer(), name.startsWith('data-') ? name : `data-${name}`];
       const valueIn = (html: string) => readPage(html).source.find(of)?.getAttribute(property) ?? null;
-      return change(of, label, (html) => [{ type: 'attribute', property, value: update(valueIn(html)) }]);
+      return change(of, label, (html) => [
+        { type: 'attribute', property, value: update(readableText(property, valueIn(html))) },
+      ]);
     },
 
     commitWords: (of, html) => edit({ ...retype(of, html), shown: 'partly' }),
