@@ -45,6 +45,19 @@ test('only picked files enter a project; a removed one comes back with undo', as
   expect(await readdir(join(path, 'assets'))).toEqual(['secret.png']);
 });
 
+test.each([
+  { folder: 'Harbour', media: ['boat.png', 'notes.txt'], brought: ['boat.png'] },
+  { folder: 'Nothing.yet', media: [], brought: [] },
+])('a folder of footage begins a film of its name: $folder', async ({ brought, folder, media }) => {
+  const footage = app.at(folder);
+  await mkdir(footage);
+  for (const name of media) await writeFile(join(footage, name), name);
+  app.recording.answer = () => [footage];
+  await app.call('projects.chooseFiles', { folders: true });
+  const { name, path } = await app.call<RecentProject>('projects.createFromMedia', [footage]);
+  expect([name, await readdir(join(path, 'assets')).catch(() => [])]).toEqual([folder, brought]);
+});
+
 test('an open project whose folder is moved goes on where it lies; out of reach it is told once, and comes back', async () => {
   const { path } = await app.call<RecentProject>('projects.create', 'Boat');
   await app.run(`(() => {

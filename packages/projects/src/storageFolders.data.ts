@@ -8,7 +8,7 @@ export const appFolders: (Omit<StorageKind, 'paths'> & { names: string[] })[] = 
     yours: true,
     names: [
       ...['brand-kits', 'brand-kit-media', 'brand-kit-context', 'styles'],
-      ...['inspirations', 'library', 'own-voices', 'people', 'performers'],
+      ...['inspirations', 'library', 'own-voices', 'people', 'performers', 'references'],
     ],
   },
   {

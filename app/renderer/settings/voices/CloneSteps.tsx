@@ -7,13 +7,13 @@ import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useState } from 'react';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
-import { RecordButton, TakeSteps } from './TakeSteps.tsx';
+import { RecordButton, TakeSteps, type TakeStepsProps } from './TakeSteps.tsx';
 import { enoughSeconds, type useVoiceSample, type VoiceSample } from './useVoiceSample.ts';
 
 const longestName = 64;
 const unsure = "Couldn't confirm this clone. Check Settings > Voices before trying again.";
 
-interface CloneStepsProps {
+interface CloneStepsProps extends Pick<TakeStepsProps, 'script'> {
   recording: ReturnType<typeof useVoiceSample>;
   defaultName: string;
   onClose: () => void;
@@ -21,12 +21,12 @@ interface CloneStepsProps {
 }
 
 /** Read aloud, listen, name it. */
-export function CloneSteps({ defaultName, onClose, onMade, recording }: CloneStepsProps) {
+export function CloneSteps({ defaultName, onClose, onMade, recording, script = 'shown' }: CloneStepsProps) {
   // Who is signed in may be known only later; a take must not be lost to it.
   const [name = defaultName, setName] = useState<string>();
   const [consent, setConsent] = useState(false);
   return (
-    <TakeSteps recording={recording} hasScript onClose={onClose}>
+    <TakeSteps recording={recording} script={script} onClose={onClose}>
       {(sample) => (
         <Review
           key={sample.address}

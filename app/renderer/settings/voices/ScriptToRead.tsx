@@ -8,7 +8,7 @@ const words = readAloud.join(' ').split(/\s+/).length;
 const pauseMs = 3_000;
 
 /** The text moves at reading pace, from wherever the person has put it. */
-export function ScriptToRead({ isRecording }: { isRecording: boolean }) {
+export function ScriptToRead({ isRecording, label }: { isRecording: boolean; label: string }) {
   const isStill = useReducedMotion();
   const box = useRef<HTMLDivElement>(null);
 
@@ -41,7 +41,7 @@ export function ScriptToRead({ isRecording }: { isRecording: boolean }) {
     <div
       ref={box}
       role="region"
-      aria-label="Script to read"
+      aria-label={label}
       tabIndex={0}
       className="h-[148px] overflow-y-auto text-[17px] leading-[29px] [scrollbar-width:none] motion-safe:[mask:linear-gradient(transparent,rgb(0_0_0/0.5)_20px,#000_44px,#000_104px,rgb(0_0_0/0.5)_128px,transparent)]"
     >

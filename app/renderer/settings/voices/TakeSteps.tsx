@@ -1,4 +1,5 @@
 import { Button, type ButtonProps } from '@vantora/kit/controls/Button.tsx';
+import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { ReactNode } from 'react';
 import { RecordingLengthBar } from './RecordingLengthBar.tsx';
@@ -8,26 +9,32 @@ import type { useVoiceSample, VoiceSample } from './useVoiceSample.ts';
 /** The window opens the microphone only for a press on a control that says so. */
 export const RecordButton = (props: ButtonProps) => <Button {...props} data-microphone-control="" />;
 
-interface TakeStepsProps {
+export interface TakeStepsProps {
   recording: ReturnType<typeof useVoiceSample>;
-  /** A voice is made of any words; who has none ready reads these. */
-  hasScript?: boolean;
+  /** A voice is made of any words; who has none ready reads a script. */
+  script?: 'shown' | 'offered' | undefined;
   onClose: () => void;
   /** What becomes of the take. */
   children: (sample: VoiceSample) => ReactNode;
 }
 
 /** From the microphone to a take. */
-export function TakeSteps({ children, hasScript = false, onClose, recording }: TakeStepsProps) {
+export function TakeSteps({ children, onClose, recording, script }: TakeStepsProps) {
   const { error, phase, sample, seconds, start, stop } = recording;
   if (phase === 'idle' && sample) return children(sample);
   if (phase !== 'idle') {
     return (
       <>
-        {hasScript && <ScriptToRead isRecording={phase === 'recording'} />}
+        {script === 'shown' && <ScriptToRead label="Script to read" isRecording={phase === 'recording'} />}
+        {script === 'offered' && (
+          <Fold label="Don't know what to say? Read this script.">
+            <p className="pb-2 text-ink-2">This is optional. You can also talk about anything you like.</p>
+            <ScriptToRead label="Sample script" isRecording={phase === 'recording'} />
+          </Fold>
+        )}
         <div className="flex items-start gap-3">
           <LiveDiamond />
-          <RecordingLengthBar seconds={seconds} isVoice={hasScript} />
+          <RecordingLengthBar seconds={seconds} isVoice={script !== undefined} />
           <Button kind="solid" size="home" disabled={phase === 'asking'} onClick={() => void stop()}>
             {phase === 'asking' ? 'Opening microphone…' : 'Stop'}
           </Button>

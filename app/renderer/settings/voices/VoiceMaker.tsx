@@ -12,7 +12,7 @@ export function VoiceMaker({ onBack, onMade }: { onBack: () => void; onMade: (vo
       {recording.phase === 'idle' && !recording.sample && (
         <p className="text-ink-2">Read aloud for 30 seconds or more.</p>
       )}
-      <CloneSteps recording={recording} defaultName={name} onClose={onBack} onMade={onMade} />
+      <CloneSteps script="offered" recording={recording} defaultName={name} onClose={onBack} onMade={onMade} />
     </div>
   );
 }
