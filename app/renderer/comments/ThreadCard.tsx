@@ -42,6 +42,13 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
     rows.find(({ comment, id }) => id === mark.key || (comment && comment.threadId === mark.threadId)),
   );
   const [typed, setTyped] = useState(() => unsaved.get(mark.key) ?? row?.instruction ?? '');
+  // Taken up again, it is a line of the message while its card is open.
+  const isRow = row !== undefined;
+  const [wasRow, setWasRow] = useState(isRow);
+  if (isRow !== wasRow) {
+    setWasRow(isRow);
+    setTyped(row?.instruction ?? '');
+  }
   const [busy, setBusy] = useState(false);
   const [failure, setFailure] = useState('');
   /** Its status when it was resolved here. */

@@ -157,13 +157,18 @@ function followFiles(film: Film): () => void {
   };
 }
 
-function followRuns({ path, store, player }: Film): () => void {
+/** Milliseconds. */
+const ARRIVES_WITHIN = 60_000;
+
+function followRuns({ path, picture, player, store }: Film): () => void {
   const jobs = new Map<string, AgentJob>();
   const inputs: RunLockInputs = { outside: false, runWrote: false };
 
   function update() {
     const active = [...jobs.values()].filter(isActive);
     const writing = active.filter(hasWritten);
+    const hasEnded = active.length === 0 && store.getState().atWork;
+    if (hasEnded && useStudio.getState().elements.length === 0) void awaitFilm();
     inputs.runWrote = writing.length > 0;
     inputs.runWaiting = writing.some((job) => jobState(job) === 'asking');
     const locks = runLockState({
@@ -174,7 +179,17 @@ function followRuns({ path, store, player }: Film): () => void {
     store.setState({ atWork: active.length > 0, locks, ...(active.length === 0 && { written: [] }) });
     player.setLocked(locks.playbackLocked);
   }
+  let over = false;
+  async function awaitFilm() {
+    store.setState({ arriving: true });
+    const latest = performance.now() + ARRIVES_WITHIN;
+    const isBehind = async () => picture.isLoading() || !(await picture.isCurrent());
+    do await new Promise((settle) => setTimeout(settle, 250));
+    while (!over && performance.now() < latest && (await isBehind()));
+    store.setState({ arriving: false });
+  }
   const stops = [
+    () => void (over = true),
     desktop.agent.onJobEvent(({ job }) => {
       if (job.projectPath !== path) return;
       jobs.set(job.id, job);

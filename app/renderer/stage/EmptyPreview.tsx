@@ -10,7 +10,7 @@ import { useSide } from '../frame/useWidth.ts';
 /** A film that has nothing in it yet is a black box: here it says how to begin. Media can be dropped on it. */
 export function EmptyPreview({ generateMedia }: Pick<StageOffers, 'generateMedia'>) {
   const { player } = useFilm();
-  const atWork = useFilmState((state) => state.atWork);
+  const atWork = useFilmState((state) => state.atWork || state.arriving);
   const noClips = useStudio(({ elements, timelineReady }) => timelineReady && elements.length === 0);
   const isPointing = useStudio(({ previewTool }) => previewTool !== 'select');
   const [blank, setBlank] = useState(false);

@@ -5,7 +5,7 @@ import { useStudio } from '../studio/store/studioStore.ts';
 
 /** Covers a film that has nothing in it yet, while an agent makes its first pictures. */
 export function StageHold() {
-  const atWork = useFilmState((state) => state.atWork);
+  const atWork = useFilmState((state) => state.atWork || state.arriving);
   const empty = useStudio(({ timelineReady, elements }) => timelineReady && elements.length === 0);
   const isFirst = useFirstVideo(({ phase, status }) => phase === 'building' && !status?.mountedNames?.length);
   const held = isFirst || (atWork && empty);

@@ -26,6 +26,7 @@ export function createFilm({ id, path }: Pick<RecentProject, 'id' | 'path'>) {
     savePaused: null,
     gone: null,
     atWork: false,
+    arriving: false,
     written: [],
     locks: runLockState({ outside: false, runWrote: false }),
     canUndo: true,

@@ -27,6 +27,8 @@ export interface FilmState {
   gone: string | null;
   /** An agent has begun, or is about to. */
   atWork: boolean;
+  /** Its first film is written, and not on the screen yet. */
+  arriving: boolean;
   /** What became of the clips when an agent last wrote. */
   written: readonly ClipDifference[];
   locks: RunLocks;

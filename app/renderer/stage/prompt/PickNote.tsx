@@ -43,7 +43,7 @@ function Note({ row, scale }: { row: EditRow; scale: number }) {
         <section
           aria-label={`Note for ${label}`}
           data-pick-edit={row.id}
-          className="pointer-events-auto w-[280px] flex-none rounded-panel bg-raised text-tool text-ink shadow-pop"
+          className="pointer-events-auto w-[320px] flex-none rounded-panel bg-raised text-tool text-ink shadow-pop"
           onPointerDown={(event) => event.stopPropagation()}
         >
           <h3 className="flex h-row items-center gap-1.5 px-3 text-ink-2">

@@ -56,7 +56,7 @@ function VideoStrip({ path, ...stretch }: { path: ProjectPath; from: number; sec
   const { id } = useFilm();
   const version = useFileVersion(path);
   const frameAt = useMemo(() => videoFrames(id, path, version), [id, path, version]);
-  return <Filmstrip frameAt={frameAt} {...stretch} />;
+  return <Filmstrip ofRecording frameAt={frameAt} {...stretch} />;
 }
 
 function SceneStrip({ clip }: { clip: TimelineElement }) {

@@ -8,13 +8,15 @@ interface FilmstripProps {
   frameAt: FrameAt;
   from: Seconds;
   seconds: Seconds;
+  /** Cut or trimmed, a recording shows frames that were read before. */
+  ofRecording?: boolean;
 }
 
 /** Milliseconds after which a frame that could not be read is asked for again: a film may just have been changing. */
 const AGAIN = BUDGETS.metadataFailureTtlMs + 1_000;
 
 /** Frames side by side, each from the time over which it stands. They appear as they are read, over the old ones. */
-export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: FilmstripProps) {
+export const Filmstrip = memo(function Filmstrip({ frameAt, from, ofRecording, seconds }: FilmstripProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
 
   useEffect(() => {
@@ -39,9 +41,12 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
       }
       frameWidth = (height * 16) / 9;
       const drawnWidth = (frameWidth * size.width) / width;
+      const step = (frameWidth * seconds) / width;
+      const last = from + seconds - 0.05;
       const before = leases;
       leases = Array.from({ length: Math.ceil(width / frameWidth) }, (_, at) => {
-        const time = Math.min(from + ((at + 0.5) * frameWidth * seconds) / width, from + seconds - 0.05);
+        const middle = Math.min(from + (at + 0.5) * step, last);
+        const time = ofRecording ? Math.min(Math.max(onGrid(middle, step), from), last) : middle;
         const x = left + at * frameWidth;
         const request = {
           ...frameAt(time),
@@ -83,10 +88,16 @@ export const Filmstrip = memo(function Filmstrip({ frameAt, from, seconds }: Fil
       observer.disconnect();
       for (const lease of leases) lease.release();
     };
-  }, [frameAt, from, seconds]);
+  }, [frameAt, from, ofRecording, seconds]);
 
   return <canvas ref={canvas} aria-hidden className="block size-full" />;
 });
+
+/** The nearest of moments that stay the same while the scale changes a little. `step`: between two frames. */
+function onGrid(time: Seconds, step: Seconds): Seconds {
+  const grid = 2 ** Math.floor(Math.log2(step));
+  return Math.round(time / grid) * grid;
+}
 
 /** Fills a frame's place, whatever the picture's shape. */
 function drawCovering(

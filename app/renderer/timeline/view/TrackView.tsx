@@ -72,7 +72,7 @@ export function TrackView() {
   const inScene = useFilmState((state) => state.scene !== null);
   const draws = useStudio((studio) => toolOverTimeline(studio) === 'draw') && !inScene;
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
-  const atWork = useFilmState((state) => state.atWork);
+  const atWork = useFilmState((state) => state.atWork || state.arriving);
   const duration = usePlayer((player) => player.duration);
   const isWhole = useScale(({ zoom }) => zoom === 'fit');
   const folded = useStudio((studio) => studio.collapsedGroupIds);

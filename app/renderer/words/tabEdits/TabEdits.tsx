@@ -51,7 +51,8 @@ export function TabEdits({ blocks, retakes }: TabEditsProps) {
   useEffect(() => () => useTabEdits.setState({ queue: [] }), []);
 
   useEffect(() => {
-    let isInside = false;
+    // The press that has just opened the Script counts as well.
+    let isInside = document.activeElement?.matches('[data-folds="script"]:not(:focus-visible)') ?? false;
     const press = ({ target }: PointerEvent) => {
       isInside = (target as Element).closest(AREA) !== null;
       if (isInside) wake();
