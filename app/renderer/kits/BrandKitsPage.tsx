@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useAccount } from '../account/accountStore.ts';
 import { signInNow } from '../account/signInFor.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
@@ -9,12 +9,13 @@ import { KitPageLoader, type KitPageWays } from './page/KitPage.tsx';
 import { PictureViewer } from './sections/PictureViewer.tsx';
 import { BrandKitCreation } from './start/BrandKitCreation.tsx';
 
-/** The search outlives a visit to a kit. */
+/** Where the person was in the list, and what they looked for, outlive a visit to a kit. */
 export function BrandKitsPage({ target, ...ways }: KitPageWays & { target: { kitId?: string } }) {
   const isSignedIn = useAccount(({ account }) => account?.state === 'signed-in');
   const isCreating = useKits(({ creating }) => creating);
   const kitId = useKits((kits) => kits.kitId);
   const [query, setQuery] = useState('');
+  const scrolledTo = useRef(0);
   useEffect(() => {
     if (isSignedIn) readKits();
     if (isSignedIn && target.kitId) void openKit(target.kitId);
@@ -31,7 +32,7 @@ export function BrandKitsPage({ target, ...ways }: KitPageWays & { target: { kit
       ) : kitId ? (
         <KitPageLoader key={kitId} {...ways} />
       ) : (
-        <KitListPage query={query} onQuery={setQuery} />
+        <KitListPage query={query} onQuery={setQuery} scrolledTo={scrolledTo} />
       )}
       <PictureViewer />
     </main>

@@ -1,3 +1,4 @@
+import { WORKSPACE_KIT } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 import { accountNow, useAccount } from '../account/accountStore.ts';
@@ -8,7 +9,7 @@ import { kitColors, kitFonts, mainColor, readable, sameHex } from './kitRecord.t
 import { readRecord, recordNow, subscribeRecords } from './kitRecords.ts';
 import { listedKit, nameOfKit, readKits, useKits } from './kitStore.ts';
 import { later } from '../frame/screens/later.tsx';
-import { kitOfProject, readChoice, subscribeChoices } from './projectKits.ts';
+import { choiceOnHome, kitOfProject, readChoice, subscribeChoices } from './projectKits.ts';
 
 interface KitAsk {
   project: Folder | null;
@@ -65,7 +66,13 @@ export const kitsHost: ChatHost['brandKits'] = {
     useKitAsk.getState().ask?.answer(null);
     return new Promise((answer) => useKitAsk.setState({ ask: { project, by, answer } }));
   },
-  apply: (project, kit) => desktop.brandKits.pick(project, kit),
+  async apply(project, kit) {
+    if (accountNow()?.state !== 'signed-in') return;
+    await readChoice(null);
+    const choice = kit ?? choiceOnHome();
+    // Every project follows its workspace until somebody chooses.
+    if (choice !== WORKSPACE_KIT) await desktop.brandKits.pick(project, choice);
+  },
   show: ({ id }) => void navigateTo({ kind: 'kits', kitId: id }),
   Thumb: later(async () => (await import('./marks/KitThumb.tsx')).KitThumb),
 };

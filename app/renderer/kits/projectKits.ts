@@ -39,7 +39,7 @@ const choiceOf = (key: string) => useChoices.getState()[key] ?? untouched;
 const change = (key: string, fields: Partial<ProjectChoice>) =>
   useChoices.setState({ [key]: { ...choiceOf(key), ...fields } });
 
-/** What a project follows, once. One that cannot be read follows the workspace, and is asked again by the next reader. */
+/** What a project follows, once. One that cannot be read is taken to follow its workspace. */
 export function readChoice(project: Folder | null): Promise<void> {
   const key = keyOf(project);
   const under = reading.get(key);
@@ -49,7 +49,9 @@ export function readChoice(project: Folder | null): Promise<void> {
       const { latest } = choiceOf(key);
       change(key, { confirmed: choice, ...(latest === 0 && { shown: choice, settled: choice, settledByRead: true }) });
     },
-    () => void reading.delete(key),
+    () => {
+      if (choiceOf(key).latest === 0) change(key, { shown: WORKSPACE_KIT });
+    },
   );
   reading.set(key, read);
   return read;
@@ -102,6 +104,9 @@ function resolve(choice: Choice | undefined): string | null {
 
 /** The kit that a project's next request is made in. */
 export const kitOfProject = (project: Folder | null): string | null => resolve(choiceOf(keyOf(project)).shown);
+
+/** As it was chosen: the workspace may have another kit by the time a film is made. */
+export const choiceOnHome = (): Choice => choiceOf(HOME).shown ?? null;
 
 export interface ProjectKit {
   id: string | null;

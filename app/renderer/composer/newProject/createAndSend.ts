@@ -49,8 +49,7 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   let isFilm = false;
   try {
     project = await desktop.projects.open(path);
-    const kits = neighbour('brandKits');
-    await kits?.apply(path, kit ?? kits.chosen(null)?.id ?? null);
+    await neighbour('brandKits')?.apply(path, kit);
     const [example] = referencesOf(words, 'viral-template');
     const brought = example && (await neighbour('referenceExamples')!.bring(path, example.id));
     followed = brought?.video;

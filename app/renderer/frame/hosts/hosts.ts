@@ -141,7 +141,8 @@ export interface ChatHost {
     chosen: (project: Folder | null) => ChosenKit | null;
     /** Opens the picker; null when it is closed without a choice. */
     choose: (project: Folder | null) => Promise<ChosenKit | null>;
-    apply: (project: Folder, kit: string | null) => Promise<void>;
+    /** For a new project. Without a kit, what is chosen on Home. */
+    apply: (project: Folder, kit: string | undefined) => Promise<void>;
     show: (brand: BrandReference) => void;
     /** The mark of a kit that is known by its id. */
     Thumb: ComponentType<{ kitId: string; name: string; className: string }>;

@@ -4,7 +4,7 @@ import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { KitsLoading } from '@vantora/kit/panels/KitsLoading.tsx';
 import type { ListedKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { useEffect, useId, useRef, type ReactNode } from 'react';
+import { useEffect, useId, useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { kitName } from '../kitRecord.ts';
 import { beginKit, nameOfKit, refreshKits, useKits } from '../kitStore.ts';
@@ -22,10 +22,15 @@ const { showNotice } = noticeChannel('home');
 interface KitListPageProps {
   query: string;
   onQuery: (query: string) => void;
+  scrolledTo: RefObject<number>;
 }
 
-export function KitListPage({ onQuery, query }: KitListPageProps) {
+export function KitListPage({ onQuery, query, scrolledTo }: KitListPageProps) {
   const store = useKits();
+  const scroller = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    scroller.current!.scrollTop = scrolledTo.current;
+  }, [scrolledTo]);
   const rows = orderKitRows(store);
   const wanted = query.trim().toLowerCase();
   const shown = rows.filter((row) => kitName(row).toLowerCase().includes(wanted));
@@ -36,6 +41,8 @@ export function KitListPage({ onQuery, query }: KitListPageProps) {
     <div className="flex min-h-0 flex-1 flex-col">
       <BrandKitsHeader count={rows.length} query={query} onQuery={onQuery} select={select} />
       <div
+        ref={scroller}
+        onScroll={({ currentTarget }) => (scrolledTo.current = currentTarget.scrollTop)}
         onKeyDown={(event) => {
           moveAmongKitCards(event);
           if (event.key !== 'Escape' || !select.on || event.defaultPrevented) return;

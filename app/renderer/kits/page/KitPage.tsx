@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { ProgressRing } from '@vantora/kit/marks/ProgressRing.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
@@ -109,6 +110,7 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
         end={
           isMaking ? (
             <>
+              {hasJustFinished && <Badge>Ready</Badge>}
               {isFilling && <ProgressRing fraction={(job?.progress ?? 0) / 100} />}
               <CloseKit />
             </>

@@ -77,13 +77,7 @@ export function kitSections(kit: BrandKit, { editing, onEdit }: SectionOptions):
       id: 'type',
       title: 'Type',
       body: <KitType {...body} />,
-      edits: edits(
-        styles,
-        <>
-          <KitAddControls category="type" />
-          <KitAddControls category="fonts" />
-        </>,
-      ),
+      edits: edits(styles, <KitAddControls category="type" />),
     },
     ...optional(Boolean(kit.doc?.voice), { id: 'voice', title: 'Voice', body: <KitVoice kit={kit} /> }),
     {

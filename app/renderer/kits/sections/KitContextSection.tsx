@@ -6,7 +6,7 @@ import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { useState, type ReactNode } from 'react';
 import { useDropTarget } from '../../frame/useDropTarget.ts';
 import { addContext, addDropped, choosesFiles, setVerdict } from '../kitEdits.ts';
-import { hasReadingFailed, isBeingRead, kitName, siteOf } from '../kitRecord.ts';
+import { hasReadingFailed, isBeingRead, isEmptyKit, kitName, siteOf } from '../kitRecord.ts';
 import { useKits } from '../kitStore.ts';
 import { atRowEnd } from '../page/sectionParts.tsx';
 import { contextFileGroups, type ContextGroup } from './contextFileGroups.ts';
@@ -149,7 +149,7 @@ function GuideNudge({ kit, onEdit }: { kit: BrandKit; onEdit: () => void }) {
   const busy = useKits((kits) => kits.busy);
   const hasGuide = contextFileGroups(kit).length > 0;
   if (hasGuide || !choosesFiles()) return null;
-  const site = siteOf(kit);
+  const site = isEmptyKit(kit) ? undefined : siteOf(kit);
   const reading = isBeingRead(kit) ? 'Being read now.' : hasReadingFailed(kit) ? 'Not read to its end.' : undefined;
   return (
     <div className="mt-4 flex flex-wrap items-center gap-x-3 gap-y-1 text-read text-ink-2">

@@ -1,6 +1,7 @@
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { fontStack } from '../kitMedia.ts';
 import { bodyOf, headlineOf, kitFonts, kitName, kitTextStyles, readable, type KitTextStyle } from '../kitRecord.ts';
+import { KitAddControls } from './AddControls.tsx';
 import { atRowEnd, RemoveOrRestore } from '../page/sectionParts.tsx';
 import { brightness } from '../colour.ts';
 
@@ -8,10 +9,10 @@ const sampleBody = 'Each line is set in the type of the kit.';
 
 export function KitType({ editing, kit }: { kit: BrandKit; editing: boolean }) {
   const styles = kitTextStyles(kit);
-  if (styles.length === 0 && kitFonts(kit).length === 0) return <p className="text-read text-ink-3">No type yet.</p>;
   const isFramed = styles.some(({ cqw }) => cqw !== undefined);
   return (
     <div className="grid gap-3.5">
+      {styles.length === 0 && <p className="text-read text-ink-3">No text styles yet.</p>}
       <TypeFrame kit={kit} styles={styles} />
       <ul className="grid gap-2.5">
         {styles.map((style) => (
@@ -39,7 +40,7 @@ export function KitType({ editing, kit }: { kit: BrandKit; editing: boolean }) {
           </li>
         ))}
       </ul>
-      <KitFontFiles kit={kit} />
+      <KitFontFiles kit={kit} editing={editing} />
     </div>
   );
 }
@@ -84,12 +85,16 @@ const sizeOf = ({ cqw, hex, line }: KitTextStyle) => ({
   ...(hex && (brightness(hex) ?? 255) < 170 && { color: hex }),
 });
 
-function KitFontFiles({ kit }: { kit: BrandKit }) {
+function KitFontFiles({ editing, kit }: { kit: BrandKit; editing: boolean }) {
   const fonts = kitFonts(kit);
-  if (fonts.length === 0) return null;
+  if (fonts.length === 0 && !editing) return null;
   return (
     <div role="group" aria-label="Font files">
-      <h3 className="mb-1 text-tool font-strong">Font files</h3>
+      <header className="mb-1 flex items-center justify-between">
+        <h3 className="text-tool font-strong">Font files</h3>
+        {editing && <KitAddControls category="fonts" />}
+      </header>
+      {fonts.length === 0 && <p className="text-read text-ink-3">No font files yet.</p>}
       <ul className="grid gap-1 text-tool text-ink-3">
         {fonts.map(({ family, hosted_url: file, weight = 400 }) => (
           <li key={`${family} ${weight}`} className="flex items-baseline gap-2">
