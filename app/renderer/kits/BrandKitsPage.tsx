@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAccount } from '../account/accountStore.ts';
 import { signInNow } from '../account/signInFor.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
@@ -15,7 +15,7 @@ export function BrandKitsPage({ target, ...ways }: KitPageWays & { target: { kit
   const isCreating = useKits(({ creating }) => creating);
   const kitId = useKits((kits) => kits.kitId);
   const [query, setQuery] = useState('');
-  const scrolledTo = useRef(0);
+  const [scrolledTo, setScrolledTo] = useState(0);
   useEffect(() => {
     if (isSignedIn) readKits();
     if (isSignedIn && target.kitId) void openKit(target.kitId);
@@ -32,7 +32,7 @@ export function BrandKitsPage({ target, ...ways }: KitPageWays & { target: { kit
       ) : kitId ? (
         <KitPageLoader key={kitId} {...ways} />
       ) : (
-        <KitListPage query={query} onQuery={setQuery} scrolledTo={scrolledTo} />
+        <KitListPage query={query} onQuery={setQuery} scrolledTo={scrolledTo} onLeave={setScrolledTo} />
       )}
       <PictureViewer />
     </main>

@@ -4,7 +4,7 @@ import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { KitsLoading } from '@vantora/kit/panels/KitsLoading.tsx';
 import type { ListedKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { useEffect, useId, useLayoutEffect, useRef, type ReactNode, type RefObject } from 'react';
+import { useEffect, useId, useLayoutEffect, useRef, type ReactNode } from 'react';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { kitName } from '../kitRecord.ts';
 import { beginKit, nameOfKit, refreshKits, useKits } from '../kitStore.ts';
@@ -22,15 +22,21 @@ const { showNotice } = noticeChannel('home');
 interface KitListPageProps {
   query: string;
   onQuery: (query: string) => void;
-  scrolledTo: RefObject<number>;
+  scrolledTo: number;
+  /** How far it was scrolled. */
+  onLeave: (scrolledTo: number) => void;
 }
 
-export function KitListPage({ onQuery, query, scrolledTo }: KitListPageProps) {
+export function KitListPage({ onLeave, onQuery, query, scrolledTo }: KitListPageProps) {
   const store = useKits();
   const scroller = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    scroller.current!.scrollTop = scrolledTo.current;
-  }, [scrolledTo]);
+    const list = scroller.current!;
+    list.scrollTop = scrolledTo;
+    return () => onLeave(list.scrollTop);
+    // Only as it comes and goes.
+    // eslint-disable-next-line react-hooks/exhaustive-deps
+  }, []);
   const rows = orderKitRows(store);
   const wanted = query.trim().toLowerCase();
   const shown = rows.filter((row) => kitName(row).toLowerCase().includes(wanted));
@@ -42,7 +48,6 @@ export function KitListPage({ onQuery, query, scrolledTo }: KitListPageProps) {
       <BrandKitsHeader count={rows.length} query={query} onQuery={onQuery} select={select} />
       <div
         ref={scroller}
-        onScroll={({ currentTarget }) => (scrolledTo.current = currentTarget.scrollTop)}
         onKeyDown={(event) => {
           moveAmongKitCards(event);
           if (event.key !== 'Escape' || !select.on || event.defaultPrevented) return;
