@@ -5,7 +5,6 @@
 export const ahead = {
   'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
-    ...['edits/voiceOp.ts', 'kitView.ts'].map((file) => `packages/brands/src/${file}`), // the kit tools of agents
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'app/renderer/making/keepReference.ts', // the page on which a new film is made after another
     'packages/ffmpeg/src/concatList.ts',

@@ -30,7 +30,6 @@ import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts'
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
-import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Launch } from './launchArguments.ts';
@@ -158,7 +157,6 @@ interface Provided {
   checkTurn: (job: JobRecord) => Promise<string | undefined>;
   /** What the app knows about a request beyond what the person has pointed at. */
   promptContext: (job: JobRecord) => Promise<string[]>;
-  kitAssistant: KitAssistant;
   /** Whether the app offers its tools to the person's chat apps. */
   sharesTools: () => boolean;
 }

@@ -1,6 +1,5 @@
 import { createInstalledFonts } from '@vantora/studio-server/fonts/installedFonts.ts';
 import { createMakerFonts } from '@vantora/studio-server/fonts/makerFonts.ts';
-import { createProjectFonts } from '@vantora/studio-server/fonts/projectFonts.ts';
 import { installFontRoutes } from '@vantora/studio-server/routes/fontRoutes.ts';
 import { answerRefusal } from '@vantora/studio-server/routes/projectRoutes.ts';
 import type { fontsBridge } from '@vantora/studio-contracts/bridge/areas/fonts.ts';
@@ -8,26 +7,21 @@ import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { flagOn } from '@vantora/system/flags/flags.ts';
 import { request } from '@vantora/system/http/request.ts';
 import { Hono } from 'hono';
-import { join } from 'node:path';
 import { projectsOf } from '../projects/projectService.ts';
 import type { Host } from '../host.ts';
 import { googleFontsOf } from './googleFonts.ts';
+import { projectFontsOf } from './projectFonts.ts';
 import { studioOf } from '../studio/studioService.ts';
 
 const longestSample = 256;
 
 /** Fonts of this computer and of Google Fonts, for projects. */
 export function installFonts(host: Host): void {
-  const { handlers, joints, paths, server } = host;
+  const { handlers, joints, server } = host;
   const catalogue = googleFontsOf(host);
   const studio = studioOf(host);
   const fetch = request as unknown as typeof globalThis.fetch; // the same, through the person's proxy
-  const fonts = createProjectFonts({
-    catalogue,
-    writes: studio.writes,
-    cacheFolder: join(paths.data, 'fonts'),
-    fetch,
-  });
+  const fonts = projectFontsOf(host);
   const access = async () => ((await flagOn('desktop-zentrik-fonts')) ? joints.ask('account')?.access() : undefined);
   const makerFonts = createMakerFonts({ access, google: catalogue, fonts, fetch, log: host.log });
 

@@ -1,5 +1,6 @@
 import type { ToolFamily } from '@vantora/tools/tool.ts';
 import { buildBrandTools } from '@vantora/tools/families/brandTools.ts';
+import { buildBrandKitTools } from '@vantora/tools/families/brandKitTools.ts';
 import { buildCheckTools } from '@vantora/tools/families/checkTools.ts';
 import { buildFindTools } from '@vantora/tools/families/findTools.ts';
 import { buildFootageTools } from '@vantora/tools/families/footageTools.ts';
@@ -33,7 +34,8 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
   buildMessageTools(parts.runs.table),
-  buildKitTools(parts.runs.table, parts.kitAssistant),
+  buildBrandKitTools({ ...parts.brands, table: parts.runs.table }),
+  buildKitTools(parts.runs.table, parts.brands.assistant, parts.brands.isOffered),
   buildStyleTools({ library: parts.styles, table: parts.runs.table, apply: parts.checks.restyles }),
   buildBrandTools(parts),
   buildRecordingTools(parts.recordings),

@@ -33,6 +33,7 @@ import { transcriptsOf } from '../words/transcriptService.ts';
 import { createLateCreations } from '@vantora/tools/making/lateCreations.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
+import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
 import { createVideoCutOuts } from '@vantora/tools/pictures/videoCutOuts.ts';
 import { later } from './later.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
@@ -73,6 +74,8 @@ export function createToolParts(host: Host) {
   const isSignedIn = async () => (await host.joints.ask('account')?.signedIn()) ?? false;
   const canMake = async ({ job }: { job?: string }) =>
     !(job !== undefined && runs.table.find(job)?.noGeneration) && isSignedIn();
+  const assistant: KitAssistant = async (...asked) => (await agentKits()).assistant(...asked);
+  const agentKits = async () => (await import('../brands/agentKits.ts')).agentKitsOf(host);
   const pictures = picturesOf(host);
   const videoCutOuts = createVideoCutOuts({
     removals: later(
@@ -118,7 +121,14 @@ export function createToolParts(host: Host) {
     checks,
     commands,
     styles: stylesOf(host).library,
-    kitAssistant: () => host.joints.ask('kitAssistant'),
+    /** The brand kits of the person who is signed in. */
+    brands: {
+      isOffered: isSignedIn,
+      kits: async () => (await agentKits()).kits,
+      kitOf: async (project: Folder) => (await import('../brands/brandService.ts')).brandsOf(host).kitFor(project),
+      assistant,
+      announce: (job: string, note: string) => void notices.queue(job, note),
+    },
     /** For tools whose work outlasts the run that began it. */
     notices,
     suggestions: createScriptSuggestions(host.emit),

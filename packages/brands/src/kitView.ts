@@ -41,3 +41,5 @@ export function kitView(kit: BrandKit) {
     rules: (doc?.rules ?? []).map(({ statement }) => statement),
   };
 }
+
+export type KitView = ReturnType<typeof kitView>;

@@ -13,7 +13,7 @@ import { join, posix } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { readFacts } from '../files/projectFiles.ts';
 import type { ProjectWrites } from '../files/projectWrites.ts';
-import { pickGoogleFile, type FontChoice, type GoogleCatalogue } from './googleCatalogue.ts';
+import { pickGoogleFile, type FontChoice, type GoogleCatalogue, type GoogleFamily } from './googleCatalogue.ts';
 
 const googleOffline = "Couldn't download this font. Check your connection and try again.";
 const fontRefused = (status: number) => `Couldn't download this font (the server answered ${status}).`;
@@ -144,25 +144,41 @@ export function createProjectFonts(parts: ProjectFontParts) {
     return { path, ...face };
   }
 
+  async function googleFile({ files, name }: GoogleFamily, { style, weight }: Omit<FontChoice, 'label'>) {
+    // The service refuses an axis that the family does not have.
+    const hasItalic = files.some((file) => file.endsWith('i'));
+    const slant = style === 'italic' ? 1 : 0;
+    const axes = `${name}:${hasItalic ? `ital,wght@${slant},` : 'wght@'}${weight}`;
+    const query = new URLSearchParams({ family: axes });
+    const address = await findFile(query, { agent: 'vantora' }, 'This font has no file to download.');
+    return cached(address, () => fetchBytes(address));
+  }
+
   return {
     write,
     download: fetchBytes,
+
+    /** The upright file of exactly this weight, with the family's own spelling. */
+    async googleWeight(family: string, weight: number): Promise<{ name: string; bytes: Buffer }> {
+      const entry = await catalogue.family(family);
+      const { files, name } = entry;
+      if (!files.includes(String(weight))) {
+        const weights = files.filter((file) => !file.endsWith('i')).map(Number);
+        throw new Refusal(
+          weights.length
+            ? `${name} has no ${weight} weight. Its weights are ${weights.toSorted((a, b) => a - b).join(', ')}.`
+            : `${name} only comes as one variable file, which a kit cannot hold yet.`,
+        );
+      }
+      return { name, bytes: await googleFile(entry, { style: 'normal', weight: String(weight) }) };
+    },
 
     async installGoogle(project: Folder, family: string, weight: number, italic: boolean): Promise<InstalledFont> {
       const entry = await catalogue.family(family);
       const choice = pickGoogleFile(entry, Number.isFinite(weight) ? weight : 400, italic);
       return write(project, entry.name, { ...choice, ending: '.ttf' }, async () => {
-        // The service refuses an axis that the family does not have.
-        const hasItalic = entry.files.some((file) => file.endsWith('i'));
-        const slant = choice.style === 'italic' ? 1 : 0;
-        const axes = `${entry.name}:${hasItalic ? `ital,wght@${slant},` : 'wght@'}${choice.weight}`;
-        const address = await findFile(
-          new URLSearchParams({ family: axes }),
-          { agent: 'vantora' },
-          'This font has no file to download.',
-        );
         const licence = { name: `${entry.license}.txt`, text: await catalogue.licenseText(entry) };
-        return { bytes: await cached(address, () => fetchBytes(address)), licence };
+        return { bytes: await googleFile(entry, choice), licence };
       });
     },
 

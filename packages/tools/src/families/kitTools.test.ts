@@ -17,7 +17,7 @@ test.each([
     return { applied: true, note: 'Done', context: 'teal' };
   }
   const proposal = { kind: 'card', summary: 'Make it teal?', kit: { id: 'kit', name: 'Ferry' }, keep } as const;
-  const [askZibbo] = buildKitTools(table, () => async () => proposal).tools;
+  const [askZibbo] = buildKitTools(table, async () => proposal, undefined).tools;
   const calling = callTool(askZibbo!, { ask: 'Teal' }, { project, job: job.id, signal: call.signal });
 
   await expect.poll(() => job.own.asks[0]?.items).toMatchObject([{ question: 'Make it teal?', kitIds: ['kit'] }]);

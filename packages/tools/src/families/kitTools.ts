@@ -3,6 +3,7 @@ import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { isAtWork } from '@vantora/studio-contracts/runs/jobState.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { z } from 'zod';
+import { declinedAnswer } from '../declinedAnswer.ts';
 import { type ToolFamily, tool } from '../tool.ts';
 
 interface Proposal {
@@ -30,15 +31,16 @@ const notes = {
 /** Brand kits are the person's: an agent may propose a change, and only they can make it. */
 export function buildKitTools(
   table: Pick<JobTable, 'find' | 'publish'>,
-  assistant: () => KitAssistant | undefined,
+  assistant: KitAssistant,
+  isOffered: ToolFamily['isOffered'],
 ): ToolFamily {
   return {
-    isOffered: async () => assistant() !== undefined,
+    isOffered,
     tools: [
       tool({
         name: 'ask_zibbo',
         teaches:
-          "Ask Zibbo about the person's brand kits, or for a change to one: a colour, a font, a logo. A change is shown to the person, who says yes or no. Never edit a kit's files yourself.",
+          "Ask Zibbo about the person's brand kits, or for a change to one: a colour, a font, a logo. A change is shown to the person, who says yes or no. What you know exactly is quicker with brand_kit_ops; Zibbo knows what goes together.",
         looksOnly: false,
         input: {
           ask: z.string().trim().min(1).max(2000).describe('One question or one change, with the name of the kit'),
@@ -49,7 +51,7 @@ export function buildKitTools(
             if (signal.aborted || !own || !isAtWork(own)) throw new Refusal('The run stopped.');
           };
           assertRunning();
-          const answer = await assistant()!(ask, signal);
+          const answer = await assistant(ask, signal);
           assertRunning();
           if (answer.kind !== 'card') {
             const said = answer.kind === 'words' && { zibbo: answer.text.slice(0, 2000) };
@@ -59,13 +61,7 @@ export function buildKitTools(
           const card = { header: 'Brand kit', question: summary, details: [kit.name], kitIds: [kit.id] };
           const said = await askRunApproval(table, job, { ...card, yes: { label: 'Change the kit' } }, { signal });
           assertRunning();
-          if (said === 'busy')
-            throw new Refusal('The person has not answered your last card yet. Ask again after that.');
-          if (said !== 'approved')
-            return {
-              applied: false,
-              note: `The person did not approve it: ${JSON.stringify(kit.name)} stays as it is.`,
-            };
+          if (said !== 'approved') return declinedAnswer(said, JSON.stringify(kit.name));
           const { context, ...outcome } = await keep();
           return { ...outcome, ...(outcome.applied && { kit: context }) };
         },
