@@ -6,7 +6,6 @@ export const ahead = {
   'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
-    'app/renderer/making/keepReference.ts', // the page on which a new film is made after another
     'packages/ffmpeg/src/concatList.ts',
   ],
   'episodes with several speakers, and titles that fill their box': [
@@ -66,6 +65,5 @@ export const exportsAhead = [
   ),
   ...['timing/compositionDuration.ts', 'timing/mediaTiming.ts'].map((file) => `packages/core/src/${file}`),
   'packages/core/src/lanes/effectChain.ts', // the mixer
-  'app/renderer/making/referenceExamples.ts', // the page on which a new film is made after another
   'packages/runs/src/lateAnswers.ts', // brand kits and styles
 ];

@@ -31,6 +31,7 @@ import { homeFeed } from './home/feed/homeFeed.ts';
 import { useFound } from './home/found/foundStore.ts';
 import { followLibrary } from './home/feed/momentsStore.ts';
 import { Home } from './home/Home.tsx';
+import { referenceVideos } from './home/reference/referenceVideos.ts';
 import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
@@ -77,6 +78,7 @@ bindChatHost({
       })),
   },
   referenceExamples,
+  referenceVideos,
   viewer,
 });
 

@@ -10,6 +10,7 @@ import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { buildAvatarHandlers } from './avatarHandlers.ts';
 import { buildCloneHandler } from './cloneHandler.ts';
+import { buildDraftFileHandlers } from './draftFileHandlers.ts';
 import { buildLinkHandlers } from './linkHandlers.ts';
 import { buildPresenterHandlers } from './presenterHandlers.ts';
 import { buildReferenceHandlers } from './referenceHandlers.ts';
@@ -59,6 +60,7 @@ export function installMaking(host: Host): void {
   host.handlers.add(buildPresenterHandlers(host));
   host.handlers.add(buildReferenceHandlers(host));
   host.handlers.add(buildLinkHandlers(host));
+  host.handlers.add(buildDraftFileHandlers(host));
   host.server.slot('projectApi', (routes) => installReferenceRoute(routes, referencesOf(host).kept));
   host.handlers.add(buildRevoiceHandlers(host));
 }

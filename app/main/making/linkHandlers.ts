@@ -3,6 +3,7 @@ import { handOver, readHandedPaths } from '@vantora/projects/handedPaths.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { LinkProgress } from '@vantora/studio-contracts/making/references.ts';
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { basename, dirname } from 'node:path';
@@ -76,8 +77,14 @@ export function buildLinkHandlers(host: Host): LinkHandlers {
       const { importFile } = followedFiles(host, event.signal);
       return { name: await followVideo(project, video, basename(video), { importFile, signal: event.signal }) };
     },
-    'assets:fileAddress': async (event, path) =>
-      (await previews.openVideo(pageOf(event), event.signal, readReferencePath(host, path, event))) ?? null,
+    async 'assets:fileAddress'(event, path) {
+      const file = readReferencePath(host, path, event);
+      const shown =
+        kindOf(file) === 'image'
+          ? previews.openLook(pageOf(event), event.signal, dirname(file), basename(file))
+          : previews.openVideo(pageOf(event), event.signal, file);
+      return (await shown) ?? null;
+    },
     'assets:releaseAddress': (_event, address) => previews.release(address),
   };
 }

@@ -75,6 +75,7 @@ export const installSteps: (InstallStep | LaterStep)[] = [
       calls: [
         ...['assets:analyzeReference', 'assets:fileAddress', 'assets:importLink', 'assets:importReference'],
         ...['assets:importViralReference', 'assets:releaseAddress', 'assets:stopLink'],
+        ...['assets:draftFiles', 'assets:dropDraftFiles', 'assets:keepDraftFiles'],
         ...['assetCreation:', 'avatarLooks:', 'avatars:', 'presenters:', 'voices:', 'words:speak'],
       ],
       paths: /^\/api\/references$/,

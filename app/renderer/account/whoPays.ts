@@ -83,7 +83,13 @@ export function useWhoPays(route: PaidRoute): WhoPays | undefined {
 /** The same at the moment of use, while something shows it. */
 export const whoPaysNow = (route: PaidRoute): WhoPays | undefined => whoPays(route, usePurses.getState());
 
-function whoPays(route: PaidRoute, { key, plan }: Purses): WhoPays | undefined {
+/** The same for a moment at which nothing shows it. */
+export async function findPayer(route: PaidRoute): Promise<WhoPays | undefined> {
+  const [plan, key] = await Promise.all([desktop.billing.planPays(), desktop.zentrikKey.peek()]);
+  return whoPays(route, { plan, key });
+}
+
+function whoPays(route: PaidRoute, { key, plan }: Pick<Purses, 'key' | 'plan'>): WhoPays | undefined {
   if (!plan || key === undefined) return undefined;
   const ownKey = key?.at === 'saved' && !key.rejected ? key : undefined;
   // Nobody is told to buy a key because their plan could not be read.

@@ -38,7 +38,8 @@ export function VoicePicker({ ask, onChange }: VoicePickerProps) {
   );
 }
 
-function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice: Voice) => void }) {
+/** All voices there are; one can be heard before it is taken. */
+export function Voices({ chosen, onPick }: { chosen: string | undefined; onPick: (voice: Voice) => void }) {
   const list = useVoices();
   const { known, more } = list;
   const [words, setWords] = useState('');

@@ -1,6 +1,6 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 
-/** A file that a new film shall follow, at a path that the app can read. A page's own recordings have none yet. */
+/** A file for a film that has not begun, at a path that the app can read. A page's own recordings have none yet. */
 export async function keepReference(file: File): Promise<{ path: string; name: string }> {
   const path = await desktop.assets.pathOf(file);
   if (path) return { path, name: file.name };

@@ -6,10 +6,13 @@ import { isAbsolute } from 'node:path';
 
 /** Files and folders that the person has picked or dropped since the launch. Nothing else on the disk is a page's to name. */
 const handed = new Set<string>();
+/** Those that came from a browser tab, or were fetched for one. */
+const ofTabs = new Set<string>();
 
 /** Only for what a dialog of the system, a confirmed question or a real drop has given. */
-export function handOver(paths: readonly string[]): void {
+export function handOver(paths: readonly string[], { tabs = false } = {}): void {
   for (const path of paths) handed.add(normalize(path));
+  if (tabs) for (const path of paths) ofTabs.add(normalize(path));
 }
 
 export function wasHanded(path: string): boolean {
@@ -17,14 +20,16 @@ export function wasHanded(path: string): boolean {
   return [...handed].some((folder) => isWithin(folder, wanted));
 }
 
-/** The paths that a page names, checked; a browser tab can pick none. */
+/** The paths that a page names, checked; a browser tab can pick none, and names those that it was given. */
 export function readHandedPaths(value: unknown, { sender }: Pick<CallEvent, 'sender'>): string[] {
   if (value === undefined || value === null) return [];
   if (!Array.isArray(value) || !value.every((path) => typeof path === 'string' && isAbsolute(path))) {
     throw new Refusal('Choose files on this computer.');
   }
   const paths = value as string[];
-  if (paths.length && sender.kind === 'tab') {
+  const isGiven =
+    sender.kind === 'window' || (!sender.projectPath && paths.every((path) => ofTabs.has(normalize(path))));
+  if (paths.length && !isGiven) {
     throw new Refusal('A browser tab cannot hand over files of this computer. Choose them in the app window.');
   }
   const foreign = paths.find((path) => !wasHanded(path));

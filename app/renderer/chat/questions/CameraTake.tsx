@@ -46,6 +46,8 @@ const formats = {
 
 export type TakeKind = keyof typeof takeKinds;
 
+const longestTakeMs = 180_000;
+
 /** One photo or recording. Camera and microphone are on only while this is drawn. `onEnd` without a file: given up. */
 export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: File) => void }) {
   const picture = useRef<HTMLVideoElement>(null);
@@ -53,8 +55,10 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
   const [recording, setRecording] = useState<{ recorder: MediaRecorder; since: number }>();
   const { audio, video } = takeKinds[kind];
 
+  const isGone = useRef(false);
   useEffect(() => {
     let isOver = false;
+    isGone.current = false;
     const opened = openDevices(video, audio);
     opened.then(
       (live) => {
@@ -66,6 +70,7 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
     );
     return () => {
       isOver = true;
+      isGone.current = true;
       opened.then(
         (live) => live.getTracks().forEach((track) => track.stop()),
         () => {},
@@ -75,20 +80,26 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
     };
   }, [audio, video]);
 
+  // A take that nobody ends ends by itself, and is kept.
+  const recorder = recording?.recorder;
+  useEffect(() => {
+    if (!recorder) return;
+    const timer = setTimeout(() => recorder.state === 'recording' && recorder.stop(), longestTakeMs);
+    return () => clearTimeout(timer);
+  }, [recorder]);
+
   async function act(live: MediaStream) {
     const [mimeType, ending] = formats[video ? 'video' : 'audio'].find(([type]) =>
       MediaRecorder.isTypeSupported(type),
     ) ?? ['', 'webm'];
-    if (recording) {
-      recording.recorder.addEventListener('dataavailable', ({ data }) =>
-        onEnd(new File([data], `${kind}-take.${ending}`, { type: data.type })),
-      );
-      return recording.recorder.stop();
-    }
+    if (recorder) return recorder.stop();
     if (kind !== 'photo') {
-      const recorder = new MediaRecorder(live, { mimeType });
-      recorder.start();
-      return setRecording({ recorder, since: Date.now() });
+      const begun = new MediaRecorder(live, { mimeType });
+      begun.addEventListener('dataavailable', ({ data }) => {
+        if (!isGone.current) onEnd(new File([data], `${kind}-take.${ending}`, { type: data.type }));
+      });
+      begun.start();
+      return setRecording({ recorder: begun, since: Date.now() });
     }
     const canvas = new OffscreenCanvas(picture.current!.videoWidth, picture.current!.videoHeight);
     canvas.getContext('2d')!.drawImage(picture.current!, 0, 0);
@@ -110,6 +121,7 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
         video && (
           <video
             ref={picture}
+            aria-label="Camera preview"
             muted
             autoPlay
             playsInline
@@ -121,7 +133,7 @@ export function CameraTake({ kind, onEnd }: { kind: TakeKind; onEnd: (file?: Fil
       <div className="flex items-center gap-1.5">
         {stream !== 'refused' && (
           <Button autoFocus kind="solid" size="tool" busy={!stream || !isShowing} onClick={() => void act(stream!)}>
-            {kind === 'photo' ? 'Take it' : recording ? 'Stop' : 'Record'}
+            {video && !isShowing ? 'Opening camera…' : kind === 'photo' ? 'Capture' : recording ? 'Stop' : 'Record'}
           </Button>
         )}
         <Button size="tool" onClick={() => onEnd()}>

@@ -39,6 +39,9 @@ export function ReferenceConversation() {
   const [picking, setPicking] = useState(false);
   const { answers, brand, brandBuilding, failure, files = [], planned, video, words = '' } = state;
   const step = useReferenceStep(project);
+  const said = Object.values(answers ?? {}).flat();
+  /** Else everything was settled before there was a project. */
+  const isAsked = step !== 'brand' && (planned !== undefined || !answers);
 
   const unread = step === 'asks' && !planned && video ? fileAddress(video.path) : undefined;
   useEffect(() => {
@@ -74,9 +77,9 @@ export function ReferenceConversation() {
       <p className={bubble}>
         <PromptText text={request} />
       </p>
-      {step !== 'brand' && <p>Whose video is this going to be? Your brand is the one thing I need.</p>}
-      {step !== 'brand' && <p className={bubble}>{brand?.name ?? 'No brand'}</p>}
-      {step !== 'brand' && !planned && (
+      {isAsked && <p>Whose video is this going to be? Your brand is the one thing I need.</p>}
+      {isAsked && <p className={bubble}>{brand?.name ?? 'No brand'}</p>}
+      {isAsked && !planned && (
         <p role="status">
           {brand && 'Got your brand. '}I&apos;ll watch the video, then ask a few things right where they happen in it.
           Anything I don&apos;t ask, I&apos;ll decide.
@@ -88,7 +91,7 @@ export function ReferenceConversation() {
           Making your brand kit…
         </p>
       )}
-      {answers && <p className={bubble}>{Object.values(answers).flat().join('\n')}</p>}
+      {said.length > 0 && <p className={bubble}>{said.join('\n')}</p>}
       {step === 'brand' && !picking && (
         <ZibboCard data-reference-brand data-reference-step="brand">
           <h3 className="font-strong">Whose video is this going to be?</h3>

@@ -9,7 +9,7 @@ const project = { id: 'p', path: '/film', name: 'Holm', createdAt: 1 } as Recent
 
 test('a start that fails can be tried again; two at once send one request, and none follows', async () => {
   const [run, setSkill] = [vi.fn(async () => 'job'), vi.fn()];
-  fakeDesktop({ agent: { run, setSkill, skills: async () => ({ workflows: [{ id: 'o', name: 'omni-reference' }] }) } });
+  fakeDesktop({ agent: { run, setSkill, skills: async () => ({ workflows: [{ id: 'o', name: 'viral-clone' }] }) } });
   referenceOf('/film').setState({ createdAt: 1, video: { path: 'assets/ad.mp4', label: 'Ad' }, words: 'for us' });
 
   await startReferenceVideoRun(project);

@@ -6,9 +6,10 @@ import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { limitLine } from '../head/usageLines.ts';
+import { rowOfFile } from '../../composer/staged/stagedEditRow.ts';
 import { referenceOf, type ReferenceState } from '../../composer/references/referenceState.ts';
 
-const SKILL = 'omni-reference';
+const usualSkill = 'viral-clone';
 const underWay = new Set<Folder>();
 
 /** Sends the first request of a film that follows a reference video, once. Whatever comes of it is in its record. */
@@ -26,13 +27,17 @@ export async function startReferenceVideoRun({
     // The person has closed the way to an agent: the step stays, and waits for their press.
     if (!(await isAgentReady(path))) return store.setState({ carried: true });
     const { engine } = requestAgent(path);
-    const skill = (await desktop.agent.skills(path, engine)).workflows.find((one) => one.name === SKILL);
+    const skill = (await desktop.agent.skills(path, engine)).workflows.find(
+      (one) => one.name === (plan.skill ?? usualSkill),
+    );
     if (skill) await desktop.agent.setSkill(path, skill.id, true, engine);
     if (currentProject()?.path !== path) throw new Error("Open this project's chat to start.");
     store.setState({ started: true });
-    const files = [plan.video.path, ...(plan.files ?? [])];
+    const followed = { ...rowOfFile(plan.video.path), instruction: `The reference: ${plan.video.path}` };
     store.setState({
-      runId: await sendToProjectChat(path, requestWords(name, plan), { files, shown: plan.words ?? '' }),
+      runId: await sendToProjectChat(path, requestWords(name, plan), {
+        ...{ rows: [followed], files: plan.files, folders: plan.folders, shown: plan.words ?? '' },
+      }),
     });
   } catch (failure) {
     store.setState({ started: false, failure: failureSentence(failure) });
@@ -41,10 +46,14 @@ export async function startReferenceVideoRun({
   }
 }
 
-function requestWords(name: string, { answers = {}, brand, planned = [], video, words }: ReferenceState): string {
+function requestWords(
+  name: string,
+  { answers = {}, brand, planned = [], setup, video, words }: ReferenceState,
+): string {
   const said = planned.flatMap(({ id, question }) => (answers[id] ? `- ${question} ${answers[id].join(', ')}` : []));
   return [
     `Make “${name}” the way the reference video ${video!.path} is made${brand ? `, in the brand “${brand.name}”` : ''}.`,
+    setup,
     words,
     said.length > 0 && `I was asked:\n${said.join('\n')}`,
     'Decide everything else yourself.',

@@ -16,6 +16,7 @@ import { sendDraft } from '../send/sendDraft.ts';
 import { SITE_SLOT } from '../slots/slots.data.ts';
 import { rowOfFile } from '../staged/stagedEditRow.ts';
 import { abilityById } from '../tools/abilities.data.ts';
+import { makeProject } from './makeProject.ts';
 import { newProjectPlan } from './newProjectPlan.ts';
 
 interface NewProjectOptions {
@@ -42,31 +43,22 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   const { asksAgent, name } = { ...newProjectPlan(words), ...(options.name && { name: options.name }) };
   if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
-  const { path } = await desktop.projects.create(name);
-  let project: RecentProject;
-  let own: string;
-  let followed: ProjectPath | undefined;
-  let isFilm = false;
-  try {
-    project = await desktop.projects.open(path);
-    await neighbour('brandKits')?.apply(path, kit);
+  const { filled, project } = await makeProject(name, kit, async (made) => {
+    const { path } = made;
     const [example] = referencesOf(words, 'viral-template');
     const brought = example && (await neighbour('referenceExamples')!.bring(path, example.id));
-    followed = brought?.video;
-    if (followed !== undefined) await withReference?.(project, followed);
-    own = await placeAttachments(project, words);
+    const followed = brought?.video;
+    if (followed !== undefined) await withReference?.(made, followed);
+    let own = await placeAttachments(made, words);
     if (brought?.template) own += `\nWhat the reference is built from lies in ${brought.template}: build on it.`;
     const footage = footageIn(own, { sound: fromRecordings || !asksAgent, pictures: !asksAgent });
     if (footage.length > 0 && followed === undefined) await desktop.projects.beginFilm(path, footage);
-    isFilm = footage.length > 0;
     await turnOnSkills(path, words);
     guide?.signal.throwIfAborted();
-  } catch (failure) {
-    // A browser tab has no trash: there the folder stays, off the list.
-    await ('trash' in desktop.projects ? desktop.projects.trash([path]) : removeFromList(path)).catch(console.warn);
-    void refreshProjects();
-    throw failure;
-  }
+    return { followed, isFilm: footage.length > 0, own };
+  });
+  const { path } = project;
+  const { followed, isFilm, own } = filled;
   // Files alone are the film by now, and ask for nothing.
   draftOf(path).setState({
     words: isFilm && !asksAgent ? '' : own,
@@ -86,10 +78,8 @@ const footageIn = (words: string, { pictures, sound }: { sound: boolean; picture
     .filter(({ kind }) => kind === 'video' || (sound && kind === 'audio') || (pictures && kind === 'image'))
     .flatMap(({ path }) => path || []);
 
-const removeFromList = (path: string) => desktop.projects.remove(path);
-
 /** The words with every file at its place in the project. */
-async function placeAttachments(project: RecentProject, words: string): Promise<string> {
+export async function placeAttachments(project: RecentProject, words: string): Promise<string> {
   const placed = new Map<string, string>();
   // Nothing may still be writing into a folder that is thrown away.
   const ends = await Promise.allSettled(
@@ -119,9 +109,9 @@ async function bringIn(project: RecentProject, reference: PromptReference): Prom
 
 async function turnOnSkills(project: string, words: string): Promise<void> {
   const { engine } = requestAgent(project);
-  const ofTools = referencesOf(words, 'ability').filter(({ id }) => abilityById(id)?.skill);
+  const ofTools = referencesOf(words, 'ability').flatMap(({ id }) => abilityById(id)?.skill ?? []);
   const { workflows = [] } = ofTools.length > 0 ? await desktop.agent.skills(project, engine) : {};
-  const wanted = workflows.filter(({ name }) => ofTools.some(({ id }) => id === name));
+  const wanted = workflows.filter(({ name }) => ofTools.includes(name));
   for (const { id, name } of [...referencesOf(words, 'skill'), ...wanted]) {
     await desktop.agent.setSkill(project, id, true, engine).catch((cause: unknown) => {
       throw new Refusal(`Couldn't turn on ${name} for the new project. Try again.`, { cause });

@@ -13,11 +13,13 @@ interface LinkMenuProps {
   /** It has opened by itself: the person writes on. */
   pasted: boolean;
   box: PromptHandle;
+  /** Begins a film that is like the video. */
+  onFollow?: ((url: string) => void) | undefined;
   onClose: () => void;
 }
 
 /** What can be done with the address of a video among the words. */
-export function LinkMenu({ box, link: { label, site, url }, onClose, pasted }: LinkMenuProps) {
+export function LinkMenu({ box, link: { label, site, url }, onClose, onFollow, pasted }: LinkMenuProps) {
   const [saving, setSaving] = useState(false);
   const [refusal, setRefusal] = useState('');
   const videos = neighbour('linkedVideos');
@@ -47,6 +49,11 @@ export function LinkMenu({ box, link: { label, site, url }, onClose, pasted }: L
         <span className={refusal ? '' : 'truncate'}>{refusal || bareAddress(url)}</span>
       </p>
       <div className="mt-2 flex flex-wrap gap-1.5">
+        {onFollow && (
+          <Button size="tool" kind="solid" onClick={() => onFollow(url)}>
+            Make one like it
+          </Button>
+        )}
         {videos && (
           <Button size="tool" kind="solid" busy={saving} onClick={() => void save()}>
             {saving ? 'Saving' : 'Save the video'}

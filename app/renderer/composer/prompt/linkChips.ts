@@ -17,6 +17,7 @@ const sites: [RegExp, PromptLink['site'], string][] = [
   [/^instagram\.com\/(?:reels?|p)\/./, 'instagram', 'Instagram post'],
   [/^linkedin\.com\/(?:posts|feed)\/./, 'linkedin', 'LinkedIn post'],
   [/^tiktok\.com\/./, 'link', 'TikTok video'],
+  [/^(?:x|twitter)\.com\/[^/]+\/status\/\d/, 'link', 'Post on X'],
   [/^vimeo\.com\/\d/, 'link', 'Vimeo video'],
 ];
 

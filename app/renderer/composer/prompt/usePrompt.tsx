@@ -2,7 +2,8 @@ import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
-import { useEffect, useMemo, useRef, useState, type DragEvent, type MouseEvent } from 'react';
+import { useEffect, useMemo, useRef, useState, type DragEvent, type MouseEvent, type ReactNode } from 'react';
+import { useAccount } from '../../account/accountStore.ts';
 import { showFile } from '../showFile.ts';
 import { useFlagAnswer } from '../../frame/flags.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
@@ -32,6 +33,7 @@ import { AttachmentStrip, stripItems } from '../strip/AttachmentStrip.tsx';
 import { AbilityChips } from '../tools/AbilityChips.tsx';
 import { agentCan, composerTools, heldIds } from '../tools/composerTools.ts';
 import { pickTool } from '../tools/pickTool.ts';
+import { startReferenceVideo } from '../tools/referenceVideoStart.ts';
 import type { PromptLink } from './linkChips.ts';
 import { LinkMenu } from './LinkMenu.tsx';
 import { ideaOf, pillFace } from './pillFace.ts';
@@ -51,6 +53,8 @@ interface PromptOptions extends Pick<
   /** Has the keys that no menu has taken. */
   onKeyDown: KeyHandler;
   commands?: readonly SlashCommand[];
+  /** Stand in the foot, behind the button that adds things. */
+  chips?: ReactNode;
   /** Where files go that are not meant for the words: a panel around them collects recordings, say. */
   files?: { take: (files: File[]) => void; choose: () => void } | undefined;
 }
@@ -68,7 +72,15 @@ type Asked = TypedQuery & { button?: { text: string; scope: Scope } };
  * Everything that a composer is made of, wired to one message: the words, their menus, the strip of their files, the
  * chips of their tools. The caller lays the pieces out inside one element that takes `frame`.
  */
-export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown, surface, ...field }: PromptOptions) {
+export function usePrompt({
+  chips,
+  commands = [],
+  editing,
+  files: elsewhere,
+  onKeyDown,
+  surface,
+  ...field
+}: PromptOptions) {
   const { locked, onChange, place, value } = field;
   const project = place.project?.path ?? null;
   const size = surface === 'home' ? 'home' : 'chat';
@@ -89,6 +101,8 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
   const preview = useIdeaPreview(ideas);
   const engine = useAgentChoice((choice) => engineInUse(choice, project));
   const kit = useChosenKit(project);
+  // They fetch what is behind a link.
+  const hasServices = useAccount(({ account }) => account !== null);
   useFlagAnswer();
   useArrivingFiles(value, onChange);
 
@@ -144,6 +158,11 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
     else if (file?.kind === 'video' && file.src)
       openClip({ key, name, clip: file.src, still: picture, details: clockDuration(file.seconds) ?? '' });
     else if (project !== null && file?.path) void showFile(project, { path: file.path, label: name });
+  }
+
+  function follows(url: string) {
+    setLink(undefined);
+    void startReferenceVideo({ link: url, idea: words.replace(url, '').trim() }, 'home_paste');
   }
 
   function press(event: KeyboardEvent) {
@@ -243,7 +262,15 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
         )}
         {trigger === '#' && parts && <AbilityMenu parts={parts} tools={tools} />}
         {trigger === '/' && parts && <SlashMenu parts={parts} commands={commands} engine={engine?.id ?? ''} />}
-        {link && box && <LinkMenu key={link.link.url} {...link} box={box} onClose={() => setLink(undefined)} />}
+        {link && box && (
+          <LinkMenu
+            key={link.link.url}
+            {...link}
+            box={box}
+            onFollow={surface === 'home' && hasServices ? follows : undefined}
+            onClose={() => setLink(undefined)}
+          />
+        )}
         {slots.field}
         {preview.layer}
       </>
@@ -305,6 +332,7 @@ export function usePrompt({ commands = [], editing, files: elsewhere, onKeyDown,
             <Icon name="plus" size={size === 'home' ? 18 : 17} />
           </IconButton>
         )}
+        {chips}
         {box ? (
           <AbilityChips
             box={box}

@@ -12,6 +12,12 @@ export interface ReferenceState {
   video?: { path: ProjectPath; label: string };
   words?: string;
   files?: ProjectPath[];
+  /** Beside the project; the agent reads them and changes nothing there. */
+  folders?: { path: Folder; name: string }[];
+  /** What was settled before the project was made, as the agent is told. */
+  setup?: string;
+  /** The guide by which the agent works. */
+  skill?: string;
   brand?: { id: string; name: string } | null;
   /** The kit that was asked for is still being made. */
   brandBuilding?: boolean;

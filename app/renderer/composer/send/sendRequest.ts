@@ -77,6 +77,8 @@ export async function sendOrTell(request: ChatRequest): Promise<boolean> {
 interface FromOutside {
   /** Files of the project; each becomes a row of the request. */
   files?: readonly ProjectPath[];
+  /** Before these. */
+  rows?: readonly EditRow[];
   folders?: ChatRequest['folders'];
   /** What the chat shows in the place of the words. */
   shown?: string;
@@ -87,7 +89,7 @@ interface FromOutside {
 export async function sendToProjectChat(
   project: Folder,
   words: string,
-  { files = [], folders, guide, shown }: FromOutside = {},
+  { files = [], folders, guide, rows: first = [], shown }: FromOutside = {},
 ) {
   if (currentProject()?.path !== project) {
     const opened = await desktop.projects.open(project);
@@ -96,7 +98,7 @@ export async function sendToProjectChat(
   }
   await agentForSend(project, guide);
   if (currentProject()?.path !== project) throw new Refusal("Open this project's chat to send your request.");
-  const rows = files.map(rowOfFile);
+  const rows = [...first, ...files.map(rowOfFile)];
   return sendChatRequest({ project, words, rows, folders, guide, more: shown === undefined ? {} : { ask: shown } });
 }
 

@@ -7,8 +7,8 @@ export interface Ability {
   name: string;
   icon: IconName;
   line: string;
-  /** The agent loads the skill of this id for it. */
-  skill?: true;
+  /** The agent loads the skill of this name for it. */
+  skill?: string;
   /** It opens this instead of going into the message. */
   app?: 'brand-kit' | 'voice-picker';
   /** Whole seconds; `seconds` until the person says otherwise. */
@@ -74,8 +74,8 @@ export const abilities = [
     name: 'Reference video',
     icon: 'remix',
     line: 'Make a film the way another one is made',
-    skill: true,
-    words: () => 'Make it the way the reference video is made, with the omni-reference skill.',
+    skill: 'viral-clone',
+    words: () => 'Remake the reference video with my own subject, as the viral-clone skill says.',
     nudge: {
       asked: /\b(?:like|copy|recreate|remake|replicate)\b.{0,12}\bthis (?:video|reel|clip|ad)\b/i,
       title: 'Following another video?',

@@ -1,4 +1,4 @@
-import { openKeyAsk } from '../../frame/keyAsk.ts';
+import { type KeyFor, openKeyAsk } from '../../frame/keyAsk.ts';
 import { track } from '../../frame/reports.ts';
 import type { ReferenceSource, ReferenceStart } from '../../frame/hosts/hosts.ts';
 import { neighbour } from '../neighbours.ts';
@@ -32,6 +32,30 @@ export async function checkReferenceDraft<Draft extends ReferenceDraft>(draft: D
   };
 }
 
+let isKeyAsked = false;
+/** The person has been asked for their key in this page's life, and may have declined. */
+export const wasKeyAsked = (): boolean => isKeyAsked;
+
+/** Asks for the key that pays for what follows a reference video. */
+export function askKeyForReference({ skip, then }: Pick<KeyFor, 'skip' | 'then'>): void {
+  isKeyAsked = true;
+  track('reference_video_key_asked');
+  openKeyAsk({
+    from: 'reference',
+    // oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own
+    then() {
+      track('reference_video_key_saved');
+      then?.();
+    },
+    ...(skip && {
+      skip() {
+        track('reference_video_key_skipped');
+        skip();
+      },
+    }),
+  });
+}
+
 /** What the person had begun when they were asked for their key: a second start without words takes it up. */
 let pending: ReferenceStart | null = null;
 
@@ -47,18 +71,6 @@ export async function startReferenceVideo(given: Partial<ReferenceStart> = {}, s
   };
   const hasKey = await desktop.zentrikKey.peek().then(Boolean, () => true);
   if (await flow.canGoAhead(hasKey)) return open();
-  track('reference_video_key_asked');
   pending = begun;
-  openKeyAsk({
-    from: 'reference',
-    // oxlint-disable-next-line unicorn/no-thenable -- the name is the ask's own
-    then() {
-      track('reference_video_key_saved');
-      open();
-    },
-    skip() {
-      track('reference_video_key_skipped');
-      open();
-    },
-  });
+  askKeyForReference({ then: open, skip: open });
 }

@@ -67,7 +67,8 @@ export interface RecipeAsk {
 
 export type ReferenceSource =
   | { kind: 'file'; path: string }
-  | { kind: 'link'; path: string; url: string; items: { path: string }[] }
+  /** `project`: what it was filmed from, where that is somebody's published project. */
+  | { kind: 'link'; path: string; url: string; items: { path: string }[]; project?: Folder }
   | { kind: 'example'; id: string };
 
 export interface ReferenceStart {

@@ -11,6 +11,7 @@ export function Landing() {
   const landing = useRef<HTMLElement>(null);
   const chosen = useStart((start) => start.way);
   const way = startWays.find(({ id }) => id === chosen) ?? startWays[0]!;
+  const hasSide = useStart((start) => start.hasReferenceSide) && way.Side !== undefined;
   // The other ways are built only for someone who has asked for one of them.
   const [all, setAll] = useState(false);
   if (way !== startWays[0] && !all) setAll(true);
@@ -32,7 +33,16 @@ export function Landing() {
               </LandingPart>
             ),
         )}
-        <LandingPart id={way.id} side="right" active>
+        {startWays.map(
+          ({ id, Side }) =>
+            Side &&
+            (all || id === way.id) && (
+              <LandingPart key={`${id} side`} id={id} side="right" active={hasSide && id === way.id}>
+                {() => <Side />}
+              </LandingPart>
+            ),
+        )}
+        <LandingPart id={way.Side ? startWays[0]!.id : way.id} side="right" active={!hasSide}>
           {(live) => <HomeColumn live={live} />}
         </LandingPart>
       </div>

@@ -1,5 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { useEffect } from 'react';
+import { useEffect, type ReactNode } from 'react';
 import { HomeKeyLine } from '../../account/paying/HomeKeyLine.tsx';
 import { PayerHint } from '../../account/paying/PayerHint.tsx';
 import { AgentPicker } from '../../chat/head/AgentPicker.tsx';
@@ -14,9 +14,11 @@ interface GoRowProps {
   /** Nothing is said about what shall be otherwise. */
   isCopy: boolean;
   onGo: () => void;
+  /** At the end of the row. */
+  children?: ReactNode;
 }
 
-export function GoRow({ error, isCopy, isRemix, onGo, starting, waiting }: GoRowProps) {
+export function GoRow({ children, error, isCopy, isRemix, onGo, starting, waiting }: GoRowProps) {
   useEffect(followAgents, []);
   return (
     <>
@@ -32,6 +34,7 @@ export function GoRow({ error, isCopy, isRemix, onGo, starting, waiting }: GoRow
           {starting ? 'Starting' : 'Let’s go'}
         </Button>
         <AgentPicker project={null} />
+        {children}
       </div>
       {isRemix ? <PayerHint /> : <HomeKeyLine />}
       {isCopy && (

@@ -26,18 +26,30 @@ interface StartBarProps {
   /** What the film is made from, above the words. */
   top?: ReactNode;
   files?: Parameters<typeof usePrompt>[0]['files'];
+  /** Behind the button that adds things. */
+  chips?: ReactNode;
+  /** Beside the microphone. */
+  tool?: ReactNode;
+  /** What the film cannot begin without. */
+  lacks?: ReactNode;
+  /** The film follows a reference video; `isCopy`: nothing is said about what shall be otherwise. */
+  follows?: { isCopy: boolean; besideGo: ReactNode };
   /** Hears of the prompt after each drawing, until the answered stop. */
   follow?: (prompt: Prompt) => () => void;
 }
 
 /** The sheet on which a film is described, and the button that sets it going. */
 export function StartBar({
+  chips,
   error,
   files,
   follow,
+  follows,
+  lacks,
   onChange,
   onGo,
   starting,
+  tool,
   top,
   waiting,
   words,
@@ -51,6 +63,7 @@ export function StartBar({
     value: words,
     onChange,
     files,
+    chips,
     onKeyDown(event) {
       if (event.key !== 'Enter' || (event.shiftKey && !holdsCommand(event))) return false;
       go();
@@ -77,10 +90,11 @@ export function StartBar({
           {top}
           <div className="flex flex-none">{strip}</div>
           <div className="min-h-0 flex-1 px-1.5 py-3.5 text-prompt">{editor}</div>
-          {notice}
-          <WorkflowNudge prompt={prompt} onSend={() => onGo({ asWritten: true })} />
+          {notice || lacks}
+          {!follows && <WorkflowNudge prompt={prompt} onSend={() => onGo({ asWritten: true })} />}
           <div className="-mx-1 -mb-1 flex items-center gap-0.5">
             {foot}
+            {tool}
             {dictation}
           </div>
           {dropHint}
@@ -90,10 +104,12 @@ export function StartBar({
         starting={starting}
         waiting={waiting}
         error={error}
-        isRemix={isRemix(words)}
-        isCopy={isRemix(words) && typedWords(words) === ''}
+        isRemix={follows !== undefined || isRemix(words)}
+        isCopy={follows?.isCopy ?? (isRemix(words) && typedWords(words) === '')}
         onGo={go}
-      />
+      >
+        {follows?.besideGo}
+      </GoRow>
     </>
   );
 }

@@ -12,6 +12,8 @@ interface StartState {
   error: string | null;
   /** Files are being dragged over Home. */
   dragging: boolean;
+  /** The way that begins with a reference has something of its own to show beside the sheet. */
+  hasReferenceSide: boolean;
 }
 
 const draft = keptText('vna-home-draft', null);
@@ -23,6 +25,7 @@ export const useStart = create<StartState>(() => ({
   starting: false,
   error: null,
   dragging: false,
+  hasReferenceSide: false,
 }));
 
 useStart.subscribe(({ words }, before) => {

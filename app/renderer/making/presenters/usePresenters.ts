@@ -12,19 +12,22 @@ interface Stock {
   next: number | null;
   /** Why they could not be read. */
   refusal: string | null;
+  /** A key of the person's own would change that. */
+  needsKey: boolean;
   reading: boolean;
 }
 
-const useStock = create<Stock>(() => ({ presenters: [], next: 0, refusal: null, reading: false }));
+const useStock = create<Stock>(() => ({ presenters: [], next: 0, refusal: null, needsKey: false, reading: false }));
 
 async function readMore(): Promise<void> {
   const { next, reading } = useStock.getState();
   if (reading || next === null) return;
-  useStock.setState({ reading: true, refusal: null });
+  useStock.setState({ reading: true, refusal: null, needsKey: false });
   const answer = await desktop.presenters
     .list(next)
-    .catch((failure: unknown) => ({ at: 'refused' as const, message: failureSentence(failure) }));
-  if (answer.at === 'refused') return useStock.setState({ reading: false, refusal: answer.message });
+    .catch((failure: unknown) => ({ at: 'refused' as const, need: undefined, message: failureSentence(failure) }));
+  if (answer.at === 'refused')
+    return useStock.setState({ reading: false, refusal: answer.message, needsKey: answer.need === 'key' });
   useStock.setState(({ presenters }) => ({
     ...{ presenters: [...presenters, ...answer.value], next: answer.next ?? null, reading: false },
   }));

@@ -49,7 +49,11 @@ export const assetsBridge = {
   'assets:importViralReference': call<(project: Folder, exampleId: string) => { name: string; template?: string }>({
     tab: true,
   }),
-  'assets:draftFiles': call<(folderName: string) => string[]>({ tab: true }),
+
+  // Files of what a person has begun and not finished
+  'assets:draftFiles': call<(draft: string) => string[]>({ tab: true }),
+  'assets:keepDraftFiles': call<(draft: string, paths: string[]) => void>({ tab: true }),
+  'assets:dropDraftFiles': call<(draft: string, paths: string[]) => void>({ tab: true }),
   /** An address that a page can play, until it is released. */
   'assets:fileAddress': call<(path: string) => string | null>({ tab: true }),
   'assets:releaseAddress': call<(address: string) => void>({ tab: true }),
