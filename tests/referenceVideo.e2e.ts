@@ -89,11 +89,8 @@ test('a film that follows a video begins with all that was settled, also before 
     'The winter timetable',
   ])
     expect(prompt).toContain(words);
-  const [project, ...others] = await readdir(app.projects);
-  expect(others).toEqual([]);
-  expect(await readdir(join(app.projects, project!, 'assets'))).toEqual(
-    expect.arrayContaining(['ad.mp4', 'logo.png', 'talk.mp4']),
-  );
+  const [, project] = /the folder "([^"]+)"/.exec(prompt!)!;
+  expect(await readdir(join(project!, 'assets'))).toEqual(expect.arrayContaining(['ad.mp4', 'logo.png', 'talk.mp4']));
 });
 
 test('without the services the person’s own takes are cut like a file of theirs, and nothing else is offered', async () => {

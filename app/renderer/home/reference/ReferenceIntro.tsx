@@ -47,8 +47,9 @@ export function ReferenceIntro() {
   const pairs = usePairs();
   const [isSeen, setSeen] = useState(() => localStorage.getItem(seenPlace) !== null);
   // Whoever has begun needs no introduction.
-  const [isNew, setNew] = useState(false);
-  useEffect(() => void setupRead.then(() => setNew(useSetup.getState().source === null)), []);
+  const [isRead, setRead] = useState(false);
+  useEffect(() => void setupRead.then(() => setRead(true)), []);
+  const isNew = useSetup(({ source }) => source === null) && isRead;
   const close = () => {
     localStorage.setItem(seenPlace, new Date().toISOString());
     setSeen(true);
