@@ -150,14 +150,17 @@ export const setupActions = {
   },
 };
 
+const coming = new Set<Promise<void>>();
+/** Settles when all files that were added are there, or have failed to come. */
+export const filesCame = (): Promise<unknown> => Promise.all(coming);
+
 /** What cannot be kept is told where the film is set going. */
 export async function take(files: readonly File[], use: (kept: DraftFile[]) => void): Promise<void> {
   if (files.length === 0 || useSetup.getState().starting) return;
-  try {
-    use(await keepFiles(files));
-  } catch (failure) {
-    useSetup.setState({ error: failureSentence(failure) });
-  }
+  const kept = keepFiles(files).then(use, (failure: unknown) => useSetup.setState({ error: failureSentence(failure) }));
+  coming.add(kept);
+  await kept;
+  coming.delete(kept);
 }
 
 export const referenceTypes = '.mp4,.mov,.webm';

@@ -28,7 +28,7 @@ import {
   type SourceFacts,
 } from './setup.ts';
 import { copyStyleLine, swapLines } from './setupLines.ts';
-import { clearSetup, factsOf, setupRead, useSetup } from './setupStore.ts';
+import { clearSetup, factsOf, filesCame, setupRead, useSetup } from './setupStore.ts';
 
 /**
  * Makes the project with everything that was settled, and hands it to its chat, which sets the agent going. `asksFirst`:
@@ -36,6 +36,8 @@ import { clearSetup, factsOf, setupRead, useSetup } from './setupStore.ts';
  */
 export async function startSetup({ asksFirst = false } = {}): Promise<void> {
   await setupRead;
+  // Whoever presses at once has added them all the same.
+  await filesCame();
   const setup = useSetup.getState();
   const facts = factsOf(setup.source);
   if (setup.starting) return;
