@@ -7,9 +7,12 @@ installMissing();
 const root = join(import.meta.dirname, '..');
 const lint = ['oxlint', '-c', 'oxlint.config.mjs'];
 
+/** Only what has changed since the last time is looked at. */
+const types = (config) => ['tsc', '-p', config, '--incremental', '--tsBuildInfoFile', `.cache/${config}.tsbuildinfo`];
+
 const checks = [
-  { name: 'types of Node code', command: ['tsc', '-p', 'tsconfig.node.json'] },
-  { name: 'types of the pages', command: ['tsc', '-p', 'tsconfig.json'] },
+  { name: 'types of Node code', command: types('tsconfig.node.json') },
+  { name: 'types of the pages', command: types('tsconfig.json') },
   { name: 'lint', command: [...lint, '--type-aware', '--deny-warnings'] },
   // A check that cannot fail is none: a file in each of these folders breaks a border, and lint must say so.
   ...['packages', 'app/main', 'app/renderer'].map((folder) => ({
