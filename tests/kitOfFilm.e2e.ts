@@ -49,6 +49,14 @@ test('a film follows the kit that the person picks: its colours by name, and its
   expect(prompt).toContain('Lamp #D9A441 (accent)');
   const [logo = ''] = /assets\/brand-kit\/kit-nattlys\/[\w.-]+\.png/.exec(prompt)!;
   expect(existsSync(join(app.projects, 'Boat', logo))).toBe(true);
+
+  await page.getByRole('textbox', { name: 'Message' }).click();
+  await page.keyboard.type('Paint it @cla');
+  await page.getByRole('option', { name: /^Clay/ }).click();
+  await page.keyboard.press('Enter');
+  const second = async () => (await readStandInLog(app.agentLog)).find((one) => one.prompt.includes('Paint it'));
+  await expect.poll(second).toBeDefined();
+  expect((await second())!.prompt).toMatch(/Selected brand items for this message.*\nColors: Clay #8C5A3C/);
 });
 
 test('without the maker’s service nothing tells of brand kits', async () => {

@@ -5,7 +5,7 @@ import { accountNow, useAccount } from '../account/accountStore.ts';
 import { signInFor } from '../account/signInFor.ts';
 import type { ChatHost, ChosenKit } from '../frame/hosts/hosts.ts';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
-import { kitColors, kitFonts, mainColor, readable, sameHex } from './kitRecord.ts';
+import { kitColors, kitFonts, kitMarks, kitTextStyles, mainColor, readable, sameHex } from './kitRecord.ts';
 import { readRecord, recordNow, subscribeRecords } from './kitRecords.ts';
 import { listedKit, nameOfKit, readKits, useKits } from './kitStore.ts';
 import { later } from '../frame/screens/later.tsx';
@@ -65,6 +65,30 @@ export const kitsHost: ChatHost['brandKits'] = {
     if (!(await signInFor('use your brand kits'))) return null;
     useKitAsk.getState().ask?.answer(null);
     return new Promise((answer) => useKitAsk.setState({ ask: { project, by, answer } }));
+  },
+  things(project) {
+    const own = kitsHost.chosen(project);
+    const record = own && recordNow(own.id);
+    const id = own?.id ?? '';
+    return [
+      ...(useKits.getState().list ?? []).map(({ brand_kit_id: kit }) => {
+        const known = recordNow(kit);
+        return { id: kit, name: nameOfKit(kit), of: 'Brand kit', accent: known && mainColor(known) };
+      }),
+      ...(record
+        ? [
+            ...kitColors(record).map(({ hex, name: key }) => ({
+              ...{ id, name: readable(key), accent: hex, section: 'colors' as const, key },
+            })),
+            ...kitTextStyles(record).map(({ family, role: key }) => ({
+              ...{ id, name: `${readable(key)}, ${family}`, section: 'typography' as const, key },
+            })),
+            ...kitMarks(record).map(({ name: key, note }) => ({
+              ...{ id, name: note || readable(key), section: 'marks' as const, key },
+            })),
+          ].map((thing) => ({ ...thing, of: own!.name }))
+        : []),
+    ];
   },
   async apply(project, kit) {
     if (accountNow()?.state !== 'signed-in') return;

@@ -170,7 +170,7 @@ test('an agent gets a brand’s look, its rules, and files that lie in the proje
   expect((await noteFor(project, undefined)).text).toBe(text);
   expect(copies()).toBe(before);
 
-  const picked = { path: 'p', kind: 'brand', brand: { kitId: holm, section: 'colors', key: 'Foam' } };
+  const picked = { path: 'p', kind: 'brand', brand: { id: holm, section: 'colors', key: 'Foam' } };
   const items = await noteFor(project, undefined, [picked, { ...picked, brand: { id: 'gone' } }]);
   expect(items.text).toMatch(/^\n\nSelected brand items for this message.*\nColors: Foam #F4EFE6 \(background\)\n/);
   expect(items.text).toContain("Selected brand references couldn't be loaded from gone.");

@@ -10,6 +10,7 @@ export type Scope =
   | 'projects'
   | 'tools'
   | 'voices'
+  | 'brand'
   | 'repos'
   | 'avatars';
 
@@ -31,6 +32,7 @@ export const scopeWords: Record<Scope, { tab: string; heading: string; empty: st
   catalog: { tab: 'Catalog', heading: 'Catalog', empty: 'The catalog is empty.' },
   tools: { tab: 'Tools', heading: 'Tools', empty: 'No tools for this agent.' },
   voices: { tab: 'Voices', heading: 'Voices', empty: 'No voices yet.' },
+  brand: { tab: 'Brand', heading: 'Brand', empty: 'No brand kits yet.' },
   repos: { tab: 'Code', heading: 'Code', empty: 'No repositories yet.' },
   avatars: { tab: 'Avatars', heading: 'Avatars', empty: 'No avatars yet.' },
 };

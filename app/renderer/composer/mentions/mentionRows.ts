@@ -21,7 +21,8 @@ type ThingKind =
   | 'template'
   | 'catalog'
   | 'voice'
-  | 'avatar';
+  | 'avatar'
+  | 'brand_kit';
 
 /** A row of the "@" menu. Nearly all stand for a reference, which is what their pill will hold. */
 export type MentionRow = { name: string; trailing: string } & (

@@ -7,7 +7,7 @@ import { flagOn } from '../../frame/flags.ts';
 import { useRecentProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { listProjectMedia } from '../../media/projectMedia.ts';
-import { neighbour } from '../neighbours.ts';
+import { neighbour, useChosenKit } from '../neighbours.ts';
 import { kindNouns } from '../prompt/pillFace.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
 import { referencesOf } from '../references/promptReference.ts';
@@ -84,6 +84,7 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
   }, [id, path]);
   const asked = useAsked(({ of, sources }) => (of === id ? sources : undefined));
   const { projects } = useRecentProjects();
+  const kit = useChosenKit(path ?? null);
 
   const sources = useMemo(() => {
     const { catalog = 'loading', files = 'loading', library, media, repos } = asked ?? {};
@@ -109,11 +110,20 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
       projects: films.length === 0 && !id && 'chooseFolder' in desktop.projects ? [open] : films,
       ideas,
       catalog: neighbour('catalog') && catalog,
+      brand: brandRows(path ?? null),
       repos: rowsOf(repos).length > 0 ? repos : undefined,
     } satisfies MentionSources;
-  }, [asked, id, projects, words]);
+  }, [asked, id, kit, path, projects, words]);
 
   return { ...sources, tools: tools.map((tool) => ({ kind: 'tool', name: tool.name, trailing: '', tool })) };
+}
+
+/** Nothing while the person has no brand kits, or nobody is signed in who could. */
+function brandRows(project: string | null): MentionRow[] | undefined {
+  const rows = (neighbour('brandKits')?.things(project) ?? []).map(({ of, ...brand }): MentionRow => {
+    return { kind: 'brand_kit', name: brand.name, trailing: of, reference: { t: 'brand', name: brand.name, brand } };
+  });
+  return rows.length > 0 ? rows : undefined;
 }
 
 function ideaRows(): MentionRow[] | undefined {

@@ -9,8 +9,9 @@ export function siteHost(text: string): string {
 export const looksLikeSite = (text: string): boolean => /^(?:https?:\/\/)?[\w-]+(?:\.[\w-]+)+(?:\/\S*)?$/i.test(text);
 
 export function isBrand(value: unknown): value is BrandReference {
-  const { accent, fonts, id, name, site } = (value ?? {}) as Record<string, unknown>;
+  const { accent, fonts, id, key, name, section, site } = (value ?? {}) as Record<string, unknown>;
   if (typeof id !== 'string' || typeof name !== 'string') return false;
-  if (![accent, fonts, site].every((text) => text === undefined || typeof text === 'string')) return false;
+  if (![accent, fonts, site, section, key].every((text) => text === undefined || typeof text === 'string'))
+    return false;
   return id !== 'custom' || (name === 'Custom' && /^#[\da-f]{6}$/i.test(String(accent)) && Boolean(fonts));
 }

@@ -87,7 +87,9 @@ export function pillKeyOf(reference: PromptReference): string {
     case 'template':
       return `${reference.t}:${reference.name}`;
     case 'brand':
-      return `brand:${reference.brand?.id ?? reference.name}`;
+      return ['brand', reference.brand?.id ?? reference.name, reference.brand?.section, reference.brand?.key]
+        .filter((part) => part !== undefined)
+        .join(':');
     case 'film':
       return `film:${reference.id}@${reference.from ?? ''}-${reference.to ?? ''}`;
     case 'quote':

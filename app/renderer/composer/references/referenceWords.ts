@@ -12,6 +12,8 @@ const rolePhrases: Record<string, string> = {
 const momentWords = ({ name, role = '' }: PromptMoment) => `${rolePhrases[role] ?? 'the moment'} “${name}”`;
 
 /** The words that stand for it where nothing can be drawn: for the agent, and on the clipboard. */
+const brandThings = { colors: 'colour', typography: 'text style', marks: 'logo' };
+
 export function referenceWords(reference: PromptReference): string {
   switch (reference.t) {
     case 'file':
@@ -23,7 +25,9 @@ export function referenceWords(reference: PromptReference): string {
     case 'catalog':
       return `the catalog ${reference.type} “${reference.title}” (${reference.name})`;
     case 'brand':
-      return `the brand “${reference.name}”`;
+      return reference.brand?.section
+        ? `the brand’s ${brandThings[reference.brand.section]} “${reference.name}”`
+        : `the brand “${reference.name}”`;
     case 'film': {
       const { from, id, name = id, to } = reference;
       const range = [from !== undefined && `from ${from}s`, to !== undefined && `to ${to}s`].filter(Boolean).join(' ');

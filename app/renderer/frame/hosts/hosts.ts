@@ -144,6 +144,8 @@ export interface ChatHost {
     choose: (project: Folder | null) => Promise<ChosenKit | null>;
     /** For a new project. Without a kit, what is chosen on Home. */
     apply: (project: Folder, kit: string | undefined) => Promise<void>;
+    /** What a request can name: all kits, and each colour, text style and logo of the chosen one. `of`: its kit. */
+    things: (project: Folder | null) => (BrandReference & { of: string })[];
     show: (brand: BrandReference) => void;
     /** The mark of a kit that is known by its id. */
     Thumb: ComponentType<{ kitId: string; name: string; className: string }>;

@@ -51,10 +51,13 @@ class Late extends Error {}
 /** What a message has picked: a saved kit, or one thing of it. What somebody put together for one request is no kit. */
 function selectionOf({ brand, kind }: Attachment): BrandSelection[] {
   if (kind !== 'brand' || !brand) return [];
-  const { id, key, kitId, section } = brand;
-  if (typeof kitId === 'string' && typeof section === 'string')
-    return [{ kitId, section, ...(typeof key === 'string' && { key }) }];
-  return typeof id === 'string' && id !== 'custom' ? [{ kitId: id, section: 'kit' }] : [];
+  const { id, key, section } = brand;
+  if (typeof id !== 'string' || id === 'custom') return [];
+  return [
+    typeof section === 'string' && typeof key === 'string'
+      ? { kitId: id, section, key }
+      : { kitId: id, section: 'kit' },
+  ];
 }
 
 /** Tells the agents of a project how its films should look. It holds a message up for two seconds at most, and never keeps it back. */

@@ -35,6 +35,9 @@ export interface BrandReference {
   accent?: string;
   fonts?: string;
   site?: string;
+  /** One thing of the kit, by the list and the name that it has there; without them, all of it. */
+  section?: 'colors' | 'typography' | 'marks';
+  key?: string;
 }
 
 /** A place in a remix that the person fills. */
