@@ -84,7 +84,7 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
   }, [id, path]);
   const asked = useAsked(({ of, sources }) => (of === id ? sources : undefined));
   const { projects } = useRecentProjects();
-  const kit = useChosenKit(path ?? null);
+  useChosenKit(path ?? null); // whose colours and logos are among the rows
 
   const sources = useMemo(() => {
     const { catalog = 'loading', files = 'loading', library, media, repos } = asked ?? {};
@@ -110,12 +110,15 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
       projects: films.length === 0 && !id && 'chooseFolder' in desktop.projects ? [open] : films,
       ideas,
       catalog: neighbour('catalog') && catalog,
-      brand: brandRows(path ?? null),
       repos: rowsOf(repos).length > 0 ? repos : undefined,
     } satisfies MentionSources;
-  }, [asked, id, kit, path, projects, words]);
+  }, [asked, id, projects, words]);
 
-  return { ...sources, tools: tools.map((tool) => ({ kind: 'tool', name: tool.name, trailing: '', tool })) };
+  return {
+    ...sources,
+    brand: brandRows(path ?? null),
+    tools: tools.map((tool) => ({ kind: 'tool', name: tool.name, trailing: '', tool })),
+  };
 }
 
 /** Nothing while the person has no brand kits, or nobody is signed in who could. */
