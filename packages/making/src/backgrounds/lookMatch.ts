@@ -152,6 +152,6 @@ export async function matchLook(background: string, { output, signal, source, sp
     return `${(at * step).toFixed(3)} ${commandsOf(look, tall / height)}`;
   });
   const filters = `sendcmd=c='${commands.join('; ')}',colorlevels@c,gblur@b=sigma=0.01`;
-  const coding = ['-an', '-c:v', 'libx264', '-crf', '16', '-pix_fmt', 'yuv420p'];
+  const coding = ['-an', '-c:v', 'libx264', '-preset', 'faster', '-crf', '16', '-pix_fmt', 'yuv420p'];
   await runFfmpeg([...fileInput(background), '-vf', filters, ...coding, output], { signal });
 }

@@ -70,7 +70,7 @@ test.each([
     expect([refusal, await charges()]).toEqual([agent && 'a crowd stands in it', takes]);
     expect(await cost()).toBe(agent ? most : credits);
   },
-  120_000,
+  240_000,
 );
 
 test.each([

@@ -157,11 +157,11 @@ export async function makeBackground(project: Folder, work: BackgroundWork, part
   const made = await makeTakes(
     { words, look, seconds, moves: await clipMoves(file, { start: span.start, seconds }, signal) },
     {
-      ...{ make: take, folder, signal, onProgress },
+      ...{ make: take, match: asFilmed, folder, signal, onProgress },
       refuse: original && (async (background) => refuse(agent, { original, background, words }, signal)),
     },
   );
-  return { ...made, file: await asFilmed(made.file), forget };
+  return { ...made, forget };
 
   /** It is paid for: one that could not be brought nearer to the clip is used as it came. */
   async function asFilmed(background: string): Promise<string> {

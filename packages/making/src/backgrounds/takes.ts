@@ -23,6 +23,8 @@ export interface TakeWish {
 export interface TakeParts {
   /** Has a take made; answers its file. It costs. */
   make: (wish: TakeWish) => Promise<string>;
+  /** Brings what the takes became nearer to how the clip was filmed; answers its file. */
+  match: (file: string) => Promise<string>;
   /** Whether a take suits the clip: nothing, or why not. */
   refuse?: ((file: string) => Promise<string | undefined>) | undefined;
   folder: string;
@@ -96,7 +98,7 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
   const { look, moves, seconds, words } = wanted;
   if (!(seconds > 0 && Number.isFinite(seconds))) throw new Refusal('This clip has no length that could be filled.');
   const planned = planTakes(seconds, moves);
-  const { folder, make, onProgress, refuse, signal } = parts;
+  const { folder, make, match, onProgress, refuse, signal } = parts;
 
   const picture = async (file: string, frame: number) => {
     const [{ fps }, { video }] = [await videoInfo(file, signal), await probe(file, signal)];
@@ -219,7 +221,8 @@ export async function makeTakes(wanted: Background, parts: TakeParts): Promise<T
   onProgress(0);
   const made = await (moves ? chainMoving() : chainStill());
   const isShort = !moves && seconds > longStill;
-  const file = isShort ? await repeat(made.file, seconds, { folder, signal }) : made.file;
+  const matched = await match(made.file);
+  const file = isShort ? await repeat(matched, seconds, { folder, signal }) : matched;
   onProgress(1);
   return { ...made, file };
 }

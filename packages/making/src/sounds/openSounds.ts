@@ -1,5 +1,7 @@
 import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
 import { readBody, request } from '@vantora/system/http/request.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import { z } from 'zod';
 import { DownloadFailure } from '../resumableDownload.ts';
 import type { SoundCandidate } from './searchSounds.ts';
@@ -81,19 +83,34 @@ export async function searchOpenSounds(
     ...{ q: query, license: 'cc0,by', length: 'shortest,short', page_size: String(asked) },
     ...(without.length > 0 && { excluded_source: without.join() }),
   });
+  const began = Date.now();
+  const seen = (outcome: string, more: object = {}) =>
+    track('desktop_sound_searched', {
+      source: 'openverse',
+      outcome,
+      tries: 1,
+      duration_ms: Date.now() - began,
+      ...more,
+    });
   try {
     const response = await request(`${address}/v1/audio/?${search}`, { signal, timeoutMs: askMs, redirect: 'error' });
     const answer: unknown = JSON.parse(String(await readBody(response, mostAnswered, signal)));
-    return response.ok ? rankOpenSounds((answer as { results?: unknown }).results, address) : [];
+    if (!response.ok) {
+      seen(response.status === 429 || response.status >= 500 ? 'busy' : 'refused', { status: response.status });
+      return [];
+    }
+    const found = rankOpenSounds((answer as { results?: unknown }).results, address);
+    seen(found.length > 0 ? 'ok' : 'empty');
+    return found;
   } catch (failure) {
     signal.throwIfAborted();
-    console.info('[sounds] the open library was not asked:', (failure as Error).message);
+    seen(failure instanceof SyntaxError ? 'blocked' : 'offline');
     return [];
   }
 }
 
 const shutMs = 15 * 60_000;
-const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : '');
+const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).hostname : '');
 const refuses = (code: string) => code === 'http_403' || code === 'http_429';
 const isOut = (code: string) => code === 'network' || /^http_5\d\d$/.test(code);
 
@@ -125,13 +142,16 @@ export type ShutLibraries = ReturnType<typeof createShutLibraries>;
 
 /** What is reported of a sound that did not come: never what was looked for. */
 export function failedSoundFields(failure: unknown, { audio_url, provider }: SoundCandidate) {
-  const code = failure instanceof DownloadFailure ? failure.code : 'import';
-  const [, status] = /^http_(\d+)$/.exec(code) ?? [];
+  const what = failure instanceof DownloadFailure ? failure.code : 'import';
+  const [, status] = /^http_(\d+)$/.exec(what) ?? [];
+  const kind = ['timeout', 'network', 'import'].includes(what) ? what : 'other';
+  const code = failure instanceof Error ? codeOf(failure.cause) : undefined;
   const library = known.includes(provider ?? '') ? provider! : 'other';
   return {
     source: provider === undefined ? 'zentrik' : 'openverse',
     provider: provider === undefined ? 'zentrik' : library,
-    ...(status ? { kind: 'http', status: Number(status) } : { kind: code }),
+    ...(status ? { kind: 'http', status: Number(status) } : { kind }),
     host: hostOf(audio_url),
+    ...(code && /^(?:E[A-Z\d]{2,30}|UND_ERR_[A-Z_]{1,40})$/.test(code) && { code }),
   };
 }

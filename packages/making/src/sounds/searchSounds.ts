@@ -69,9 +69,16 @@ export async function searchSounds(asked: SoundQuery, { access, pauseMs = 2000, 
     ...{ query: asked.query, type: asked.type, limit: String(asked.limit) },
     ...(asked.type === 'sound_effects' && { min_score: leastScore }),
   });
+  const began = Date.now();
   for (let tries = 1; ; tries++) {
     const seen = (outcome: Outcome, found: Found, status?: number): Found => {
-      track('desktop_sound_search', { outcome, tries, ...(status !== undefined && { status }) });
+      const troubles = { busy: status === 429 ? 'http_429' : 'http_5xx', offline: 'network', blocked: 'blocked' };
+      const kind = (troubles as Partial<Record<Outcome, string>>)[outcome];
+      track('desktop_sound_searched', {
+        ...{ source: 'zentrik', outcome, tries, duration_ms: Date.now() - began },
+        ...(kind !== undefined && { kind }),
+        ...(status !== undefined && { status }),
+      });
       return found;
     };
     let response: Response | undefined;
