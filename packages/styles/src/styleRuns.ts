@@ -31,7 +31,7 @@ interface Asked {
 /** Takes styles from finished films, one at a time. */
 export function createStyleRuns({ folder, library, publish, sessionFolders }: StyleRunParts) {
   let current: StyleProgress | null = null;
-  let last: { stop: AbortController; ended: Promise<StyleProgress> } | undefined;
+  let last: { asked: Asked; stop: AbortController; ended: Promise<StyleProgress> } | undefined;
 
   function tell<Progress extends StyleProgress>(progress: Progress): Progress {
     current = progress;
@@ -39,7 +39,8 @@ export function createStyleRuns({ folder, library, publish, sessionFolders }: St
     return progress;
   }
 
-  async function run({ ask, name, project, replaceId }: Asked, signal: AbortSignal) {
+  async function run(asked: Asked, signal: AbortSignal) {
+    const { ask, name, project, replaceId } = asked;
     if (replaceId !== undefined) await library.find(replaceId);
     await library.checkName(name, replaceId);
     const { sessions } = await findStyleSources(project, sessionFolders);
@@ -47,17 +48,17 @@ export function createStyleRuns({ folder, library, publish, sessionFolders }: St
     for (const earlier of await readdir(folder).catch(() => []))
       await rm(join(folder, earlier), { recursive: true, force: true });
     const work = { ask, signal, folder: join(folder, String(Date.now())) };
-    const pace = createPace((now) => tell({ at: 'running', projectPath: project, name, ...now }));
+    const pace = createPace((now) => tell({ at: 'running', projectPath: asked.project, name, ...now }));
     const chats = sessions.map(({ records }) => records);
     const { claims, packageDir } = await extractStyle(project, chats, work, pace);
     signal.throwIfAborted();
-    return { claims, style: await library.save({ name, projectPath: project, packageDir, replaceId }) };
+    return { claims, style: await library.save({ name, projectPath: asked.project, packageDir, replaceId }) };
   }
 
-  async function follow(asked: Asked, stop: AbortController): Promise<StyleProgress> {
+  async function finish(asked: Asked, stop: AbortController): Promise<StyleProgress> {
     const began = Date.now();
-    const of = { projectPath: asked.project, name: asked.name };
     const saved = await run(asked, stop.signal).catch((failure: unknown) => {
+      const of = { projectPath: asked.project, name: asked.name };
       if (stop.signal.aborted) return { ...of, at: 'cancelled' } as const;
       const takenId = failure instanceof StyleNameTaken ? failure.style.id : undefined;
       if (takenId === undefined) noteError(failure, 'styles', { what: 'extraction' });
@@ -67,7 +68,7 @@ export function createStyleRuns({ folder, library, publish, sessionFolders }: St
     const { claims, style } = saved;
     const replaced = asked.replaceId !== undefined;
     track('desktop_style_saved', { replaced, claims, duration_ms: Date.now() - began });
-    return tell({ ...of, at: 'done', name: style.name, styleId: style.id, claims });
+    return tell({ at: 'done', projectPath: style.projectPath, name: style.name, styleId: style.id, claims });
   }
 
   const isBusy = () => current?.at === 'running';
@@ -75,16 +76,21 @@ export function createStyleRuns({ folder, library, publish, sessionFolders }: St
     sessionFolders,
     current: () => current,
     isBusy,
-    async start(asked: Asked): Promise<StyleProgress> {
+    async start(given: Asked): Promise<StyleProgress> {
       if (isBusy()) throw new Refusal('A style is already being extracted. Wait for it or cancel it first.');
-      const stop = new AbortController();
+      const [asked, stop] = [{ ...given }, new AbortController()];
       tell({ at: 'running', projectPath: asked.project, name: asked.name, ...firstPace() });
-      last = { stop, ended: follow(asked, stop) };
+      last = { asked, stop, ended: finish(asked, stop) };
       return last.ended;
     },
     /** Nothing where another film's style is taken. */
     cancel(project: Folder): void {
       if (current?.projectPath === project) last?.stop.abort();
+    },
+    /** The film has another folder now: all that was needed of it has been read. */
+    follow(from: Folder, to: Folder): void {
+      if (last?.asked.project === from) last.asked.project = to;
+      if (current?.projectPath === from) tell({ ...current, projectPath: to });
     },
     async end(): Promise<void> {
       last?.stop.abort();

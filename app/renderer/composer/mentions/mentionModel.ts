@@ -8,6 +8,7 @@ export type Scope =
   | 'media'
   | 'files'
   | 'projects'
+  | 'styles'
   | 'tools'
   | 'voices'
   | 'brand'
@@ -30,6 +31,7 @@ export const scopeWords: Record<Scope, { tab: string; heading: string; empty: st
   projects: { tab: 'Projects', heading: 'Projects', empty: 'Your other films show up here.' },
   ideas: { tab: 'Ideas', heading: 'Ideas', empty: 'No ideas yet.' },
   catalog: { tab: 'Catalog', heading: 'Catalog', empty: 'The catalog is empty.' },
+  styles: { tab: 'Styles', heading: 'Your styles', empty: 'No styles yet.' },
   tools: { tab: 'Tools', heading: 'Tools', empty: 'No tools for this agent.' },
   voices: { tab: 'Voices', heading: 'Voices', empty: 'No voices yet.' },
   brand: { tab: 'Brand', heading: 'Brand', empty: 'No brand kits yet.' },

@@ -20,6 +20,7 @@ type ThingKind =
   | 'moment'
   | 'template'
   | 'catalog'
+  | 'style'
   | 'voice'
   | 'avatar'
   | 'brand_kit';
@@ -60,7 +61,12 @@ const actionIcons = {
   ...{ mac: 'upload', repo: 'folder', projects: 'grid', import: 'folder', avatar: 'plus' },
   ...{ voice: 'microphone', key: 'lock' },
 } as const satisfies Record<string, IconName>;
-const thingIcons: Partial<Record<ThingKind, IconName>> = { template: 'catalog', voice: 'wave', avatar: 'person' };
+const thingIcons: Partial<Record<ThingKind, IconName>> = {
+  template: 'catalog',
+  style: 'palette',
+  voice: 'wave',
+  avatar: 'person',
+};
 
 /** Pictures are looked for only when a row is drawn: a menu knows thousands. */
 export function rowLook(

@@ -16,7 +16,7 @@ import type { MentionSources, Source } from './mentionModel.ts';
 import { fileRow, libraryRow, mediaRow, type MentionRow } from './mentionRows.ts';
 import { recentRows } from './storedRecents.ts';
 
-type Asked = Partial<Record<'media' | 'library' | 'files' | 'catalog' | 'repos', Source>>;
+type Asked = Partial<Record<'styles' | 'media' | 'library' | 'files' | 'catalog' | 'repos', Source>>;
 
 /** What the last menu was told: the next one of the same project shows it at once, and asks again. */
 const useAsked = create<{ of: string | undefined; sources: Asked }>(() => ({ of: undefined, sources: {} }));
@@ -42,6 +42,12 @@ export function askSources(project: PromptPlace['project']) {
     ask('files', projectFiles(project.id), () => ({ failed: 'The files of this project could not be listed.' }));
   }
   if (flagOn('desktop-repos')) ask('repos', repositories(project?.path), () => undefined);
+  const styles = desktop.styles.list().then((list) =>
+    list.map(({ id, name }): MentionRow => {
+      return { kind: 'style', name, trailing: 'Style', reference: { t: 'style', id, name } };
+    }),
+  );
+  ask('styles', styles, () => undefined);
   const catalog = neighbour('catalog');
   if (!catalog) return;
   const items = catalog.list().then((list) =>
@@ -87,7 +93,7 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
   useChosenKit(path ?? null); // whose colours and logos are among the rows
 
   const sources = useMemo(() => {
-    const { catalog = 'loading', files = 'loading', library, media, repos } = asked ?? {};
+    const { catalog = 'loading', files = 'loading', library, media, repos, styles } = asked ?? {};
     const own = rowsOf(media);
     const names = new Set(own.map(({ name }) => name));
     const elsewhere = rowsOf(library).filter(({ name }) => !names.has(name));
@@ -110,6 +116,7 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
       projects: films.length === 0 && !id && 'chooseFolder' in desktop.projects ? [open] : films,
       ideas,
       catalog: neighbour('catalog') && catalog,
+      styles: rowsOf(styles).length > 0 ? styles : undefined,
       repos: rowsOf(repos).length > 0 ? repos : undefined,
     } satisfies MentionSources;
   }, [asked, id, projects, words]);

@@ -80,6 +80,9 @@ export function LookPickerDialog(props: LookPickerDialogProps) {
         <LookStillPreview family={shown.family} color={shown.color} />
         <p className="mt-2.5 flex gap-3 text-read">
           <b className="min-w-0 truncate font-strong">{name}</b>
+          {'site' in shown && shown.site?.note && (
+            <span className="min-w-0 truncate text-tool text-ink-2">{shown.site.note}</span>
+          )}
           <span className="flex min-w-0 flex-1 items-center justify-end gap-1.5 text-tool text-ink-3">
             <Icon name="laptop" size={14} className="flex-none" />
             <span className="truncate">Landscape or vertical video, waist up or wider</span>

@@ -4,7 +4,7 @@ import { z } from 'zod';
 import type { BrandCall } from '../client/brandCall.ts';
 import { type GuideAnswer, guideReplyReader } from './guideReply.ts';
 
-const entry = z.object({ stream_url: z.string(), ticket: z.string().min(1) });
+const entry = z.object({ stream_url: z.string().catch(''), ticket: z.string().catch('') });
 
 interface AskedSession {
   call: BrandCall;
@@ -33,7 +33,7 @@ export async function askGuideSession(asked: AskedSession): Promise<GuideAnswer 
   const path = `/v1/sessions/${encodeURIComponent(sessionId)}/enter`;
   const { stream_url: url, ticket } = await call(entry, 'POST', path, undefined, signal);
   const address = streamAddress(url, asked);
-  if (!address) return null;
+  if (!address || !ticket) return null;
   const done = new AbortController();
   const headers = { accept: 'text/event-stream', authorization: `SnipfoldTicket ${ticket}` };
   const response = await request(address, {

@@ -19,7 +19,7 @@ export function resolveEvidence(
   reference: string,
   { files, images, lines }: EvidenceSources,
 ): { entry: string; image?: string } {
-  const [, path, places] = /^([^:]+\.[^:]+):\s*(\d[\d\s,–-]*)$/.exec(reference) ?? [];
+  const [, path, places] = /^([^:]*\.[^:]+):\s*(\d[\d\s,–-]*)$/.exec(reference) ?? [];
   if (path !== undefined)
     return { entry: `[${reference}]${asFound(readCitedLines(files, path.trim(), places!), 'file not found')}` };
   const line = /^L(\d+)$/.exec(reference)?.[1];

@@ -44,7 +44,7 @@ export async function runKitOps(
   assertRunning();
   const question = kitQuestion(prepared.changed, prepared.deleted);
   if (question) {
-    const said = await approve({ ...question, yes: { label: prepared.changed.length ? 'Change' : 'Delete' } });
+    const said = await approve({ ...question, yes: { label: yesTo(prepared) } });
     const names = [...prepared.read.values()].map(({ name }) => name ?? 'this kit');
     const kept = ops.some(({ type }) => type === 'create') ? 'everything' : names.join(', ');
     if (said !== 'approved') return declinedAnswer(said, kept);
@@ -74,6 +74,11 @@ export async function runKitOps(
     ...(deleted.length && { deleted }),
   };
 }
+
+const yesTo = ({ changed, deleted }: Prepared) =>
+  [...(changed.length ? ['Change'] : []), ...(deleted.length ? [changed.length ? 'and delete' : 'Delete'] : [])].join(
+    ' ',
+  );
 
 function createWork({ deleted: toDelete, read }: Prepared, parts: KitOpsParts) {
   const { client, project, use } = parts;
