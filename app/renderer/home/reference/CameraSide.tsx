@@ -7,7 +7,7 @@ import { setupActions, useSetup } from './setupStore.ts';
 import { TakesSide } from './TakesSide.tsx';
 
 type Shown = 'presenters' | 'takes' | 'photo';
-const look = 'h-[30px]! px-3! text-body! narrow:px-2!';
+const look = 'h-[30px]! px-3! text-body! narrow:px-1.5! narrow:text-read!';
 
 /** Who is seen in the film: somebody who is made to speak, the person themselves, or whoever is in a photo. */
 export function CameraSide() {
@@ -22,7 +22,7 @@ export function CameraSide() {
   return (
     <section aria-label="Who’s on camera?" className="flex min-h-0 flex-1 flex-col gap-2.5">
       <header className="flex h-8 flex-none items-center justify-between gap-2">
-        <h2 className="truncate text-body font-strong">Who&apos;s on camera?</h2>
+        <h2 className="truncate text-body font-strong narrow:text-read">Who&apos;s on camera?</h2>
         {hasServices && (
           <TabList label="Who’s on camera?" value={shown} onChange={show}>
             <Tab value="presenters" className={look}>

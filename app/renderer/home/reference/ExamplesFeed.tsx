@@ -49,9 +49,9 @@ export function ExamplesFeed() {
           </TabList>
         )}
       </header>
-      <ul className="-m-1 grid min-h-0 flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(200px,1fr))] gap-3 overflow-y-auto p-1">
+      <ul className="-m-1 min-h-0 flex-1 columns-[190px] gap-3 overflow-y-auto p-1">
         {shown.map((example) => (
-          <li key={example.id}>
+          <li key={example.id} className="break-inside-avoid pb-3">
             <button
               type="button"
               data-reference-example={example.id}

@@ -32,6 +32,8 @@ export function ReferencePanel() {
   const facts = { ...factsOf(source), reading: found.reading };
   const lane = laneOf(setup, facts);
   const questions = source ? questionsFor(setup, facts, setup.video) : [];
+  // More than the foot has room for get a line of their own.
+  const isLong = questions.length > 2;
   const isShown = source !== null && !changing && shown !== null;
   const [lacking] = [...missing].filter(([field]) => field !== 'source');
   const isCopy =
@@ -69,7 +71,7 @@ export function ReferencePanel() {
             <SourceField />
           )
         }
-        chips={isShown && <SetupChips questions={questions} />}
+        chips={isShown && !isLong && <SetupChips questions={questions} />}
         tool={
           (source ?? typedWords(idea)) && !starting ? (
             <ImproveWords
@@ -81,11 +83,14 @@ export function ReferencePanel() {
           ) : null
         }
         lacks={
-          lacking && (
-            <p role="alert" data-reference-lacks className="flex-none px-1.5 pb-1.5 text-read text-waiting">
-              {lacking[1]}
-            </p>
-          )
+          <>
+            {lacking && (
+              <p role="alert" data-reference-lacks className="flex-none px-1.5 pb-1.5 text-read text-waiting">
+                {lacking[1]}
+              </p>
+            )}
+            {isShown && isLong && <SetupChips questions={questions} />}
+          </>
         }
         follows={{
           isCopy,

@@ -10,6 +10,7 @@ import { useAccount } from '../../account/accountStore.ts';
 import { useExamples } from './examples.ts';
 import { clearLink, fetchLink } from './linkFetch.ts';
 import { linkSource, linkSources } from './linkSources.data.ts';
+import { PickedMedia } from './PickedMedia.tsx';
 import { referenceTypes, setupActions, useSetup } from './setupStore.ts';
 
 const choose = () => void chooseFiles({ accept: referenceTypes, multiple: false }).then(setupActions.followFile);
@@ -90,7 +91,13 @@ export function SourceField() {
         takesLinks && <LinkHint link={link} otherwise={others} />
       )}
       {changing && source && (
-        <Button kind="plain" size="tool" className="self-start" onClick={setupActions.keepThisOne}>
+        <Button
+          kind="plain"
+          size="tool"
+          className="h-auto! self-start rounded-control! py-1! pl-1!"
+          onClick={setupActions.keepThisOne}
+        >
+          <PickedMedia />
           Keep this one
         </Button>
       )}

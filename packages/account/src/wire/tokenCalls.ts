@@ -99,7 +99,7 @@ export async function revokeToken(
 
 const word = z.string().trim().min(1).optional().catch(undefined);
 const userInfo = z.object({
-  ...{ sub: word, email: word, name: word, username: word, space: z.unknown() },
+  ...{ sub: word, email: word, name: word, username: word, space: z.unknown().optional() },
   staff: z.boolean().optional().catch(undefined),
 });
 export type UserInfo = z.infer<typeof userInfo>;

@@ -20,7 +20,12 @@ const template = z.object({
   sha256: z.string().regex(/^[\da-f]{64}$/i),
   slug: z.string().regex(/^[\da-z][\w-]{0,63}$/i),
 });
-const example = z.object({ id: z.string(), reference: z.string(), referenceName: fileName, template: z.unknown() });
+const example = z.object({
+  id: z.string(),
+  reference: z.string(),
+  referenceName: fileName,
+  template: z.unknown().optional(),
+});
 
 export interface ExampleParts {
   serviceAddress: () => Promise<string | undefined>;

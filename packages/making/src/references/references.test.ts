@@ -88,6 +88,7 @@ test('the video that a film follows comes with its template, and no program hand
     .digest('hex');
   const template = { url: `${address}/parts.tgz`, sha256, slug: 'citrus' };
   const withoutTemplate = { name: 'Slow citrus.mp4' };
+  expect(await bring({}), 'most examples have none').toEqual(withoutTemplate);
   expect(await bring({ template: { ...template, sha256: sha256.replace(/.$/, (last) => (last === '0' ? '1' : '0')) } })) //
     .toEqual(withoutTemplate);
   expect(await bring({ template })).toEqual({ ...withoutTemplate, template: 'citrus' });
