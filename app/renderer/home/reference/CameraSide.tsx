@@ -7,7 +7,7 @@ import { setupActions, useSetup } from './setupStore.ts';
 import { TakesSide } from './TakesSide.tsx';
 
 type Shown = 'presenters' | 'takes' | 'photo';
-const look = 'h-[30px]! px-3! text-body! narrow:px-1.5! narrow:text-read!';
+const look = 'h-[30px]! px-3! text-body! narrow:px-1! narrow:text-read!';
 
 /** Who is seen in the film: somebody who is made to speak, the person themselves, or whoever is in a photo. */
 export function CameraSide() {

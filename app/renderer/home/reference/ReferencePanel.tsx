@@ -95,9 +95,9 @@ export function ReferencePanel() {
         follows={{
           isCopy,
           besideGo: isShown && (
-            <span className="ml-auto flex items-center gap-3">
+            <span className="ml-auto flex items-center gap-3 narrow:gap-0">
               <TextButton
-                className="text-tool"
+                className="text-tool whitespace-nowrap"
                 disabled={starting}
                 onClick={() => void startSetup({ asksFirst: true })}
               >

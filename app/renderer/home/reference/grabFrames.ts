@@ -25,7 +25,7 @@ interface Grabbed {
 }
 
 const width = 240;
-const longestMs = 8_000;
+const longestMs = 30_000;
 /** Of a channel's 255: a picture that differs less from itself is a fade, or empty. */
 const leastSpread = 6;
 
