@@ -3,7 +3,7 @@
  * `scripts/checkReach.mjs` and `knip.config.js` read it.
  */
 export const ahead = {
-  'sync, sharing and review': ['packages/system/src/http/dohRetry.ts', 'packages/system/src/http/peerOf.ts'],
+  'sync, sharing and review': ['packages/system/src/http/peerOf.ts'],
   'generated media, brand kits and styles': [
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'packages/ffmpeg/src/concatList.ts',
@@ -16,7 +16,6 @@ export const ahead = {
   ],
   'the stage, the inspector and the panels': [
     'packages/core/src/contract/orderCompositionFiles.ts',
-    'packages/core/src/sound/beatsFile.ts',
     'packages/core/src/timing/describeTimedElement.ts',
     'packages/kit/src/inspector/pathTree.ts',
     'packages/kit/src/marks/HoldRing.tsx',

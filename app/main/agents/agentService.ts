@@ -82,6 +82,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
     terms,
     isRefused: claude.isRefused,
     hasOwnAgent: ownAgent.isListed,
+    ownAgentLeads: () => vodiOf(host).isStaff(),
   });
   const models = createModelLists(folder, envOf, (engine) => emit('agent:listChanged', engine));
   const limits = createUsageLimits();

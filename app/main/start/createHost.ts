@@ -1,8 +1,9 @@
-import { createWebHostProbe } from '@vantora/account/webHostProbe.ts';
+import { createWebHostProbe, productHosts } from '@vantora/account/webHostProbe.ts';
 import type { AppWindow, Shell } from '@vantora/shell/types.ts';
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { createCleanup } from '@vantora/system/lifecycle/cleanup.ts';
+import { whenUnreachable } from '@vantora/system/http/request.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { join } from 'node:path';
@@ -108,6 +109,13 @@ export function createHost({ paths, env, shell, log, exit, say, tabsBefore, keep
     ({ method, url }) => method === 'GET' && /^\/assets\/bannerFrame[\w.-]*\.js$/.test(new URL(url).pathname),
   );
 
+  const service = env.VANTORA_NAME_SERVICE ?? 'https://cloudflare-dns.com/dns-query';
+  const ownHosts = productHosts.map((address) => new URL(address).hostname);
+  whenUnreachable(async (address, init, code) => {
+    if (!ownHosts.includes(address.hostname)) return undefined;
+    const { dohRetry } = await import('@vantora/system/http/dohRetry.ts');
+    return dohRetry(address, init, { ...(code && { code }) }, { service, ownHosts });
+  });
   const { probe } = createWebHostProbe();
   const openOutside = (address: string) => {
     void probe(address);

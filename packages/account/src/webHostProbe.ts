@@ -9,7 +9,7 @@ const unreachable = new Set([
   ...['UND_ERR_CONNECT_TIMEOUT', 'UND_ERR_SOCKET', 'TimeoutError'],
 ]);
 
-const productHosts = Object.entries(SIGNIN_WIRE.sites).flatMap(([site, { api }]) => [site, api]);
+export const productHosts = Object.entries(SIGNIN_WIRE.sites).flatMap(([site, { api }]) => [site, api]);
 
 /**
  * Notices, once for each launch, that the product's own pages cannot be reached from this computer: it explains a sign-in

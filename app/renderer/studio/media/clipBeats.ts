@@ -1,4 +1,6 @@
 import { addBeatAt, editedBeats, readBeatEdits, removeBeatAt, writeBeatEdits } from '@vantora/core/sound/beatEdits.ts';
+import { parseBeatsFile } from '@vantora/core/sound/beatsFile.ts';
+import { projectAddress, type ProjectAnswer } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useMemo } from 'react';
@@ -16,13 +18,13 @@ const LENGTHS = { least: 8, most: 600 };
 /** Where a clip's beats fall, in seconds of the film; none before they have been looked for. */
 export function beatsOf(projectId: string, clip: TimelineElement): Seconds[] {
   const path = songOf(clip);
-  return path ? placed(mediaAssets.getSnapshot(beatsRequest(projectId, path, fileVersion(path))), clip) : [];
+  return path ? placed(mediaAssets.getSnapshot(beatsRequest(projectId, path, versionOf(path))), clip) : [];
 }
 
 /** Looks for the beats of a sound while its clip is shown. */
 export function useBeats(projectId: string, clip: TimelineElement): Seconds[] {
   const path = songOf(clip);
-  const version = useFileVersion(path ?? '');
+  const version = useFileVersion(path ?? '') + useFileVersion(beatsFileOf(path ?? ''));
   const request = useMemo(() => (path ? beatsRequest(projectId, path, version) : null), [projectId, path, version]);
   return placed(useMediaAsset(request), clip);
 }
@@ -30,6 +32,17 @@ export function useBeats(projectId: string, clip: TimelineElement): Seconds[] {
 function songOf({ tag, src, duration, sourceDuration = duration }: TimelineElement): ProjectPath | undefined {
   const mayBeSong = tag === 'audio' && sourceDuration >= LENGTHS.least && sourceDuration <= LENGTHS.most;
   return mayBeSong && src ? pathOfFile(src) : undefined;
+}
+
+/** Beats that an agent or another program has written down beside a recording. */
+const beatsFileOf = (path: ProjectPath): ProjectPath => `${path.replace(/\.[^./]+$/, '')}.beats.json`;
+
+const versionOf = (path: ProjectPath) => fileVersion(path) + fileVersion(beatsFileOf(path));
+
+async function writtenBeats(projectId: string, path: ProjectPath, signal: AbortSignal) {
+  const answer = await fetch(`${projectAddress(projectId, 'files', beatsFileOf(path))}?optional=1`, { signal });
+  const { content = '' } = (await answer.json()) as Partial<ProjectAnswer<'files'>>;
+  return parseBeatsFile(content)?.times;
 }
 
 /** Seconds of the recording; one without a steady beat has none. */
@@ -41,6 +54,8 @@ function beatsRequest(projectId: string, path: ProjectPath, version: number): As
     kind: 'beats',
     priority: 'overscan',
     async load(signal) {
+      const known = await writtenBeats(projectId, path, signal);
+      if (known) return { value: known, weight: known.length * 8 };
       const sound = await decodeSound(fileAddress(projectId, path), { signal });
       signal.throwIfAborted();
       const { beatTimes, bpmConfidence } = await workOnSound('analyzeBeats', sound);
@@ -57,7 +72,7 @@ export function changedBeats(
 ): { value: string | null } | null {
   const path = songOf(clip);
   const found =
-    path === undefined ? undefined : mediaAssets.getSnapshot(beatsRequest(projectId, path, fileVersion(path)));
+    path === undefined ? undefined : mediaAssets.getSnapshot(beatsRequest(projectId, path, versionOf(path)));
   if (found?.status !== 'ready') return null;
   const { sourceOf } = clipClock(clip);
   const before = readBeatEdits(clip.beats);

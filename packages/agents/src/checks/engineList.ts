@@ -20,6 +20,8 @@ interface ListParts {
   isRefused?: (program: string) => Promise<boolean>;
   /** Whether the app's own agent is offered. */
   hasOwnAgent?: () => boolean;
+  /** Whether it comes first for this account, where no other was chosen. */
+  ownAgentLeads?: () => boolean;
 }
 
 /** Each starts programs, at a time when the app itself has just begun. */
@@ -48,7 +50,8 @@ function factsForPages(engine: EngineId): Partial<EngineRow> {
 }
 
 /** The coding agents on this computer. Each is checked once, and again when something may have changed. */
-export function createEngineList({ environment, hasOwnAgent, isRefused, ownEngines, terms }: ListParts) {
+export function createEngineList(parts: ListParts) {
+  const { environment, hasOwnAgent, isRefused, ownAgentLeads = () => false, ownEngines, terms } = parts;
   const check = createEngineChecks(isRefused);
   const signedOut = new Set<string>();
   /** The newest check of each: an older one that ends later tells nobody. */
@@ -172,7 +175,9 @@ export function createEngineList({ environment, hasOwnAgent, isRefused, ownEngin
       if (row && (asked || row.state === 'ready')) return pickEngine([row], wanted);
       const unsure = (await rows()).filter(({ state, startError }) => state === 'could-not-check' && !startError);
       if (!asked) await Promise.all(unsure.map(async ({ id }) => id !== wanted && checkAgain(id as EngineId, true)));
-      return pickEngine(await rows(), asked, usual);
+      const all = await rows();
+      const own = ownAgentLeads() ? all.filter(({ bundled }) => bundled) : [];
+      return pickEngine(all, asked, [...usual, ...own.map(({ id }) => id)]);
     },
     /** Checks one agent anew; or all, with the shell read again, since an installer may have changed the Path. */
     async recheck(engine?: EngineId): Promise<EngineRow[]> {
@@ -198,7 +203,7 @@ export function createEngineList({ environment, hasOwnAgent, isRefused, ownEngin
 
 /**
  * The asked agent, else the first of `usual` that is ready, else any that is, else the one that needs least to become
- * so. The app's own costs money: nobody gets it unasked.
+ * so. The app's own costs money: nobody gets it unasked but its makers.
  */
 export function pickEngine(
   rows: readonly EngineRow[],

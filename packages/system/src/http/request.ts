@@ -39,12 +39,27 @@ export async function request(
   const operation = currentApiOperation();
   if (operation) operation.requests++;
   const { send } = await import('./send.ts');
+  const sent = { ...init, signal: signals.length ? AbortSignal.any(signals) : undefined };
   try {
-    const ended = signals.length ? AbortSignal.any(signals) : undefined;
-    return await send(address, { ...init, signal: ended }, { patient, publicOnly });
+    return await send(address, sent, { patient, publicOnly });
   } catch (failure) {
+    const answer = publicOnly ? undefined : await askAgain(new URL(address), sent, failure);
+    if (answer) return answer;
     throw inWords(failure, new URL(address).host, signal);
   }
+}
+
+type AskElsewhere = (address: URL, init: RequestInit, code: string | undefined) => Promise<Response | undefined>;
+let askElsewhere: AskElsewhere | undefined;
+
+/** What is tried once more when no connection came about, as with a name that the system does not find. */
+export const whenUnreachable = (ask: AskElsewhere): void => void (askElsewhere = ask);
+
+/** A body that is read while it is sent cannot be sent again. */
+async function askAgain(address: URL, init: RequestInit, failure: unknown) {
+  const { code } = ((failure as Error).cause ?? {}) as NodeJS.ErrnoException;
+  const isWhole = !init.body || typeof init.body === 'string' || ArrayBuffer.isView(init.body);
+  return isWhole && !init.signal?.aborted ? askElsewhere?.(address, init, code) : undefined;
 }
 
 /** Reads an answer's body, but never more of it than `maxBytes`, whatever its sender claims. */

@@ -11,6 +11,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { liftTimeLimits } from '../lifecycle/timeLimits.testkit.ts';
 import { decodeBrotliPrefix, refuseBrotli } from './brotli.ts';
 import { type LookupFacts, dohRetry } from './dohRetry.ts';
+import { request, whenUnreachable } from './request.ts';
 import { peerOf } from './peerOf.ts';
 import { proxyEnvironment } from './proxyEnvironment.ts';
 
@@ -57,6 +58,15 @@ test('a name that the system cannot find is looked up over HTTPS, but only one o
     'same_as_doh',
   ]);
   expect(await retry('other.invalid', { code: 'ENOTFOUND' })).toEqual([undefined, undefined]);
+});
+
+test('a request that reaches nobody is made once more where the app says', async () => {
+  const port = await serve((_request, answer) => answer.end('found'));
+  whenUnreachable(async (address, { method }, code) =>
+    code === 'ECONNREFUSED' ? fetch(`http://127.0.0.1:${port}${address.pathname}`, { method }) : undefined,
+  );
+  onTestFinished(() => whenUnreachable(async () => undefined));
+  expect(await (await request('http://127.0.0.1:9/film')).text()).toBe('found');
 });
 
 test('whoever answers for a host is told with its clock, though nobody trusts its certificate', async () => {
