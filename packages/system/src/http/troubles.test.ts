@@ -66,7 +66,7 @@ test('a request that reaches nobody is made once more where the app says', async
     code === 'ECONNREFUSED' ? fetch(`http://127.0.0.1:${port}${address.pathname}`, { method }) : undefined,
   );
   onTestFinished(() => whenUnreachable(async () => undefined));
-  expect(await (await request('http://127.0.0.1:9/film')).text()).toBe('found');
+  expect(await (await request('http://127.0.0.1:2/film')).text()).toBe('found');
 });
 
 test('whoever answers for a host is told with its clock, though nobody trusts its certificate', async () => {
