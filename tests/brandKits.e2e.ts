@@ -73,6 +73,10 @@ test('a project follows the workspace until a kit is chosen for it, by the keys 
   await page.getByRole('main').getByRole('listitem').first().getByRole('button').first().click();
   await chip(page, 'Holm Ferries').press('Enter');
   await page.getByRole('option', { name: 'Nattlys' }).waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.evaluate(() => document.activeElement?.hasAttribute('data-kit-chip'))).toBe(true);
+  await page.keyboard.press('Enter');
+  await page.getByRole('option', { name: 'Nattlys' }).waitFor();
   await page.keyboard.type('salt');
   await page.keyboard.press('Enter');
   await chip(page, 'Saltholmen').waitFor();

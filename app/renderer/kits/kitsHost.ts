@@ -11,7 +11,7 @@ import { listedKit, nameOfKit, readKits, useKits } from './kitStore.ts';
 import { later } from '../frame/screens/later.tsx';
 import { choiceOnHome, kitOfProject, readChoice, subscribeChoices } from './projectKits.ts';
 
-interface KitAsk {
+export interface KitAsk {
   project: Folder | null;
   /** What was pressed, beside which the menu opens. */
   by: Element | null;
@@ -19,7 +19,7 @@ interface KitAsk {
 }
 
 /** The menu of kits, opened by whatever part of the page asks for one. */
-export const useKitAsk = create<{ ask: KitAsk | null }>(() => ({ ask: null }));
+export const useKitAsk = create<{ ask: KitAsk | null; isOpen: boolean }>(() => ({ ask: null, isOpen: false }));
 
 const asked = new Set<string>();
 const known = new Map<string, ChosenKit>();
@@ -64,7 +64,7 @@ export const kitsHost: ChatHost['brandKits'] = {
     const by = document.activeElement;
     if (!(await signInFor('use your brand kits'))) return null;
     useKitAsk.getState().ask?.answer(null);
-    return new Promise((answer) => useKitAsk.setState({ ask: { project, by, answer } }));
+    return new Promise((answer) => useKitAsk.setState({ ask: { project, by, answer }, isOpen: true }));
   },
   things(project) {
     const own = kitsHost.chosen(project);

@@ -114,7 +114,7 @@ function LogoPiece({ kit, name }: Pick<KitPieceProps, 'kit' | 'name'>) {
             src={address}
             alt=""
             className="size-full object-contain"
-            style={{ filter: `brightness(0)${ink === '#fff' ? ' invert(1)' : ''}` }}
+            style={{ filter: `brightness(0)${brightness(ink)! > 128 ? ' invert(1)' : ''}` }}
           />
         ) : (
           <b className="cut-wide text-[44px] leading-none">{initialOf(name)}</b>

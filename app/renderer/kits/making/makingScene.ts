@@ -74,7 +74,7 @@ export function runMakingScene(root: HTMLElement, { isDone, still }: SceneParts)
       const clock = Infinity;
       const resting = idlePlace({ ...sphere, clock, still }, box, since < 0.6 ? [words] : []);
       resting.opacity *= within((scene.clock - own.at) / 0.4);
-      if (element.dataset.pieceKind === 'logo') layout.logo = placeLogo(element, resting, since, box);
+      if (element.dataset.pieceKind === 'logo') layout.logo = placeLogo(element, size.width, resting, since, box);
       else put(element, (still ? stillPlace : placeAt(own.slot, box))(since, resting));
       own.spark ??= { begun: own.at + SPARK_DELAY, from: resting, side: born.size % 2 ? 1 : -1, hit: false, color: '' };
       own.spark.color = element.dataset.forgeTone!;
@@ -97,14 +97,14 @@ export function runMakingScene(root: HTMLElement, { isDone, still }: SceneParts)
     return own;
   }
 
-  function placeLogo(element: HTMLElement, resting: Place, since: number, box: DOMRect) {
+  function placeLogo(element: HTMLElement, width: number, resting: Place, since: number, box: DOMRect) {
     const { check, mark, place } = (still ? stillLogoPlace : logoPlace)(since, resting, box);
     put(element, place);
     const inner = element.querySelector<HTMLElement>('[data-finish-mark]')!;
     inner.style.opacity = mark.opacity.toFixed(3);
     inner.style.scale = mark.scale.toFixed(3);
     element.querySelector<SVGPathElement>('[data-finish-check]')!.style.strokeDashoffset = (1 - check).toFixed(3);
-    return { x: place.x, y: place.y, half: (element.offsetWidth / 2) * place.scale };
+    return { x: place.x, y: place.y, half: (width / 2) * place.scale };
   }
 
   function drawForge(layout: ForgeLayout, passed: number) {

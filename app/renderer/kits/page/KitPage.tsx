@@ -132,7 +132,9 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
           )}
         </div>
       </KitHead>
-      <KitApprovalCard kitId={id} />
+      <div className="max-w-[640px] flex-none">
+        <KitApprovalCard kitId={id} />
+      </div>
       {error && (
         <p role="alert" className="pb-3 text-read text-failed">
           {error}

@@ -4,9 +4,10 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { ListedKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { useId, useState, type KeyboardEvent } from 'react';
+import type { ChosenKit } from '../../frame/hosts/hosts.ts';
 import { navigateTo } from '../../frame/navigation/navigateTo.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
-import { kitsHost, useKitAsk } from '../kitsHost.ts';
+import { kitsHost, useKitAsk, type KitAsk } from '../kitsHost.ts';
 import { kitName } from '../kitRecord.ts';
 import { beginKit, makeDefault, refreshKits } from '../kitStore.ts';
 import { useProjectKit, type ProjectKit } from '../projectKits.ts';
@@ -17,35 +18,37 @@ const NEW = 'new';
 
 /** The kit of the next film, chosen beside what was pressed for it. */
 export function KitMenu() {
-  const ask = useKitAsk((state) => state.ask);
+  const { ask, isOpen } = useKitAsk();
   if (!ask) return null;
-  const close = () => {
-    ask.answer(null);
-    useKitAsk.setState({ ask: null });
-  };
-  const anchor = ask.by instanceof HTMLElement && ask.by !== document.body && ask.by.isConnected ? ask.by : null;
+  // What asked for the menu may have gone as it opened.
+  const by = ask.by instanceof HTMLElement && ask.by !== document.body && ask.by.isConnected ? ask.by : null;
   return (
     <Popover
-      open
-      onOpenChange={(isOpen) => !isOpen && close()}
-      anchor={anchor ?? middle}
+      open={isOpen}
+      onOpenChange={(opens) => !opens && closeMenu(null)}
+      anchor={by ?? middle}
+      finalFocus={() => (by?.isConnected ? by : false)}
       side="top"
       align="start"
       aria-label="Brand kit"
       className="w-80 p-1.5!"
     >
-      <OpenMenu key={ask.project} onClose={close} />
+      <OpenMenu key={ask.project} ask={ask} />
     </Popover>
   );
 }
 
-/** What asked for the menu may have gone as it opened. */
+/** It stays drawn as it goes. */
+function closeMenu(answer: ChosenKit | null) {
+  useKitAsk.getState().ask?.answer(answer);
+  useKitAsk.setState({ isOpen: false });
+}
+
 const middle = {
   getBoundingClientRect: () => new DOMRect(window.innerWidth / 2 - 160, window.innerHeight * 0.7, 0, 0),
 };
 
-function OpenMenu({ onClose }: { onClose: () => void }) {
-  const { answer, project } = useKitAsk((state) => state.ask!);
+function OpenMenu({ ask: { answer, project } }: { ask: KitAsk }) {
   const kits = useProjectKit(project);
   const [query, setQuery] = useState('');
   const [at, setAt] = useState<string>();
@@ -58,11 +61,11 @@ function OpenMenu({ onClose }: { onClose: () => void }) {
 
   async function pick(id: string) {
     if (id === NEW) {
-      onClose();
+      closeMenu(null);
       if (await navigateTo({ kind: 'kits' })) beginKit();
       return;
     }
-    useKitAsk.setState({ ask: null });
+    useKitAsk.setState({ isOpen: false });
     const choice = id === NONE ? null : id;
     const saved = await kits.choose(choice);
     if (saved.at === 'failed') noticeChannel('agent').showNotice(saved.message, 'error');

@@ -1,7 +1,7 @@
-import { parseCssColor } from '@vantora/kit/colour/cssColour.ts';
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import type { CSSProperties } from 'react';
-import { brightness, inkOn } from '../colour.ts';
+import { contrast, mix } from '../../frame/appearance/themeColours.ts';
+import { hexOf, inkOn } from '../colour.ts';
 import { fontStack } from '../kitMedia.ts';
 import {
   bodyOf,
@@ -86,15 +86,10 @@ export function lookVariables({ body, headline, kitId, main, second }: KitLook, 
 
 /** A colour that would be lost on the ground moves toward the ink until it shows. */
 function apartFrom(colour: string, ground: string, ink: string): string {
-  const [from, to] = [parseCssColor(colour), parseCssColor(ink)!];
-  const behind = brightness(ground)!;
-  if (!from) return ink;
-  for (let share = 0; share < 1; share += 0.1) {
-    const mixed = (['red', 'green', 'blue'] as const).map((part) =>
-      Math.round(from[part] + (to[part] - from[part]) * share),
-    );
-    const hex = `#${mixed.map((part) => part.toString(16).padStart(2, '0')).join('')}`;
-    if (Math.abs(brightness(hex)! - behind) >= 48) return hex;
+  const from = hexOf(colour);
+  for (let share = 0; from && share < 1; share += 0.1) {
+    const mixed = mix(from, ink, share);
+    if (contrast(mixed, ground) >= 1.6) return mixed;
   }
   return ink;
 }

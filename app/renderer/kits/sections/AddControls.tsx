@@ -2,12 +2,12 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Select } from '@vantora/kit/controls/Select.tsx';
-import { parseCssColor } from '@vantora/kit/colour/cssColour.ts';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useState, type ComponentProps, type ReactNode } from 'react';
+import { hexOf } from '../colour.ts';
 import { addFile, addFont, addItem, choosesFiles } from '../kitEdits.ts';
 import { colorJobs } from '../kitRecord.ts';
 import { useKits } from '../kitStore.ts';
@@ -105,9 +105,7 @@ function AddColorForm({ onDone }: AddFormProps) {
   const [name, setName] = useState('');
   const [value, setValue] = useState('');
   const [role, setRole] = useState('');
-  const colour = parseCssColor(value);
-  const hex =
-    colour && `#${[colour.red, colour.green, colour.blue].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
+  const hex = hexOf(value);
   const fields = { category: 'colors', name: name.trim() || hex, hex, ...(role && { role }) };
   return (
     <AddForm act="Add a colour" ready={hex !== null} add={() => addItem(fields)} onDone={onDone}>
