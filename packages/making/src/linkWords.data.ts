@@ -44,7 +44,7 @@ export const personLinkWords: LinkWords = {
   tooMany: (opensAt) =>
     `You've reached the video link import limit for now. You can import another at ${opensAt}, or upload the video file now.`,
   still: 'This video takes unusually long. Try the link again in a few minutes: the same import goes on.',
-  noFile: 'There is no video in this post. Photo posts can’t be imported yet.',
+  noFile: 'There is no video in this post, and photo posts can’t be imported yet. Paste the link of a video.',
   notKnown: 'This import has expired. Try the link again.',
   failed: 'This video couldn’t be brought in. Try again, or upload the video.',
   notSaved: 'The video couldn’t be downloaded. Check your connection and that the disk has room, then try again.',

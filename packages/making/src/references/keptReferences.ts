@@ -1,5 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { cloneFile } from '@vantora/system/files/cloneCopy.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { isWithin } from '@vantora/system/files/unreadable.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
@@ -13,8 +14,8 @@ export function createKeptReferences(root: Folder) {
   async function sweep() {
     for (const name of await readdir(root)) {
       const folder = join(root, name);
-      const { mtimeMs } = await stat(folder);
-      if (name.startsWith(prefix) && Date.now() - mtimeMs > keptMs) await rm(folder, { recursive: true, force: true });
+      const age = Date.now() - ((await unlessMissing(stat(folder)))?.mtimeMs ?? Date.now());
+      if (name.startsWith(prefix) && age > keptMs) await rm(folder, { recursive: true, force: true });
     }
   }
 
