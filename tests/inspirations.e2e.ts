@@ -78,10 +78,17 @@ test('an idea, a pasted link and an own video are saved, sorted, found after a r
   await page.getByRole('button', { name: 'Folder Boats, 1' }).click();
   await expect.poll(() => saved('').allInnerTexts()).toEqual([expect.stringContaining('boat race')]);
 
-  await saved('boat race').hover();
-  await page.getByRole('button', { name: 'Add to prompt: films.example: boat race' }).click();
-  await expect.poll(() => page.getByRole('textbox').first().locator('[data-pill-key]').count()).toBe(1);
-  await page.getByRole('textbox').first().press('Enter');
+  // "@" leads there too, folder by folder.
+  await page.getByRole('button', { name: 'Back' }).click();
+  const prompt = page.getByRole('textbox').first();
+  await prompt.pressSequentially('Cut it like @');
+  const menu = page.locator('[data-mention-menu]');
+  await menu.getByRole('button', { name: /^Ideas/ }).click();
+  await menu.getByRole('button', { name: /^Saved/ }).click();
+  await menu.getByRole('button', { name: /^Boats/ }).click();
+  await menu.getByRole('option', { name: /boat race/ }).click();
+  await expect.poll(() => prompt.locator('[data-pill-key]').count()).toBe(1);
+  await prompt.press('Enter');
   await expect.poll(() => readFile(app.agentLog, 'utf8').catch(() => '')).toContain('clip.mp4');
   // The project lies in the folder of the person's workspace.
   const all = await readdir(join(app.projects, '..'), { recursive: true });

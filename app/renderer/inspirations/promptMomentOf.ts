@@ -7,6 +7,7 @@ export function promptMomentOf({
   clip,
   formatSkill,
   id,
+  mechanic,
   name = id,
   role,
   seconds,
@@ -23,5 +24,6 @@ export function promptMomentOf({
     ...(x && { by: `@${x.handle}` }),
     ...(bundle && { bundle }),
     ...(formatSkill && { formatSkill }),
+    ...(mechanic && { mechanic }),
   };
 }

@@ -28,7 +28,7 @@ function rowOf(place: number) {
     still: `pieces/${piece}.webp`,
     ...shapeOf(piece),
     duration_s: 3 + (place % 9),
-    mechanic: role === 'a-roll' ? undefined : mechanics[piece % mechanics.length],
+    mechanic: role === 'a-roll' ? place % 4 === 0 && 'background-removal' : mechanics[piece % mechanics.length],
     rank: place,
     featured: place === 4,
     added: new Date(Date.UTC(2026, 0, 1 + Math.floor(place / 40))).toISOString(),

@@ -2,7 +2,6 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useMemo } from 'react';
-import { neighbour } from '../../composer/neighbours.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 import { FailureCard } from '../failure/FailureCard.tsx';
@@ -17,7 +16,6 @@ import { PluginOfferStep } from '../plugins/PluginOfferStep.tsx';
 import { ReplyText } from '../reply/ReplyText.tsx';
 import { splitFollowUps } from '../reply/replyTokens.ts';
 import { useRuns } from '../../runs/runList.ts';
-import { MomentRows } from '../sent/SentThings.tsx';
 import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { AgentMessages, Answers, RunPages } from './AgentMessages.tsx';
 import { ChangeList } from './ChangeList.tsx';
@@ -26,6 +24,7 @@ import { HowItGotThere } from './HowItGotThere.tsx';
 import { ReferenceChange } from './ReferenceChange.tsx';
 import { RunFoot } from './RunFoot.tsx';
 import { AccessNote, RunNote } from './RunNote.tsx';
+import { TakenRows } from './TakenRows.tsx';
 
 /** After a first film, where the agent suggests nothing itself. */
 const firstFollowUps = ['Make it shorter', 'Make a tall version'];
@@ -44,7 +43,6 @@ export function EndedRun({ isLast, isNew, job }: { job: AgentJob; isLast: boolea
   const { answer, followUps: suggested } = splitFollowUps(isDone ? message || feed.closing : feed.closing);
   const followUps = suggested.length === 0 && job.video && !job.undoEntryId ? firstFollowUps : suggested;
   const way = feed.items.filter(({ kind }) => kind !== 'change');
-  const moments = picks.length > 0 ? (neighbour('ideas')?.moments() ?? []) : [];
   return (
     <div className="flex flex-col gap-1.5">
       <SteerBubbles job={job} />
@@ -63,11 +61,7 @@ export function EndedRun({ isLast, isNew, job }: { job: AgentJob; isLast: boolea
       {answer && answer !== failure?.message && <ReplyText text={answer} />}
       <RunPages job={job} answer={answer} />
       <NeedCards job={job} isReminded={isLast && !shipped} />
-      <MomentRows
-        rows={picks.flatMap(({ id: picked, took }) =>
-          moments.filter((one) => one.id === picked).map((moment) => ({ moment, took })),
-        )}
-      />
+      {picks.length > 0 && <TakenRows picks={picks} />}
       {isDone && motion && !shipped && <MotionMovesCard job={job} card={motion} isLast={isLast} />}
       {'CombinedVersion' in chatHost && <chatHost.CombinedVersion job={job} />}
       {'LearnCard' in chatHost && <chatHost.LearnCard job={job} />}

@@ -1,5 +1,8 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { Count } from '@vantora/kit/marks/Count.tsx';
+import { KeyCap } from '@vantora/kit/marks/KeyCaps.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { HoverCard } from '@vantora/kit/popups/HoverCard.tsx';
 import { TypingOption } from '@vantora/kit/popups/TypingOption.tsx';
@@ -11,13 +14,21 @@ import type { MessageTools } from '../menus/AbilityMenu.tsx';
 import { CaretMenu, menuHeadingLook, menuListLook, useCursor, type CaretMenuParts } from '../menus/CaretMenu.tsx';
 import { mentionKeys } from '../menus/menuKeys.ts';
 import { MediaPeek } from '../strip/MediaPeek.tsx';
+import { IdeaChips, useIdeas } from './IdeaChips.tsx';
 import { mentionModel, scopeWords, type MentionModel, type Scope } from './mentionModel.ts';
 import { MentionLine, MentionTile } from './MentionOption.tsx';
 import { mentionPeek, type MentionRow, rowLook } from './mentionRows.ts';
 import { pickMention } from './pickMention.ts';
 import { ScopeChip } from './ScopeChip.tsx';
+import type { IdeaView } from './searchIdeas.ts';
 import { askSources, useMentionSources } from './useMentionSources.ts';
 import { type PeopleShown, usePeople } from './usePeople.ts';
+
+interface Shown extends PeopleShown {
+  kind?: MediaKind | undefined;
+  idea?: IdeaView;
+}
+const allIdeas: IdeaView = { kind: 'all' };
 
 interface MentionMenuProps {
   parts: CaretMenuParts;
@@ -48,19 +59,20 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
   const { place, typed } = parts;
   const { query } = typed;
   const [wordsAtFirst] = useState(words);
-  const [shown, setShown] = useState<PeopleShown & { kind?: MediaKind | undefined }>({ scope: firstScope });
-  const { group, kind, scope } = shown;
+  const [shown, setShown] = useState<Shown>({ scope: firstScope });
+  const { group, idea = allIdeas, kind, scope } = shown;
   const [frame, setFrame] = useState<HTMLElement | null>(null);
   const [scrolledTo, setScrolledTo] = useState(0);
   const sources = useMentionSources(place, wordsAtFirst, tools.all);
+  const ideas = useIdeas(idea, query);
   const people = usePeople(shown, query);
   const { avatars, foot = scope === 'tools' ? null : mac, readOn, voices } = people;
   const model = mentionModel(
-    { ...sources, ...(voices && { voices }), ...(avatars && { avatars }) },
+    { ...sources, ...(ideas && { ideas }), ...(voices && { voices }), ...(avatars && { avatars }) },
     { scope, query, kind, foot, home: place.project === null },
   );
   const { groups, isLive, items, scopes } = model;
-  const cursor = useCursor(`${scope}:${kind}:${group?.id}:${query}`, items.length);
+  const cursor = useCursor(`${scope}:${kind}:${group?.id}:${JSON.stringify(idea)}:${query}`, items.length);
   // What lies below the first rows comes with the next picture.
   const reach = useDeferredValue(Infinity, FIRST);
   // The person has written on: it was no name.
@@ -115,18 +127,36 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
     >
       {/* At the edge that stays put while the list changes its height. */}
       <div
-        className={`flex flex-none flex-wrap items-center gap-0.5 ${parts.at.side === 'top' ? 'order-last mt-1 border-t border-line pt-1' : 'pb-1'}`}
+        className={`@container flex-none ${parts.at.side === 'top' ? 'order-last mt-1 border-t border-line pt-1' : 'pb-1'}`}
       >
-        {scopes.map((one) => (
-          <ScopeChip key={one} on={one === scope} off={!isLive(one)} onPress={() => show(one)}>
-            {scopeWords[one].tab}
-          </ScopeChip>
-        ))}
-        {/* Shown where the scopes leave room for it: it gets no line of its own. */}
-        <span aria-hidden className="@container flex-1 text-right">
-          <kbd className="mr-2 font-sans text-micro text-ink-3 @max-[28px]:hidden">Tab</kbd>
-        </span>
+        <div className="flex flex-wrap items-center gap-0.5">
+          <div role="group" aria-label="Reference type" className="contents">
+            {scopes.map((one) => (
+              <ScopeChip key={one} on={one === scope} off={!isLive(one)} onPress={() => show(one)}>
+                {scopeWords[one].tab}
+                <span className="@max-[330px]:hidden">
+                  <Count>{model.countOf(one) || null}</Count>
+                </span>
+              </ScopeChip>
+            ))}
+          </div>
+          <span className="ml-auto flex items-center gap-1.5">
+            <TabHint />
+            <IconButton size="tool" label="Close" tabIndex={-1} onClick={parts.onClose}>
+              <Icon name="close" size={13} />
+            </IconButton>
+          </span>
+        </div>
       </div>
+      {scope === 'ideas' && (
+        <IdeaChips
+          view={idea}
+          onView={(next) => {
+            setShown({ scope, idea: next });
+            setScrolledTo(0);
+          }}
+        />
+      )}
       {scope === 'avatars' && (
         <WhoseChips
           labels={people.labels}
@@ -137,10 +167,15 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
           }}
         />
       )}
-      {scope === 'media' && place.project === null && (
-        <div className="flex flex-none gap-0.5 pb-1">
+      {scope === 'media' && (
+        <div role="group" aria-label="Kind of file" className="flex flex-none gap-0.5 pb-1">
           {kinds.map(([one, name]) => (
-            <ScopeChip key={name} on={one === kind} onPress={() => setShown({ scope, kind: one })}>
+            <ScopeChip
+              key={name}
+              on={one === kind}
+              off={one !== undefined && !model.hasMedia(one)}
+              onPress={() => setShown({ scope, kind: one })}
+            >
               {name}
             </ScopeChip>
           ))}
@@ -202,6 +237,16 @@ export function MentionMenu({ firstScope, parts, tools, words }: MentionMenuProp
         </HoverCard>
       )}
     </CaretMenu>
+  );
+}
+
+/** The Tab key goes through the scopes. */
+function TabHint() {
+  return (
+    <span aria-hidden className="flex items-center gap-1 text-micro text-ink-3 @max-[400px]:hidden">
+      <KeyCap>Tab</KeyCap>
+      next section
+    </span>
   );
 }
 

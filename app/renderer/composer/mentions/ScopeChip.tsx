@@ -1,5 +1,7 @@
+import type { ReactNode } from 'react';
+
 interface ScopeChipProps {
-  children: string;
+  children: ReactNode;
   on: boolean;
   /** It has nothing to show. */
   off?: boolean;
@@ -14,8 +16,9 @@ export function ScopeChip({ children, off, on, onPress }: ScopeChipProps) {
       // The Tab key reaches them from within the words.
       tabIndex={-1}
       aria-pressed={on}
+      disabled={off}
       onClick={onPress}
-      className={`h-tool rounded-control px-2 font-medium transition-colors hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink ${off ? 'text-ink-off' : 'text-ink-2'}`}
+      className={`inline-flex h-tool items-center gap-1 rounded-control px-2 font-medium transition-colors hover:bg-hover aria-pressed:bg-chosen aria-pressed:text-ink ${off ? 'text-ink-off' : 'text-ink-2'}`}
     >
       {children}
     </button>

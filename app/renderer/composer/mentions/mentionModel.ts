@@ -69,15 +69,16 @@ export function mentionModel(sources: MentionSources, { foot, home, kind, query,
   const wanted = query.trim().toLowerCase();
   const matching = (source: Source | undefined) => {
     const rows: readonly MentionRow[] = Array.isArray(source) ? source : [];
-    if (!wanted) return rows;
+    // Ideas are searched where they come from.
+    if (!wanted || source === sources.ideas) return rows;
     const found = rows.filter(({ name }) => name.toLowerCase().includes(wanted));
     const begins = ({ name }: MentionRow) => Number(name.toLowerCase().startsWith(wanted));
     return found.toSorted((one, other) => begins(other) - begins(one));
   };
   const scopes = (Object.keys(scopeWords) as Scope[]).filter((one) => one === 'all' || sources[one] !== undefined);
   const lists = new Map(scopes.map((one) => [one, matching(one === 'all' ? sources.recent : sources[one])]));
-  const isOfKind = (row: MentionRow) =>
-    !kind || ('reference' in row && 'kind' in row.reference && row.reference.kind === kind);
+  const isOfKind = (row: MentionRow, wantedKind = kind) =>
+    !wantedKind || ('reference' in row && 'kind' in row.reference && row.reference.kind === wantedKind);
 
   const groups: Group[] = [];
   const items: MentionRow[] = [];
@@ -89,7 +90,7 @@ export function mentionModel(sources: MentionSources, { foot, home, kind, query,
         own,
         wanted,
       );
-    else if (own === 'media') list = list.filter(isOfKind);
+    else if (own === 'media') list = list.filter((row) => isOfKind(row));
     if (list.length === 0) continue;
     const isBare = own === 'projects' && !wanted && list.every((row) => row.kind === 'action');
     groups.push({
@@ -104,6 +105,9 @@ export function mentionModel(sources: MentionSources, { foot, home, kind, query,
   const source = scope === 'all' ? undefined : sources[scope];
   return {
     scopes,
+    /** How many rows a scope has for these words; unknown for those that are asked for as they are listed. */
+    countOf: (one: Scope) => (one === 'all' || one === 'voices' ? undefined : lists.get(one)!.length),
+    hasMedia: (one: MediaKind) => (lists.get('media') ?? []).some((row) => isOfKind(row, one)),
     groups,
     items: foot ? [...items, foot] : items,
     pending:

@@ -19,6 +19,7 @@ type ThingKind =
   | 'repo'
   | 'moment'
   | 'template'
+  | 'inspiration'
   | 'catalog'
   | 'style'
   | 'voice'
@@ -88,7 +89,7 @@ export function mentionPeek(row: MentionRow | undefined, place: PromptPlace): Pe
   const peek = { title: row.name, line: row.trailing, ...rowLook(row, place) };
   if (row.kind === 'tool') return { ...peek, line: row.tool.why ?? row.tool.line };
   const { reference } = row;
-  if (reference.t === 'moment') return { ...peek, video: reference.clip };
+  if (reference.t === 'moment' || reference.t === 'inspiration') return { ...peek, video: reference.clip };
   if (reference.t === 'template') return { ...peek, video: reference.video };
   if (reference.t === 'catalog') return { ...peek, piece: reference.name };
   if (reference.t === 'project') {

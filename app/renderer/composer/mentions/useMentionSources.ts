@@ -14,6 +14,7 @@ import { referencesOf } from '../references/promptReference.ts';
 import type { Tool } from '../tools/composerTools.ts';
 import type { MentionSources, Source } from './mentionModel.ts';
 import { fileRow, libraryRow, mediaRow, type MentionRow } from './mentionRows.ts';
+import { momentRow, templateRow } from './searchIdeas.ts';
 import { recentRows } from './storedRecents.ts';
 
 type Asked = Partial<Record<'styles' | 'media' | 'library' | 'files' | 'catalog' | 'repos', Source>>;
@@ -80,7 +81,7 @@ async function repositories(project: string | undefined): Promise<MentionRow[]> 
 
 const rowsOf = (source: Source | undefined): readonly MentionRow[] => (Array.isArray(source) ? source : []);
 
-/** All that "@" can name in a prompt, but for people. `words`: as they were when the menu opened. */
+/** All that "@" can name in a prompt, but for ideas and people. `words`: as they were when the menu opened. */
 export function useMentionSources({ project }: PromptPlace, words: string, tools: readonly Tool[]): MentionSources {
   const { id, path } = project ?? {};
   useEffect(() => {
@@ -104,17 +105,15 @@ export function useMentionSources({ project }: PromptPlace, words: string, tools
         return { kind: 'project', name, trailing, example, reference: { t: 'project', path, name } };
       });
     const open: MentionRow = { kind: 'action', action: 'import', name: 'Open a project folder…', trailing: '' };
-    const ideas = ideaRows();
     const named = referencesOf(words, 'file').map((reference): MentionRow => {
       return { kind: 'media', name: reference.name, trailing: kindNouns[reference.kind], reference };
     });
-    const lately = flagOn('desktop-at-recents') ? recentRows([...elsewhere, ...films, ...(ideas ?? [])]) : [];
+    const lately = flagOn('desktop-at-recents') ? recentRows([...elsewhere, ...films, ...ideaRows()]) : [];
     return {
       recent: [...named, ...lately],
       media: (id ? media : library) ? [...own, ...elsewhere] : 'loading',
       files: id ? files : undefined,
       projects: films.length === 0 && !id && 'chooseFolder' in desktop.projects ? [open] : films,
-      ideas,
       catalog: neighbour('catalog') && catalog,
       styles: rowsOf(styles).length > 0 ? styles : undefined,
       repos: rowsOf(repos).length > 0 ? repos : undefined,
@@ -136,16 +135,7 @@ function brandRows(project: string | null): MentionRow[] | undefined {
   return rows.length > 0 ? rows : undefined;
 }
 
-function ideaRows(): MentionRow[] | undefined {
+function ideaRows(): MentionRow[] {
   const ideas = neighbour('ideas');
-  return (
-    ideas && [
-      ...ideas.moments().map((moment): MentionRow => {
-        return { kind: 'moment', name: moment.name, trailing: moment.by ?? '', reference: { t: 'moment', ...moment } };
-      }),
-      ...ideas.templates().map((one): MentionRow => {
-        return { kind: 'template', name: one.title, trailing: 'Vantora', reference: { t: 'template', ...one } };
-      }),
-    ]
-  );
+  return ideas ? [...ideas.moments().map(momentRow), ...ideas.templates().map(templateRow)] : [];
 }

@@ -1,3 +1,4 @@
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { MediaKind } from '@vantora/studio-contracts/media/mediaRecord.ts';
@@ -113,8 +114,11 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
       const swatch = { letters: name.charAt(0).toUpperCase(), colour: brand?.accent };
       return face(name, { swatch, pressable: brand && neighbour('brandKits') !== undefined, file: { kind: 'brand' } });
     }
-    case 'film':
-      return face(reference.name ?? 'Film');
+    case 'film': {
+      const { from, name = 'Film', to } = reference;
+      const stretch = from === undefined || to === undefined ? '' : `, ${filmTime(from)} to ${filmTime(to)}`;
+      return face(name + stretch, { pressable: plays(reference) });
+    }
     case 'quote':
       return face(`“${reference.text}”`, { title: `${reference.text} (${reference.file})` });
     case 'voice':

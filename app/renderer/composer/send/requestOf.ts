@@ -23,7 +23,10 @@ export function requestOf(message: string, rows: readonly EditRow[]): Instructio
   const inspirationCount = referencesIn(all).filter(({ t }) =>
     /^(?:inspiration|moment|style|template)$/.test(t),
   ).length;
-  const formatSkill = referencesOf(all, 'skill').findLast(({ format }) => format)?.name;
+  // A moment that stands for a format brings the way in which such films are made.
+  const formatSkill =
+    referencesOf(all, 'skill').findLast(({ format }) => format)?.name ??
+    momentsIn(all).findLast((moment) => moment.formatSkill)?.formatSkill;
   return {
     instruction,
     target,

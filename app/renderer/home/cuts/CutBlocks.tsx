@@ -16,7 +16,10 @@ interface CutBlocksProps {
 /** The moments of a video by their pictures, and after them the cuts that the person has put there. */
 export function CutBlocks({ blocks, clip, list, onPick, picked, still }: CutBlocksProps) {
   const chosen = useRef<HTMLButtonElement>(null);
-  useEffect(() => chosen.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' }), [picked]);
+  useEffect(() => {
+    // It answers a promise, which is no way to end an effect.
+    chosen.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [picked]);
   return (
     <ul
       ref={list}

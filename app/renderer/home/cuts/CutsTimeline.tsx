@@ -87,7 +87,10 @@ export function CutsTimeline({ carrier, clip, moments, onCut, onMoment, player, 
           className="pointer-events-none absolute -inset-y-1 w-0.5 -translate-x-1/2 rounded-pill bg-accent shadow-[0_0_0_1px_var(--scrim-film)]"
         />
         {duration && grabbed && (
-          <span className="figures absolute top-full left-1/2 mt-1 -translate-x-1/2 text-micro text-ink-2">
+          <span
+            className="figures pointer-events-none absolute bottom-full mb-1.5 -translate-x-1/2 text-micro whitespace-nowrap text-ink-2"
+            style={{ left: `clamp(48px, ${((cut.from + cut.to) / 2 / duration) * 100}%, 100% - 48px)` }}
+          >
             {filmTime(cut.from)} to {filmTime(cut.to)}
           </span>
         )}

@@ -1,4 +1,5 @@
 import { momentRoles } from '@vantora/studio-contracts/moments/momentRoles.data.ts';
+import { cutOf, footageCuts } from '../../inspirations/footageCuts.data.ts';
 import type { FeedItem } from './feedItem.ts';
 import { feedForMode, type FeedMode } from './order/feedForMode.ts';
 
@@ -21,15 +22,14 @@ interface Section extends Chip<FeedPick['kind']> {
 export const everything: FeedPick = { kind: 'all', part: undefined };
 
 const titles = { motion: 'Motion graphics', 'a-roll': 'Footage', templates: 'Templates' };
-/** Ways of cutting footage that an agent has a guide for. */
-const FORMATS = 'formats';
-const partTitles: Record<string, string> = { ...momentRoles, [FORMATS]: 'Formats' };
-const partTitle = (part: string) => (Object.hasOwn(partTitles, part) ? partTitles[part]! : part);
+const partTitles: Record<string, string> = momentRoles;
+const partTitle = (part: string) =>
+  footageCuts[part]?.label ?? (Object.hasOwn(partTitles, part) ? partTitles[part]! : part);
 
 /** The part of a film that an idea is for, and of footage the kind of idea that it is. */
 function partOf({ moment, template }: FeedItem): string | undefined {
   if (template) return template.section;
-  return moment.role === 'a-roll' ? moment.formatSkill && FORMATS : moment.role;
+  return moment.role === 'a-roll' ? cutOf(moment) : moment.role;
 }
 
 /** Only what there are ideas for can be chosen. */

@@ -6,6 +6,7 @@ import { useRef, useState } from 'react';
 import { FolderChips } from '../../inspirations/folders/FolderChips.tsx';
 import { useSaved } from '../../inspirations/savedStore.ts';
 import { tellSearched } from '../feed/MomentsFeed.tsx';
+import type { WallFilter } from '../feed/narrow/feedFilter.ts';
 import { FilterPanel } from '../feed/narrow/FilterPanel.tsx';
 import { LibraryWallFilters } from '../feed/narrow/LibraryWallFilters.tsx';
 import { NoMatchesLine } from '../feed/narrow/NoMatches.tsx';
@@ -14,6 +15,7 @@ import { HomeFrame } from '../HomeFrame.tsx';
 import { addIdea, addReference, addSaved } from './addToPrompt.ts';
 import { openFolder, useInspirationsView, type InspirationsTab } from './inspirationsView.ts';
 import { LibraryWall } from './LibraryWall.tsx';
+import { usePendingSaves } from './pendingSaves.ts';
 import { SavedEmpty } from './SavedEmpty.tsx';
 import { SavedWall } from './SavedWall.tsx';
 import { useLinkPaste } from './saveLink.ts';
@@ -28,7 +30,11 @@ const tabs: Record<InspirationsTab, { label: string; noun: string }> = {
 /** From here on the folders are out of sight. */
 const SCROLLED = 150;
 
-const clearWords = () => useInspirationsView.setState({ query: '' });
+function changeFilter(changed: Partial<WallFilter>) {
+  usePendingSaves.setState({ arrived: [] });
+  useInspirationsView.setState(changed);
+}
+const clearWords = () => changeFilter({ query: '' });
 
 /** The maker's library, where there is one, and what the person keeps to make films from. */
 export function InspirationsPage() {
@@ -45,7 +51,7 @@ export function InspirationsPage() {
   const line = {
     view: shown.view,
     picks,
-    onPicks: (next: typeof picks) => useInspirationsView.setState({ picks: next }),
+    onPicks: (next: typeof picks) => changeFilter({ picks: next }),
   };
 
   function togglePanel() {
@@ -81,7 +87,7 @@ export function InspirationsPage() {
           <div className="flex-none pb-4">
             <LibraryWallFilters
               filter={{ picks, query }}
-              onFilter={(changed) => useInspirationsView.setState(changed)}
+              onFilter={changeFilter}
               view={shown.view}
               noun={tabs[tab].noun}
               readLooks={shown.readLooks}

@@ -34,11 +34,11 @@ const ideaOfSaved = (saved: Inspiration): Idea => ({
 /** What the person has saved, all of it or one folder, and before it what is just being saved. */
 export function SavedWall({ folder, keep, onAdd, scroller }: SavedWallProps) {
   const { folders, inspirations } = useSaved();
-  const { saves } = usePendingSaves();
+  const { arrived, saves } = usePendingSaves();
   const expanded = useInspirationsView((view) => view.expanded);
   const shown = useMemo(
-    () => inFolder(inspirations, folder).filter(({ id }) => keep(id)),
-    [folder, inspirations, keep],
+    () => inFolder(inspirations, folder).filter(({ id }) => keep(id) || arrived.includes(id)),
+    [arrived, folder, inspirations, keep],
   );
   const tiles = useMemo<Tile[]>(
     () => [

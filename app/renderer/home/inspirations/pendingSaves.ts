@@ -17,8 +17,14 @@ export interface PendingSave {
 /** What starts a save: the upload tile, a drop, a link pasted into the search, or the form for links. */
 type Way = 'upload' | 'drop' | 'search' | 'link';
 
-/** The newest first, for every wall. */
-export const usePendingSaves = create<{ saves: readonly PendingSave[] }>(() => ({ saves: [] }));
+interface PendingSaves {
+  /** The newest first, for every wall. */
+  saves: readonly PendingSave[];
+  /** Ids of what has arrived: it is seen also where the filter would hide it, until that is changed. */
+  arrived: readonly string[];
+}
+
+export const usePendingSaves = create<PendingSaves>(() => ({ saves: [], arrived: [] }));
 
 const change = (to: (saves: readonly PendingSave[]) => readonly PendingSave[]) =>
   usePendingSaves.setState(({ saves }) => ({ saves: to(saves) }));
@@ -34,6 +40,7 @@ export async function runPendingSave(
   change((saves) => [pending, ...saves.filter((other) => other.key !== key)]);
   try {
     const { already, id, title } = await save(folder ? [folder] : []);
+    usePendingSaves.setState(({ arrived }) => ({ arrived: [...arrived, id] }));
     dropPending(key);
     if (already) {
       track('inspiration_link_refused:already_saved');

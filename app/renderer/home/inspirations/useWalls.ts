@@ -18,7 +18,7 @@ export function useWalls() {
   const { inspirations, state } = useSaved();
   const library = useNarrowedFeed(useFeed().items, filter);
   const saved = useSavedView(inspirations, folder);
-  const hasPending = usePendingSaves(({ saves }) => saves.length > 0);
+  const hasPending = usePendingSaves(({ arrived, saves }) => arrived.length + saves.length > 0);
   return {
     hasLibrary,
     tab,

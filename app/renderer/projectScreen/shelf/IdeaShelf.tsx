@@ -17,6 +17,7 @@ import { FeedColumns } from '../../home/feed/columns/FeedColumns.tsx';
 import { ideaOf, itemKey, type FeedItem } from '../../home/feed/feedItem.ts';
 import { everything, feedSections, itemsOf, type FeedPick } from '../../home/feed/feedSections.ts';
 import { readLibrary, useLibrary } from '../../home/feed/momentsStore.ts';
+import { FootageCutChips } from '../../inspirations/FootageCutChips.tsx';
 import { promptMomentOf } from '../../inspirations/promptMomentOf.ts';
 import { noteTaken } from '../../home/feed/taste.ts';
 import { useFeed } from '../../home/feed/useFeed.ts';
@@ -60,6 +61,7 @@ export function IdeaShelf({ project }: { project: Folder }) {
     (item: FeedItem) => <FeedCard item={item} onAdd={use} onCut={add} onOpen={open} />,
     [add, open, use],
   );
+  const choosePart = (id: string) => setPick({ ...wanted, part: id === wanted.part ? undefined : id });
   const named = part ?? (section && section.id !== everything.kind ? section : undefined);
 
   return (
@@ -72,12 +74,13 @@ export function IdeaShelf({ project }: { project: Folder }) {
           chosen={pick.kind}
           onChoose={(kind) => setPick({ kind, part: undefined })}
         />
-        {section && section.parts.length > 0 && (
+        {section?.id === 'a-roll' && <FootageCutChips parts={section.parts} chosen={pick.part} onChoose={choosePart} />}
+        {section && section.id !== 'a-roll' && section.parts.length > 0 && (
           <FilterChips
             label={`${section.title} part`}
             chips={section.parts}
             chosen={pick.part ?? ''}
-            onChoose={(id) => setPick({ kind: section.id, part: id === pick.part ? undefined : id })}
+            onChoose={choosePart}
           />
         )}
       </div>

@@ -16,6 +16,8 @@ export interface PromptMoment {
   bundle?: Record<string, unknown>;
   /** The format that it belongs to. */
   formatSkill?: string;
+  /** What moves in it, and how. */
+  mechanic?: string;
   /** It marks a beat of a plan. */
   beat?: boolean;
 }

@@ -9,6 +9,7 @@ import { CAPTION, type WallCell } from '../columns/layOutColumns.ts';
 import { ideaOf, isARoll, itemKey, itemShape, posterOf, type FeedItem } from '../feedItem.ts';
 import { AddToPromptButton } from './AddToPromptButton.tsx';
 import { ClipCard } from './ClipCard.tsx';
+import { formatNeeds } from './formatNeeds.data.ts';
 import { SelectCutsButton } from '../../cuts/SelectCutsButton.tsx';
 
 interface FeedCardProps {
@@ -24,17 +25,25 @@ interface FeedCardProps {
   from?: 'home' | 'library';
 }
 
+/** A second line below the picture. */
+const LINE = 16;
+
+/** What a film like this has to be made of; only of what stands for a format. */
+const needsOf = ({ moment }: FeedItem) => formatNeeds[moment?.formatSkill ?? ''];
+
 /** Footage speaks for itself. What a piece of motion does is not seen before it moves, so it has its name below. */
-const hasCaption = ({ moment }: FeedItem): boolean => !moment || !isARoll(moment);
+const hasCaption = (item: FeedItem): boolean => !item.moment || !isARoll(item.moment) || needsOf(item) !== undefined;
+
+const captionOf = (item: FeedItem) => CAPTION + (needsOf(item) === undefined ? 0 : LINE);
 
 export const feedCell = (item: FeedItem): WallCell => ({
   key: itemKey(item),
   name: ideaOf(item).name,
   shape: itemShape(item),
-  caption: hasCaption(item) ? CAPTION : 0,
+  caption: hasCaption(item) ? captionOf(item) : 0,
 });
 
-export const libraryCell = (item: FeedItem): WallCell => ({ ...feedCell(item), caption: CAPTION });
+export const libraryCell = (item: FeedItem): WallCell => ({ ...feedCell(item), caption: captionOf(item) });
 
 export function FeedCard({ from, isNew, item, onAdd, onCut, onOpen, onSection }: FeedCardProps) {
   const { clip, details, key, name } = ideaOf(item);
@@ -43,6 +52,7 @@ export function FeedCard({ from, isNew, item, onAdd, onCut, onOpen, onSection }:
   const { moment, template } = item;
   const inLibrary = from === 'library';
   const length = clockDuration(moment?.seconds);
+  const needs = needsOf(item);
   return (
     <ClipCard
       id={key}
@@ -87,6 +97,11 @@ export function FeedCard({ from, isNew, item, onAdd, onCut, onOpen, onSection }:
           )}
           {inLibrary && moment && details && <span className="max-w-2/5 flex-none truncate text-ink-3">{details}</span>}
         </div>
+      )}
+      {needs && (
+        <p title={needs} className="mx-0.5 truncate leading-4 text-tool text-ink-3" style={{ height: LINE }}>
+          {needs}
+        </p>
       )}
     </ClipCard>
   );

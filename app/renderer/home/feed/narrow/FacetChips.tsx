@@ -38,7 +38,7 @@ export function MotionChips({ onPicks, picks, view }: Omit<FacetProps, 'facet'>)
   const { motion = [], not = [] } = picks;
   return (
     <div role="group" aria-label="Motion" aria-describedby="motion-hint">
-      <p id="motion-hint" className="mb-1 text-tool text-ink-3">
+      <p id="motion-hint" className="px-2 pb-1 text-tool text-ink-3">
         Press once to want it, twice to leave it out
       </p>
       <div className="flex flex-wrap gap-0.5">

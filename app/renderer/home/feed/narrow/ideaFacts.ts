@@ -1,6 +1,7 @@
 import type { Inspiration } from '@vantora/studio-contracts/bridge/areas/inspirations.ts';
 import { momentRoles } from '@vantora/studio-contracts/moments/momentRoles.data.ts';
 import type { Epoch, Seconds } from '@vantora/studio-contracts/units.ts';
+import { cutOf, footageCuts } from '../../../inspirations/footageCuts.data.ts';
 import { ideaOf, isARoll, itemKey, itemShape, posterOf, type FeedItem } from '../feedItem.ts';
 import { posterColours, type PosterColour } from './posterColours.data.ts';
 import type { IdeaFacts } from './wallView.ts';
@@ -36,13 +37,13 @@ const one = (value: string | undefined) => (value ? [value] : []);
 /** `savedAt`: when the person has saved it, if they have. */
 export function factsOfItem(item: FeedItem, { colours, fresh }: Looks, savedAt?: Epoch): IdeaFacts {
   const { details, name } = ideaOf(item);
-  const { film, formatSkill, mechanic, role, seconds, why } = item.moment ?? {};
+  const { film, mechanic, role, seconds, why } = item.moment ?? {};
   const isFootage = item.moment !== undefined && isARoll(item.moment);
   const kind = item.template ? 'Templates' : isFootage ? 'Footage' : 'Motion graphics';
   const part = item.template
     ? item.template.section
     : isFootage
-      ? formatSkill && 'Formats'
+      ? footageCuts[cutOf(item.moment) ?? '']?.label
       : role && (Object.hasOwn(momentRoles, role) ? momentRoles[role] : role);
   const colour = colours.get(posterOf(item) ?? '');
   return {
@@ -52,7 +53,7 @@ export function factsOfItem(item: FeedItem, { colours, fresh }: Looks, savedAt?:
     values: {
       kind: [kind, ...(fresh?.has(item.moment) ? ['New'] : [])],
       part: one(part),
-      motion: one(mechanic),
+      motion: one(isFootage ? undefined : mechanic),
       shape: [shapeName(itemShape(item))],
       colour: one(colour && posterColours[colour].title),
       length: one(seconds ? lengthName(seconds) : undefined),
