@@ -103,6 +103,12 @@ test('who presses play has the film as it is now, at once', async () => {
   await film.run('film.player.pause()');
 });
 
+test('words that an agent has typed over stand on the timeline once they were shown', async () => {
+  await afterTheTouch();
+  await ask('title "Always early"');
+  await expect.poll(() => film.run('clip("first-boat").text'), patient).toBe('Always early');
+});
+
 test('with reduced motion the film just shows what has changed', async () => {
   const count = (await said()).length;
   await app.page().emulateMedia({ reducedMotion: 'reduce' });

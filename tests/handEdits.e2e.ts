@@ -161,6 +161,38 @@ test('clips that were chosen together on the timeline move together on the pictu
   expect(await hands.read()).toBe(before);
 });
 
+test('what is typed at once after a double press comes into the title, and is no command', async () => {
+  await hands.run('studio().selectOnStage(null, null)');
+  const [before, steps] = [await hands.read(), await hands.labels()];
+  const { x, y, width, height } = (await hands.page.locator('[data-film-box]').boundingBox())!;
+  await hands.page.mouse.dblclick(x + width * 0.2, y + height * 0.22);
+  await hands.page.keyboard.type('Sold today');
+  await hands.page.keyboard.press('Enter');
+  await expect.poll(hands.read, OFTEN).toContain('>Sold today</h1>');
+  await hands.rest();
+  expect(await hands.labels()).toEqual([...steps, expect.stringMatching(/^Retype /)]);
+  expect(await hands.run('[studio().previewTool, studio().activeTool]')).toEqual(['select', 'select']);
+  await hands.run('film.history.step("undo")');
+  await hands.rest();
+  expect(await hands.read()).toBe(before);
+});
+
+test('what was picked on the picture is let go when the film leaves it, a clip chosen on the timeline is not', async () => {
+  const chosen = () => hands.run('[chosen()?.id ?? null, studio().selectedElementId !== null]');
+  const { x, y, width, height } = (await hands.page.locator('[data-film-box]').boundingBox())!;
+  const before = (await hands.run('film.player.playhead.time()')) as number;
+  await hands.run('studio().selectOnStage(null, null)');
+  await hands.page.mouse.click(x + width * 0.2, y + height * 0.22);
+  await expect.poll(chosen, OFTEN).toEqual(['first-boat', true]);
+  await hands.seek(12);
+  await expect.poll(chosen, OFTEN).toEqual([null, false]);
+  await hands.page.locator(hands.cell('first-boat')).click();
+  await hands.seek(13);
+  await hands.painted();
+  expect(await chosen()).toEqual(['first-boat', true]);
+  await hands.seek(before);
+});
+
 test('a rectangle drawn over the ground chooses what it touches; Escape in mid-drag leaves all as it was', async () => {
   await hands.run('studio().selectOnStage(null, null)');
   const [before, steps] = [await hands.read(), await hands.labels()];

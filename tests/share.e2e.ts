@@ -1,3 +1,5 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openHouse } from '../dev/service/house.ts';
@@ -155,4 +157,33 @@ test('a share page that moves to another workspace has a new link, at which the 
   await expect
     .poll(async () => (await reviews()).find((review: { token: string }) => review.token !== token))
     .toMatchObject({ versions: [{ status: 'ready' }] });
+});
+
+test('what a reviewer draws on a picture of the storyboard lies on that picture', async () => {
+  // The share page has moved meanwhile.
+  const { token, versions } = (await reviews()).at(-1);
+  const board = ['The queue', 'The gate'].map(
+    (name, at) => `<h1 data-start="${at}" data-duration="1" data-track-index="0" data-label="${name}">${name}</h1>`,
+  );
+  await mkdir(join(app.projects, 'Ferry/boards'), { recursive: true });
+  await writeFile(
+    join(app.projects, 'Ferry/boards/storyboard.html'),
+    `<div data-composition-id="board" data-width="1920" data-height="1080" data-start="0">${board.join('')}</div>`,
+  );
+  const drawn = [
+    [400, 300],
+    [900, 500],
+  ];
+  const anchor = { kind: 'region', points: drawn };
+  const note = { name: 'Mia Berg', parentId: null, versionId: versions[0].version_id, body: 'Open it', anchor };
+  await tell(`/v1/vantora/reviews/${token}/page`, { ...note, operationId: 'on-board', boardTarget: { frame: 2 } });
+  const page = app.page();
+  await page.keyboard.press('Escape');
+  await page.locator('[data-board-card="2"]').click();
+  await page.locator('[data-board-reviewer-marks="2"] [data-reviewer-mark]').click();
+  await page.getByRole('dialog', { name: "Mia Berg's note" }).getByText('Open it').waitFor();
+  await page.getByRole('button', { name: 'Previous frame' }).click();
+  await page.locator('[data-board-reviewer-marks="1"]').waitFor({ state: 'attached' });
+  expect(await page.locator('[data-board-reviewer-marks] [data-reviewer-stroke]').count()).toBe(0);
+  await page.getByRole('tab', { name: 'Film', exact: true }).click();
 });

@@ -149,3 +149,33 @@ test('the app asks before it ends, and stays when the person wants it', async ()
   expect(atTheEnd).toEqual(['last change written', 'histories closed']);
   await expect(fetch(app.host.server.baseUrl)).rejects.toThrow();
 });
+
+test('a browser that ends before its first window is started once more', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'vantora-again-'));
+  let starts = 0;
+  const again = await startApp({
+    paths: { data, pages: join(root, 'pages'), resources: root },
+    env: {},
+    createShell(options) {
+      const made = createRecordingShell(options);
+      return {
+        ...made,
+        async start(begun) {
+          const answer = await made.start(begun);
+          const [browser] = (await made.windows.processes()).filter(({ type }) => type === 'browser');
+          if ((starts += 1) === 1) process.kill(browser!.pid, 'SIGKILL');
+          return answer;
+        },
+      };
+    },
+    launch: { args: [], folder: data },
+    say: () => undefined,
+    exit: () => undefined,
+    firstSteps: [{ name: 'shell', install: installShell }],
+    steps: async () => [],
+  });
+  await again.host.mainWindow.opened;
+  expect([starts, await again.host.mainWindow.current!.run('document.title')]).toEqual([2, 'App']);
+  await again.endFromOutside();
+  await rm(data, { recursive: true, force: true, maxRetries: 10 });
+});

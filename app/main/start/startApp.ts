@@ -51,6 +51,8 @@ const opensSoonMs = { inTab: 3000, inWindow: 200 };
 /** Without a page that asks for Home's list the other concerns come after this time. */
 const longestHomeMs = 3000;
 
+const lostWithinMs = 2000;
+
 /** Puts the app together and opens it: while the browser starts the steps bind their parts, then the window opens. */
 export async function startApp({
   paths,
@@ -145,13 +147,19 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
 
   /** A browser that has ended before its first window is started once more. */
   async function showFirst(path: string | undefined) {
+    let stop = () => {};
+    const lost = new Promise<true>((settle) => (stop = shell.onBrowserLost(() => settle(true))));
     try {
       await mainWindow.show(path);
     } catch (failure) {
-      if (shell.can('windows') || quit.begun) throw failure;
+      // Its end is heard of a moment later.
+      const isLost = !shell.can('windows') || (await Promise.race([lost, setTimeout(lostWithinMs, false)]));
+      if (!isLost || quit.begun) throw failure;
       log('[shell] the browser ended before its first window');
       if (!(await shell.start()).windows) throw failure;
       await mainWindow.show(path);
+    } finally {
+      stop();
     }
   }
 

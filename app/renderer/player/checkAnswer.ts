@@ -136,6 +136,7 @@ const shapes: { [Name in keyof PreviewRequests]: z.ZodType } = {
     }),
   ),
   'text-begin': yes,
+  'text-ahead': yes,
   'text-format': yes,
   'text-end': z.object({ html: z.string() }),
   reveal: token,

@@ -27,6 +27,7 @@ import { areCaptions, canRetype, elementAt, elementWithId, groupAround } from '.
 import { beginGesture, type BoxDrawing, type GestureTarget, type Grip } from './stageGestures.ts';
 import { StageMenu } from './StageMenu.tsx';
 import { TextToolbar } from './TextToolbar.tsx';
+import { typeAhead } from './typeAhead.ts';
 import { useClipOnStage } from './useClipOnStage.ts';
 import { useLettingGo } from './useLettingGo.ts';
 import { boundsOf, boxAround, isInside, scaled } from './turnedBox.ts';
@@ -231,6 +232,14 @@ export function StageOverlay() {
   }
 
   async function retype(event?: MouseEvent) {
+    const end = typeAhead();
+    await beginToType(event).finally(async () => {
+      const { isWhole, words } = end();
+      if (words && (await film.player.link()?.request('text-ahead', words)) && isWhole) void film.saves.settle();
+    });
+  }
+
+  async function beginToType(event?: MouseEvent) {
     // A double press may be faster than the film tells what was pressed.
     await choosing.current;
     if (event) stepBack();

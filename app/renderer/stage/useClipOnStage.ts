@@ -22,7 +22,8 @@ export function useClipOnStage(): void {
       if (isNew && useStudio.getState().stageSelection === before)
         useStudio.setState({ stageSelection: found.selection });
     }
-    return picture.onShown(() => void readAgain());
+    const stops = [picture.onShown(() => void readAgain()), player.on('timeline', () => void readAgain())];
+    return () => stops.forEach((stop) => stop());
   }, [player, picture]);
 
   useEffect(() => {

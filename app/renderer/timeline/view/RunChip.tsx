@@ -3,6 +3,8 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isAtWork, isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useCallback, useEffect, useState } from 'react';
+import { useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { shortName } from '../../composer/agents/shortName.ts';
 import { tookWords } from '../../runs/durationWords.ts';
 import { RunClock } from '../../runs/RunClock.tsx';
 import { useRuns } from '../../runs/runList.ts';
@@ -19,7 +21,9 @@ export function RunChip() {
   const forget = useCallback(() => setHolder(undefined), []);
   if (isRun && job.id !== holder) setHolder(job.id);
   const ended = useRuns(({ runs }) => [...runs.values()].find(({ id }) => id === holder));
+  const engine = useAgentChoice(({ engines }) => engines.find(({ id }) => id === job?.engine)?.label);
   if (refused === null) return ended && !isLive(ended) && <RunDoneChip job={ended} onGone={forget} />;
+  const agent = isRun && engine ? shortName(engine) : undefined;
   const words = isRun
     ? job.question
       ? 'Waits for your answer'
@@ -33,6 +37,7 @@ export function RunChip() {
       className="mx-2 flex h-6 min-w-0 items-center gap-2 rounded-control bg-hover px-2.5 text-ink-2"
     >
       {lockReason === 'gone' ? <Icon name="lock" size={13} /> : <LiveDiamond beats={!runWaiting} />}
+      {agent && <b className="flex-none font-strong text-ink">{agent}</b>}
       <span className="truncate">{words}</span>
       {isRun && !job.question && (
         <span className="figures flex-none text-ink-3">
@@ -66,7 +71,7 @@ function RunDoneChip({ job, onGone }: { job: AgentJob; onGone: () => void }) {
       role="status"
       data-run-chip="done"
       title={words}
-      className="mx-2 flex h-6 flex-none items-center gap-1.5 px-2.5 text-ink-2"
+      className="order-1 mx-2 flex h-6 flex-none items-center gap-1.5 px-2.5 text-ink-2"
     >
       <Icon name={jobState(job) === 'done' ? 'check' : 'close'} size={13} />
       <span className="@max-[700px]:sr-only">{words}</span>

@@ -40,30 +40,37 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
     >
       <HistoryButtons />
       <Divider />
-      <IconButton
-        label="Delete"
-        shortcut={showCombo('Backspace')}
-        blocked={anyChosen ? refused : 'Select a clip to delete'}
-        onClick={() => film.edits.onDeleteSelection()}
-      >
-        <Icon name="trash" />
-      </IconButton>
-      {(anyChosen || hasRange) && <Divider />}
-      <Chosen />
-      <ClipVolume />
-      <span className="flex-1" />
-      <UpdatingBadge />
+      {/* Whoever holds the timeline stands in the place of what would change it. */}
       <RunChip />
-      <IconButton
-        label={snapping ? 'Snapping is on' : 'Snapping is off'}
-        on={snapping}
-        onClick={() => useStudio.getState().setSnapping(!snapping)}
-      >
-        <Icon name="magnet" />
-      </IconButton>
-      <LinkedSelection />
-      <Zoom />
-      <TimelineOptions open={open} onOpen={onOpen} />
+      {refused === null && (
+        <>
+          <IconButton
+            label="Delete"
+            shortcut={showCombo('Backspace')}
+            blocked={anyChosen ? null : 'Select a clip to delete'}
+            onClick={() => film.edits.onDeleteSelection()}
+          >
+            <Icon name="trash" />
+          </IconButton>
+          {(anyChosen || hasRange) && <Divider />}
+          <Chosen />
+          <ClipVolume />
+        </>
+      )}
+      <span className="flex-1" />
+      <span className="order-1 flex flex-none items-center gap-px">
+        <UpdatingBadge />
+        <IconButton
+          label={snapping ? 'Snapping is on' : 'Snapping is off'}
+          on={snapping}
+          onClick={() => useStudio.getState().setSnapping(!snapping)}
+        >
+          <Icon name="magnet" />
+        </IconButton>
+        <LinkedSelection />
+        <Zoom />
+        <TimelineOptions open={open} onOpen={onOpen} />
+      </span>
     </div>
   );
 }
@@ -75,7 +82,9 @@ function Chosen() {
   const clip = useStudio(({ elements, selectedElementId }) =>
     elements.find((element) => keyOf(element) === selectedElementId),
   );
-  const count = useStudio(({ selectedElementIds }) => selectedElementIds.size);
+  const count = useStudio(
+    ({ elements, selectedElementIds: chosen }) => elements.filter((element) => chosen.has(keyOf(element))).length,
+  );
   const range = useStudio(({ rangeSelection }) => rangeSelection);
   const trim = useDragPreview((drag) => drag.trim);
   if (trim) return <TrimmedLength {...trim} />;

@@ -44,8 +44,11 @@ export function actingRequests({ page, geometry, runtime }: Parts) {
   function end() {
     observer.disconnect();
     realTime.clearTimeout(silence);
+    const wasShown = running.length > 0;
     letGo();
     note = undefined;
+    // Clips and places were told as they stood half-way.
+    if (wasShown) runtime.redraw();
     return true as const;
   }
   function staysAlive() {

@@ -106,6 +106,18 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       return true as const;
     },
 
+    'text-ahead'(words) {
+      if (!edited) return null;
+      const { before, element } = edited;
+      // What was typed since comes after it.
+      if (element.innerHTML !== before) page.getSelection()?.setPosition(element, 0);
+      page.execCommand('insertText', false, words);
+      page.getSelection()?.selectAllChildren(element);
+      page.getSelection()?.collapseToEnd();
+      tell();
+      return true as const;
+    },
+
     'text-format'(styles) {
       if (!edited) return null;
       const { element } = edited;

@@ -191,6 +191,8 @@ export interface PreviewRequests {
   'gesture-end'(token: string, keep: boolean): GestureEnd[];
   /** `at`: where the person has pressed. */
   'text-begin'(handle: Handle, at?: Point): true;
+  /** Words that were typed before the text could take them. */
+  'text-ahead'(words: string): true;
   'text-format'(styles: Record<string, string>): true;
   'text-end'(keep: boolean): { html: string };
   reveal(handle: Handle): { token: string };
