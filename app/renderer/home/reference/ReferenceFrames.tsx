@@ -6,7 +6,7 @@ import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { useEffect } from 'react';
 import { askForKey, retryReading, type SourceReading } from './readings.ts';
-import { type Frame, useFrames } from './grabFrames.ts';
+import { useFrames } from './grabFrames.ts';
 import { nameOfFile, slotsOf, type Swap, type SwapSlot } from './setup.ts';
 import { useSetup } from './setupStore.ts';
 import { SwapEditor } from './SwapEditor.tsx';
@@ -33,7 +33,12 @@ export function ReferenceFrames({ found, shown }: { found: SourceReading; shown:
         <ul aria-label="What to swap" className={strip}>
           {slots.map((slot, at) => (
             <li key={slot.key} className="min-w-0">
-              <Slot slot={slot} frame={frames?.[at]} swap={swaps[slot.key]} message={missing.get(slot.key)} />
+              <Slot
+                slot={slot}
+                picture={frames?.[at]?.src ?? shown.still}
+                swap={swaps[slot.key]}
+                message={missing.get(slot.key)}
+              />
             </li>
           ))}
         </ul>
@@ -63,12 +68,12 @@ const inWords = (swap: Swap | undefined): string | undefined => {
 
 interface SlotProps {
   slot: SwapSlot;
-  frame: Frame | undefined;
+  picture: string | undefined;
   swap: Swap | undefined;
   message: string | undefined;
 }
 
-function Slot({ frame, message, slot, swap }: SlotProps) {
+function Slot({ message, picture, slot, swap }: SlotProps) {
   const chosen = inWords(swap);
   return (
     <Popover
@@ -83,7 +88,7 @@ function Slot({ frame, message, slot, swap }: SlotProps) {
           className="group block w-full rounded-[3px] pb-0.5 text-left text-micro leading-[15px] text-ink-3 -outline-offset-2"
         >
           <span className="mb-[5px] block rounded-[3px] inset-ring-ink group-hover:brightness-105">
-            <Picture src={frame?.src} />
+            <Picture src={picture} />
           </span>
           <b
             className={`block truncate ${message ? 'font-strong text-waiting' : chosen ? 'font-strong text-ink' : 'font-normal text-ink-2'}`}
@@ -94,7 +99,7 @@ function Slot({ frame, message, slot, swap }: SlotProps) {
         </button>
       }
     >
-      <SwapEditor slot={slot} picture={frame?.src} swap={swap} message={message} />
+      <SwapEditor slot={slot} picture={picture} swap={swap} message={message} />
     </Popover>
   );
 }

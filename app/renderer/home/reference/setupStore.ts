@@ -100,6 +100,13 @@ export const factsOf = (source: ReferenceSource | null): SourceFacts => {
 
 const untold = { missing: atRest.missing, nudge: 0, error: null };
 
+/** As the maker tells of an example; of others nothing is known before their head is read. */
+function shownOf(source: ReferenceSource): VideoFacts | null {
+  const { ratio, seconds } = (source.kind === 'example' && exampleNow(source.id)) || {};
+  if (!ratio || !seconds) return null;
+  return { seconds, shape: ratio === 1 ? 'square' : ratio > 1 ? 'landscape' : 'portrait' };
+}
+
 /** Files that another choice has replaced, and that nothing else names, go. */
 function change(next: Partial<SetupState>): void {
   const before = filesIn(useSetup.getState());
@@ -116,7 +123,16 @@ export const setupActions = {
     const facts = factsOf(source);
     const asksCamera = !camera && laneOf({ lane: null }, facts) !== 'motion';
     change({
-      ...{ source, video: null, link: '', linkError: null, changing: false, lane: null, swaps: {}, answers: {} },
+      ...{
+        source,
+        video: shownOf(source),
+        link: '',
+        linkError: null,
+        changing: false,
+        lane: null,
+        swaps: {},
+        answers: {},
+      },
       ...(asksCamera && { open: 'camera' }),
     });
   },
