@@ -82,3 +82,21 @@ test('an agent gives another film the style once the person agrees, and its word
   const [heading = ''] = /<h1[^>]*>[^<]+</.exec(before)!;
   await expect.poll(film).toContain(heading);
 });
+
+test('an agent changes a brand kit once the person agrees, and the page shows it', async () => {
+  const page = app.page();
+  const ops = [
+    { type: 'rename', kitId: 'kit-holm', name: 'Holm Boats' },
+    { type: 'set_rules', kitId: 'kit-holm', rules: ['Boats have names'] },
+  ];
+  await page.getByRole('textbox', { name: 'Message' }).click();
+  await page.keyboard.insertText(`call brand_kit_ops ${JSON.stringify({ ops })}`);
+  await page.keyboard.press('Enter');
+  await page.getByText('Make 2 changes to Holm Ferries?').waitFor();
+  await page.getByText('Rename to Holm Boats', { exact: true }).waitFor();
+  await page.getByRole('button', { name: 'Change', exact: true }).click();
+  await page
+    .getByRole('button', { name: /Holm Boats/ })
+    .first()
+    .waitFor();
+});

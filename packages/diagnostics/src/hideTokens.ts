@@ -7,7 +7,7 @@ const tokenForms: readonly [RegExp, string][] = [
   [/\b(bearer|basic)(\s{1,8})(?=\S*\d)\S{12,}/gi, '$1$2<token>'],
   [/(:\/\/)[^\s:/@]{0,256}:(?=[^\s/@]*[^\d\s/@])[^\s/@]+(?=@)/g, '$1<credentials>'],
   [
-    /((?:\\?")?[\w-]{0,40}(?:api[-_]?key|credential|passphrase|passw(?:or)?d|secret|token)[\w-]{0,40}(?:\\?")? {0,8}[:=] {0,8}(?:\\?")?)[^\s"\\,}&<>]+/gi,
+    /((?:\\?")?[\w-]{0,40}(?:api[-_]?key|credential|passphrase|passw(?:or)?d|secret|token)[\w-]{0,40}(?:\\?")? {0,8}[:=] {0,8}(?:\\?")?)[^\s"\\,}&<>#][^\s"\\,}&<>]*/gi,
     '$1<secret>',
   ],
 ];
