@@ -2,7 +2,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import type { Shape } from './recreate.ts';
 
-export interface Frame {
+interface Frame {
   src: string;
   at: Seconds;
 }
