@@ -85,6 +85,15 @@ test('a project follows the workspace until a kit is chosen for it, by the keys 
   await button(page, 'Home').first().click();
 });
 
+test('a project can begin with a kit', async () => {
+  const page = app.page();
+  await button(page, /^Brand kits/).click();
+  await page.locator('[data-kit-card="kit-nattlys"]').click();
+  await button(page, 'New project with this kit').click();
+  await chip(page, 'Nattlys').waitFor();
+  await button(page, 'Home').first().click();
+});
+
 test('a kit is the workspace’s own, and can be deleted; what is shared cannot', async () => {
   const page = app.page();
   await button(page, /^Brand kits/).click();

@@ -102,7 +102,8 @@ export const allMarks = (kit: BrandKit): BrandMark[] =>
 
 export const kitMarks = (kit: BrandKit): BrandMark[] => allMarks(kit).filter((mark) => !isRemoved(kit, markId(mark)));
 
-const isIcon = ({ kind, role }: BrandMark) => role === 'icon' || role === 'favicon' || kind === 'symbol';
+/** Square, as a rule. */
+export const isIcon = ({ kind, role }: BrandMark) => role === 'icon' || role === 'favicon' || kind === 'symbol';
 
 /** The logo that stands for the brand. */
 export function mainMark(kit: BrandKit): BrandMark | undefined {

@@ -2,7 +2,7 @@ import type { BrandKit, BrandMark } from '@vantora/studio-contracts/brandKits/br
 import { useRef, useState } from 'react';
 import { brightness } from '../colour.ts';
 import { useKitMedia } from '../kitMedia.ts';
-import { kitColors, kitMarks, markId, readable } from '../kitRecord.ts';
+import { isIcon, kitColors, kitMarks, markId, readable } from '../kitRecord.ts';
 import { loadedPictureFacts, type PictureFacts } from '../marks/pictureFacts.ts';
 import { RemoveOrRestore } from '../page/sectionParts.tsx';
 import { useSeen } from '../useSeen.ts';
@@ -11,9 +11,12 @@ export function KitLogos({ editing, kit }: { kit: BrandKit; editing: boolean }) 
   const marks = kitMarks(kit);
   if (marks.length === 0) return <p className="text-read text-ink-3">No logo yet.</p>;
   return (
-    <ul className="grid grid-cols-[repeat(auto-fill,minmax(128px,1fr))] gap-2">
+    <ul className="flex flex-wrap gap-2">
       {marks.map((mark) => (
-        <li key={markId(mark)} className="group/item relative">
+        <li
+          key={markId(mark)}
+          className={`group/item relative ${isIcon(mark) ? 'w-[92px] flex-none' : 'min-w-[120px] flex-1'}`}
+        >
           <MarkPlate kit={kit} mark={mark} />
           {editing && (
             <span className="absolute top-1.5 right-1.5 opacity-0 transition-opacity group-focus-within/item:opacity-100 group-hover/item:opacity-100">
