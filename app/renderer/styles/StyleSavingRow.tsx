@@ -1,5 +1,4 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { StyleProgress } from '@vantora/studio-contracts/styles/savedStyle.ts';
 import { useEffect, useState } from 'react';
@@ -11,7 +10,7 @@ type Running = Extract<StyleProgress, { at: 'running' }>;
 /** How far the taking of a style is, and its end before the time. `whole`: with what is done just now. */
 export function StyleSavingRow({ running, whole = false }: { running: Running; whole?: boolean }) {
   const now = useSeconds();
-  const { line, percent, time } = estimateStyle(running, now);
+  const { fills, line, percent, time } = estimateStyle(running, now);
   return (
     <div data-style-saving className="flex flex-col gap-2 text-tool">
       <div className="flex items-center gap-2">
@@ -34,7 +33,21 @@ export function StyleSavingRow({ running, whole = false }: { running: Running; w
       </div>
       {whole && (
         <>
-          <ProgressBar label={`Saving ${running.name}`} fraction={percent / 100} />
+          <div
+            role="progressbar"
+            aria-label={`Saving ${running.name}`}
+            aria-valuenow={Math.round(percent)}
+            className="flex gap-1"
+          >
+            {fills.map((fill, stage) => (
+              <span key={stage} className="h-[3px] flex-1 overflow-hidden rounded-[2px] bg-line-strong">
+                <span
+                  className="block h-full origin-left bg-running transition-transform duration-(--time-move)"
+                  style={{ transform: `scaleX(${fill})` }}
+                />
+              </span>
+            ))}
+          </div>
           <p className="text-ink-2">{line}</p>
         </>
       )}

@@ -7,7 +7,6 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { extractStyle } from './extraction/extractStyle.ts';
 import { findStyleSources } from './extraction/findSources.ts';
 import { createPace, firstPace } from './extraction/pace.ts';
 import type { AskModel } from './extraction/stylePass.ts';
@@ -50,6 +49,7 @@ export function createStyleRuns({ folder, library, publish, sessionFolders }: St
     const work = { ask, signal, folder: join(folder, String(Date.now())) };
     const pace = createPace((now) => tell({ at: 'running', projectPath: asked.project, name, ...now }));
     const chats = sessions.map(({ records }) => records);
+    const { extractStyle } = await import('./extraction/extractStyle.ts');
     const { claims, packageDir } = await extractStyle(project, chats, work, pace);
     signal.throwIfAborted();
     return { claims, style: await library.save({ name, projectPath: asked.project, packageDir, replaceId }) };
