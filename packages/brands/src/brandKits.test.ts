@@ -151,7 +151,7 @@ test('a file that does not arrive whole adds nothing', async () => {
 });
 
 test('an agent gets a brand’s look, its rules, and files that lie in the project', async () => {
-  const { copies, noteWith, project, signIn } = app;
+  const { copies, noteWith, project, signIn, tell } = app;
   const noteFor = noteWith({ id: holm, isPicked: true, isNamed: false });
   const { contexts, text } = await noteFor(project, undefined);
   expect(text).toContain('Colors: Fjord #12343B (primary), Buoy #F26B38 (accent)');
@@ -167,6 +167,8 @@ test('an agent gets a brand’s look, its rules, and files that lie in the proje
   expect(await readdir(join(contexts[0]!, 'guide'))).toEqual(['brand-guide.pdf', 'brand-guide.pdf.txt']);
 
   const before = copies();
+  // The same while the service is out of reach.
+  await tell('orders', { path: '/v1/brand-kits/kit-holm', how: 'drop' });
   expect((await noteFor(project, undefined)).text).toBe(text);
   expect(copies()).toBe(before);
 
@@ -181,4 +183,19 @@ test('an agent gets a brand’s look, its rules, and files that lie in the proje
   await expect(asked).rejects.toThrow('Your sign-in changed. Send your message again.');
   // The studio's account does not have the kit, and its projects show none.
   expect((await noteFor(project, undefined)).text).toBe('');
+});
+
+test('of a kit’s earlier states the newest stay, and those that agents still read', async () => {
+  const { cache, client, folder } = app;
+  let now = 0;
+  const root = join(folder, 'states');
+  const held: string[] = [];
+  const contextFor = createContextFolders({ root, cache, held: () => held, now: () => now });
+  const kit = await client.read(holm);
+  for (const revision of [1, 2, 3, 4, 5, 6]) {
+    const made = await contextFor({ ...kit, revision });
+    if (revision === 1) held.push(made.folder!);
+    now += 11 * 60_000;
+  }
+  expect((await readdir(join(root, holm))).toSorted()).toEqual(['1', '4', '5', '6']);
 });

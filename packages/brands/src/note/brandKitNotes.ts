@@ -4,7 +4,7 @@ import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
-import { hasCode } from '../client/brandApiError.ts';
+import { BrandApiError, hasCode } from '../client/brandApiError.ts';
 import type { KitClient } from '../client/kitClient.ts';
 import type { ContextFolders, KitContext } from '../context/contextFolder.ts';
 import { contextFiles, kitFiles } from '../context/kitFiles.ts';
@@ -76,7 +76,8 @@ export function createBrandKitNotes(parts: NoteParts) {
 
   async function read(kitId: string, deadline: number): Promise<BrandKit> {
     return within(deadline, client.read(kitId)).catch((failure: unknown) => {
-      const kept = failure instanceof Late ? client.kept(kitId) : undefined;
+      const isOut = failure instanceof Late || (failure instanceof BrandApiError && failure.status === 0);
+      const kept = isOut ? client.kept(kitId) : undefined;
       if (!kept) throw failure;
       return kept;
     });

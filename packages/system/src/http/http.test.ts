@@ -50,6 +50,14 @@ afterAll(() => {
   rmSync(folder, { recursive: true });
 });
 
+test.each(['127.0.0.1', 'localhost', '[::ffff:127.0.0.1]', '[::1]'])(
+  'an address that a stranger wrote does not reach %s',
+  async (host) => {
+    const { port } = new URL(base);
+    await expect(request(`http://${host}:${port}/page`, { publicOnly: true })).rejects.toThrow('no public address');
+  },
+);
+
 test('a living proxy gets the request, a dead one is left out, this computer needs none', async () => {
   vi.stubEnv('HTTP_PROXY', base);
   vi.stubEnv('http_proxy', '');
