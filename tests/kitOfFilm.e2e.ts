@@ -39,7 +39,11 @@ test('a film follows the kit that the person picks: its colours by name, and its
   await page.getByRole('group', { name: 'Colours of Nattlys' }).getByRole('button', { name: 'Lamp' }).click();
   await page.keyboard.press('Escape');
   await inspector.getByRole('button', { name: /^Colou?r: Lamp/ }).waitFor();
-  await expect.poll(() => readFile(join(app.projects, 'Boat/index.html'), 'utf8')).toMatch(/#d9a441/i);
+  const film = () => readFile(join(app.projects, 'Boat/index.html'), 'utf8');
+  await expect.poll(film).toMatch(/#d9a441/i);
+  await inspector.getByRole('button', { name: /Young Serif/ }).click();
+  await page.getByRole('option', { name: 'Unbounded' }).first().click();
+  await expect.poll(film).toMatch(/@font-face[^}]*Unbounded[^}]*\.woff2/);
 
   await page.getByRole('textbox', { name: 'Message' }).fill('Say hello');
   await page.keyboard.press('Enter');

@@ -5,6 +5,7 @@ import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection
 import { useState } from 'react';
 import { useStore } from 'zustand';
 import { useFilm } from '../studio/FilmContext.ts';
+import { readKitFont, showKitFonts } from './kitFonts.ts';
 import { isEverywhere, useFonts } from './useFonts.ts';
 import { useProjectKit } from './useProjectKit.ts';
 
@@ -40,7 +41,10 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
       brand={brand ?? undefined}
       family={family || 'Font'}
       downloading={fetched ?? copied}
-      onOpen={() => void read()}
+      onOpen={() => {
+        void read();
+        if (brand) showKitFonts(brand.id, brand.fonts);
+      }}
       onPick={(name, download) => {
         if (!download || isEverywhere(name)) onPick(cssText(name));
         else if (brand?.fonts.includes(name)) void copy(name, (family) => readKitFont(brand.id, family));
@@ -69,16 +73,4 @@ async function readInstalled(family: string): Promise<File | null> {
   const ending = /\.(\w+)"?$/.exec(answer.headers.get('content-disposition') ?? '')?.[1] ?? 'ttf';
   const bytes = await answer.blob();
   return new File([bytes], `${family}.${ending}`, { type: bytes.type || 'font/ttf' });
-}
-
-/** The upright one of usual weight, where the brand has several. */
-async function readKitFont(kitId: string, family: string): Promise<File | null> {
-  const { doc } = await desktop.brandKits.read(kitId);
-  const faces = (doc?.spec?.fonts ?? []).filter((font) => font.family === family && font.hosted_url);
-  const { hosted_url: path = '' } = faces.find(({ weight }) => weight === 400) ?? faces[0] ?? {};
-  const address = path && (await desktop.brandKits.media(path));
-  const answer = address ? await fetch(address) : undefined;
-  if (!answer?.ok) return null;
-  const bytes = await answer.blob();
-  return new File([bytes], `${family}${/\.\w+$/.exec(String(address))?.[0] ?? '.woff2'}`, { type: bytes.type });
 }

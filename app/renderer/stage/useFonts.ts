@@ -17,7 +17,7 @@ interface Lists {
 const faces = new Set<string>();
 const sampled = new Set<string>();
 
-async function loadFace(face: string, source: string | null | undefined) {
+export async function showFace(face: string, source: string | null | undefined) {
   // One that is called as the app's own would change the app.
   const isOwn = [...document.fonts].some(({ family }) => family.replaceAll(/["']/g, '') === face);
   if (!source || isOwn || faces.has(face)) return;
@@ -65,7 +65,7 @@ export function useFonts() {
     const own = fontFacesOf(await picture.read(FILM_PAGE));
     add({ project: [...new Set(own.map(({ family }) => family))].toSorted() });
     for (const { address, family } of own)
-      if (address) void loadFace(family, fileAddress(pathFrom(FILM_PAGE, address))).catch(warn);
+      if (address) void showFace(family, fileAddress(pathFrom(FILM_PAGE, address))).catch(warn);
   }, [fileAddress, picture]);
 
   const wanted = search.trim().toLowerCase();
@@ -87,7 +87,7 @@ export function useFonts() {
     sampled.add(face);
     desktop.fonts
       .preview(family)
-      .then((source) => loadFace(face, source))
+      .then((source) => showFace(face, source))
       .catch(warn);
   }, []);
   const isOnComputer = (name: string) => lists.computer?.includes(name) === true;

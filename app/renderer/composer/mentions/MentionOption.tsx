@@ -11,6 +11,7 @@ import { useFace } from '../../making/presenters/usePresenters.ts';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
 import { useVideoStill } from '../../media/playableVideo.ts';
 import type { PromptPlace } from '../prompt/promptPlace.ts';
+import { BrandThumb } from '../strip/BrandThumb.tsx';
 import { rowLook, type MentionRow } from './mentionRows.ts';
 
 interface MentionOptionProps {
@@ -80,6 +81,15 @@ interface RowPictureProps {
 function RowPicture(props: RowPictureProps) {
   const { row } = props;
   const avatar = 'reference' in row && row.reference.t === 'avatar' ? row.reference : undefined;
+  if ('reference' in row && row.reference.t === 'brand' && row.reference.brand)
+    return (
+      <span className="grid w-10 flex-none place-items-center">
+        <BrandThumb
+          brand={row.reference.brand}
+          className={row.reference.brand.section === 'colors' ? 'size-4 rounded-full' : 'size-6 text-micro'}
+        />
+      </span>
+    );
   return avatar ? <Face {...avatar} className={props.className} /> : <ThingPicture {...props} />;
 }
 

@@ -10,7 +10,7 @@ import { heldAddress } from '../draft/fileCopies.ts';
 import type { Idea } from '../../frame/hosts/hosts.ts';
 import { neighbour } from '../neighbours.ts';
 import { isCaptionLook, pillKeyOf, referenceExample } from '../references/promptReference.ts';
-import type { PromptReference, Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
+import type { BrandReference, PromptReference, Slot } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import { slotTips } from '../slots/slots.data.ts';
 import { assetKindOf, choiceOf, gapOf, GAP_PREFIX, holdsFile, takesFiles } from '../slots/slotWords.ts';
 import type { PromptPlace } from './promptPlace.ts';
@@ -42,6 +42,7 @@ export interface PillFile {
   seconds?: number | undefined;
   /** Of a folder: how many things are in it. */
   entries?: number | undefined;
+  brand?: BrandReference | undefined;
 }
 
 export const kindIcons: Record<PillFile['kind'], IconName> = {
@@ -112,7 +113,11 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
     case 'brand': {
       const { brand, name } = reference;
       const swatch = { letters: name.charAt(0).toUpperCase(), colour: brand?.accent };
-      return face(name, { swatch, pressable: brand && neighbour('brandKits') !== undefined, file: { kind: 'brand' } });
+      return face(name, {
+        swatch,
+        pressable: brand && neighbour('brandKits') !== undefined,
+        file: { kind: 'brand', brand },
+      });
     }
     case 'film': {
       const { from, name = 'Film', to } = reference;

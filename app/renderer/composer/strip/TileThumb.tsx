@@ -3,6 +3,7 @@ import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { useEffect, useState } from 'react';
 import { useVideoStill } from '../../media/playableVideo.ts';
 import { kindIcons, type PillFace, type PillFile } from '../prompt/pillFace.ts';
+import { BrandThumb } from './BrandThumb.tsx';
 import { applyContentCrop } from './contentCrop.ts';
 
 export type StripItem = PillFace & { file: PillFile };
@@ -27,7 +28,9 @@ export function TileThumb({ item: { file, name, picture, swatch }, size }: { ite
       className="relative grid flex-none place-items-center overflow-hidden rounded-[8px] bg-chosen text-ink-2"
       style={{ width: size, height: size }}
     >
-      {swatch ? (
+      {file.brand ? (
+        <BrandThumb brand={file.brand} className="size-full text-title" />
+      ) : swatch ? (
         <b
           className={`grid size-full place-items-center text-title font-title ${swatch.colour ? 'text-film' : 'text-ink'}`}
           style={{ backgroundColor: swatch.colour }}
