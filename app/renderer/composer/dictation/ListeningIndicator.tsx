@@ -1,20 +1,16 @@
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
-import { useEffect, useLayoutEffect, useRef } from 'react';
-import { levelMeterLoop, meterBars } from './levelMeterLoop.ts';
+import { useLayoutEffect, useRef } from 'react';
+import { LevelBars } from './LevelBars.tsx';
 
 /** The microphone is open. The composer's edge is lit, since the person looks there while they speak. */
 export function ListeningIndicator({ level, seconds }: { level: () => number; seconds: number }) {
   const isStill = useReducedMotion();
   const glow = useRef<HTMLSpanElement>(null);
-  const bars = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     const box = glow.current?.offsetParent;
     if (box) glow.current!.style.borderRadius = getComputedStyle(box).borderRadius;
   }, []);
-  useEffect(() => {
-    if (!isStill) return levelMeterLoop(level, glow.current!, bars.current!);
-  }, [isStill, level]);
   return (
     <span role="status" aria-label="Recording" className="flex items-center gap-1.5 text-tool text-ink-2">
       <span
@@ -27,10 +23,8 @@ export function ListeningIndicator({ level, seconds }: { level: () => number; se
       {isStill ? (
         <span>Recording</span>
       ) : (
-        <span ref={bars} aria-hidden className="flex h-4 items-center gap-0.5">
-          {Array.from({ length: meterBars }, (_, at) => (
-            <span key={at} className="h-full w-0.5 rounded-full bg-failed" style={{ transform: 'scaleY(0.15)' }} />
-          ))}
+        <span className="text-failed">
+          <LevelBars glow={glow} level={level} />
         </span>
       )}
       <span className="figures">{filmTime(seconds, 0)}</span>

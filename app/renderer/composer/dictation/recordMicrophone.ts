@@ -2,6 +2,8 @@ export interface MicrophoneTake {
   since: number;
   /** How loud it is just now, from 0 to 1. */
   level: () => number;
+  /** Also where the microphone was unplugged. */
+  ended: Promise<unknown>;
   /** What was said, and how many seconds of it. */
   finish: () => Promise<{ bytes: Uint8Array; seconds: number }>;
   /** Lets go of the microphone. */
@@ -30,6 +32,9 @@ export async function recordMicrophone(): Promise<MicrophoneTake> {
   context.createMediaStreamSource(stream).connect(meter);
   const samples = new Float32Array(meter.fftSize);
   const recorder = new MediaRecorder(stream);
+  const whole = new Promise<Blob>((settle) => {
+    recorder.addEventListener('dataavailable', ({ data }) => settle(data), { once: true });
+  });
   recorder.start();
   const since = Date.now();
   const drop = () => {
@@ -40,6 +45,7 @@ export async function recordMicrophone(): Promise<MicrophoneTake> {
   };
   return {
     since,
+    ended: whole,
     level() {
       meter.getFloatTimeDomainData(samples);
       const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
@@ -47,9 +53,6 @@ export async function recordMicrophone(): Promise<MicrophoneTake> {
     },
     async finish() {
       const seconds = (Date.now() - since) / 1000;
-      const whole = new Promise<Blob>((settle) => {
-        recorder.addEventListener('dataavailable', ({ data }) => settle(data), { once: true });
-      });
       drop();
       return { bytes: new Uint8Array(await (await whole).arrayBuffer()), seconds };
     },

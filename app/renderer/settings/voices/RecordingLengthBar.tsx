@@ -9,14 +9,15 @@ const marks = [
 ];
 
 function hint(seconds: number): string {
-  if (seconds < enoughSeconds) return `${Math.ceil(enoughSeconds - seconds)} s more to go`;
+  if (seconds < enoughSeconds) return `${enoughSeconds - seconds} s more to go`;
   return seconds < goodSeconds ? 'enough, and more makes it better' : 'good';
 }
 
 /** `isVoice`: a voice is made of it, for which there can be too little. */
 export function RecordingLengthBar({ isVoice, seconds }: { seconds: number; isVoice: boolean }) {
   const along = (at: number) => `${(at / mostSeconds) * 100}%`;
-  const words = `${filmTime(seconds, 0)} recorded${isVoice ? `, ${hint(seconds)}` : ''}`;
+  const whole = Math.floor(seconds);
+  const words = `${filmTime(whole, 0)} recorded${isVoice ? `, ${hint(whole)}` : ''}`;
   return (
     <div className="min-w-0 flex-1">
       <div
@@ -24,7 +25,7 @@ export function RecordingLengthBar({ isVoice, seconds }: { seconds: number; isVo
         aria-label="Recording length"
         aria-valuemin={0}
         aria-valuemax={mostSeconds}
-        aria-valuenow={Math.floor(seconds)}
+        aria-valuenow={whole}
         aria-valuetext={words}
         className="relative mb-5 h-1 rounded-[2px] bg-line-strong"
       >

@@ -1,7 +1,9 @@
 import { Button, type ButtonProps } from '@vantora/kit/controls/Button.tsx';
 import { Fold } from '@vantora/kit/controls/Fold.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
+import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import type { ReactNode } from 'react';
+import { LevelBars } from '../../composer/dictation/LevelBars.tsx';
 import { RecordingLengthBar } from './RecordingLengthBar.tsx';
 import { ScriptToRead } from './ScriptToRead.tsx';
 import type { useVoiceSample, VoiceSample } from './useVoiceSample.ts';
@@ -20,7 +22,8 @@ export interface TakeStepsProps {
 
 /** From the microphone to a take. */
 export function TakeSteps({ children, onClose, recording, script }: TakeStepsProps) {
-  const { error, phase, sample, seconds, start, stop } = recording;
+  const isStill = useReducedMotion();
+  const { error, level, phase, sample, seconds, start, stop } = recording;
   if (phase === 'idle' && sample) return children(sample);
   if (phase !== 'idle') {
     return (
@@ -33,7 +36,13 @@ export function TakeSteps({ children, onClose, recording, script }: TakeStepsPro
           </Fold>
         )}
         <div className="flex items-start gap-3">
-          <LiveDiamond />
+          {phase === 'recording' && !isStill ? (
+            <span className="-mt-1.5 text-running">
+              <LevelBars level={level} />
+            </span>
+          ) : (
+            <LiveDiamond />
+          )}
           <RecordingLengthBar seconds={seconds} isVoice={script !== undefined} />
           <Button kind="solid" size="home" disabled={phase === 'asking'} onClick={() => void stop()}>
             {phase === 'asking' ? 'Opening microphone…' : 'Stop'}

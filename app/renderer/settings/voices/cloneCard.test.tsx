@@ -3,8 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { CloneCard } from './CloneCard.tsx';
 
 /** A microphone whose recording arrives when it is stopped. */
+let unplug: () => void;
 class Recorder extends EventTarget {
   state = 'recording';
+  constructor() {
+    super();
+    unplug = () => this.stop();
+  }
   start() {}
   stop() {
     this.state = 'inactive';
@@ -86,4 +91,11 @@ test('a short take makes no voice', async () => {
   expect(screen.queryByText('Make the voice')).toBeNull();
   await press('Record again');
   expect(isOff('Stop')).toBe(false);
+});
+
+test('a microphone that is unplugged ends the take, which is kept', async () => {
+  vi.setSystemTime(Date.now() + 40_000);
+  await act(async () => unplug());
+  await act(async () => void fireEvent.click(screen.getByRole('checkbox')));
+  expect(isOff('Make the voice')).toBe(false);
 });

@@ -32,6 +32,7 @@ export function useVoiceSample() {
     () => () => {
       latest.current += 1;
       take.current?.drop();
+      take.current = undefined;
     },
     [],
   );
@@ -60,6 +61,7 @@ export function useVoiceSample() {
     return () => clearInterval(clock);
   }, [phase, stop]);
 
+  const level = useCallback(() => take.current?.level() ?? 0, []);
   const reject = () => setSample(undefined);
 
   async function start() {
@@ -73,11 +75,13 @@ export function useVoiceSample() {
       if (mine !== latest.current) return opened.drop();
       take.current = opened;
       setPhase('recording');
+      // A microphone that is unplugged ends the take: what it heard is kept.
+      void opened.ended.then(() => take.current === opened && stop());
     } catch {
       if (mine !== latest.current) return;
       setPhase('idle');
       setError(notOpened);
     }
   }
-  return { phase, seconds, sample, error, start, stop, reject };
+  return { phase, seconds, level, sample, error, start, stop, reject };
 }

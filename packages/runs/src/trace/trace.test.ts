@@ -8,7 +8,7 @@ import { endAsk } from '../foldEvent.ts';
 import { openJobs } from '../jobs.testkit.ts';
 import { askPerson } from '../runApproval.ts';
 import { recordsOf } from '../sessions/sessionFiles.ts';
-import { filmFailureKind, soundDownloadFields } from '../usage/downloadFailures.ts';
+import { filmFailureKind } from '../usage/downloadFailures.ts';
 import { createRunTelemetry } from '../usage/runTelemetry.ts';
 import { judgementRecorder, timeJudgementCall } from './judgementCalls.ts';
 import { sessionJudgements } from './judgementLog.ts';
@@ -116,16 +116,9 @@ test('the trace of a single question names the variables and holds none of their
   ]);
 });
 
-test('a failed download is told in fixed words, and by its host alone', () => {
+test('a failed download is told in fixed words', () => {
   expect(filmFailureKind({ reason: 'film-offline', cause: { cause: { code: 'ENOTFOUND' } } })).toBe('dns');
   expect(filmFailureKind({ cause: { code: 'ENOSPC', path: '/private' } })).toBe('no_space');
-  expect(soundDownloadFields({ provider: 'private', url: 'https://a.example/private' }, 'http_404')).toEqual({
-    source: 'openverse',
-    provider: 'other',
-    kind: 'http',
-    status: 404,
-    host: 'a.example',
-  });
 });
 
 function eventsFromNow(): ReportRecord[] {

@@ -1,5 +1,3 @@
-import { scrubbedCode } from './scrubbed.ts';
-
 const networkKinds: [code: RegExp, kind: string][] = [
   [/^(?:ENOTFOUND|EAI_)/, 'dns'],
   [/CERT|TLS|SSL/, 'tls'],
@@ -42,24 +40,4 @@ export function filmFailureKind(error: unknown): string {
     return networkKinds.find(([form]) => codes.some((code) => form.test(code)))?.[1] ?? 'offline';
   if (reason.startsWith('film-')) return filmKinds.get(reason) ?? 'other';
   return codes.map((code) => codeKinds.get(code)).find(Boolean) ?? (chain.some(({ path }) => path) ? 'local' : 'other');
-}
-
-const soundProviders = new Set(['freesound', 'jamendo', 'wikimedia_audio', 'ccmixter']);
-const importStages = new Set(['download', 'probe', 'convert', 'write']);
-
-export function soundDownloadFields(
-  { provider, url = '' }: { provider?: string; url?: string },
-  failure: string,
-  { code, stage, ...more }: { code?: string; stage?: string } & Record<string, unknown> = {},
-) {
-  const status = /^http_(\d+)$/.exec(failure)?.[1];
-  return {
-    source: provider ? 'openverse' : 'zentrik',
-    provider: provider ? (soundProviders.has(provider) ? provider : 'other') : 'zentrik',
-    ...(status ? { kind: 'http', status: Number(status) } : { kind: failure }),
-    ...(URL.canParse(url) && { host: new URL(url).hostname }),
-    ...more,
-    ...(code && { code: scrubbedCode(code) }),
-    ...(stage && importStages.has(stage) && { stage }),
-  };
 }
