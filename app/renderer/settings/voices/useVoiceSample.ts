@@ -76,7 +76,9 @@ export function useVoiceSample() {
       take.current = opened;
       setPhase('recording');
       // A microphone that is unplugged ends the take: what it heard is kept.
-      void opened.ended.then(() => take.current === opened && stop());
+      void opened.ended.then(() => {
+        if (take.current === opened) return stop();
+      });
     } catch {
       if (mine !== latest.current) return;
       setPhase('idle');
