@@ -33,7 +33,6 @@ export const ahead = {
     'packages/runs/src/failedRuns.ts',
     'packages/runs/src/sessions/codexSessions.ts',
     'packages/runs/src/trace/judgementCalls.ts',
-    'packages/runs/src/usage/downloadFailures.ts',
     'packages/updates/src/stagedAtLaunch.ts',
     'packages/updates/src/updateFailures.ts',
   ],

@@ -13,10 +13,14 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { readInstallId } from '@vantora/system/reports/installId.ts';
 import { join } from 'node:path';
+import { z } from 'zod';
 import manifest from '../../../package.json' with { type: 'json' };
 import type { Host } from '../host.ts';
 import { libraryHosts } from '../server/libraryHosts.ts';
 import { vodiOf } from './vodi.ts';
+
+/** A run from the sources may ask again sooner, so that a change of the flags can be played. */
+const playedFloor = () => z.coerce.number().int().positive().safeParse(process.env.VANTORA_WALK_FLAGS_FLOOR_MS).data;
 
 /** Pages go by the same flags as the main process. */
 export async function installFlags(host: Host) {
@@ -62,6 +66,7 @@ export async function installFlags(host: Host) {
   const service = accountHosts(paths.packaged ? {} : process.env)?.api;
   if (!service) return;
   const install = await readInstallId(paths.data);
+  const floor = paths.packaged ? undefined : playedFloor();
   const flags = await startFlagService({
     host: service,
     file: join(paths.data, 'flags-answer.json'),
@@ -73,6 +78,7 @@ export async function installFlags(host: Host) {
       readContents();
       emit('flags:changed', answer());
     },
+    ...(floor !== undefined && { pace: { floor } }),
   });
   let email: string | undefined;
   let isStaff = false;

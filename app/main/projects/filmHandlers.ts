@@ -1,4 +1,5 @@
 import { readFolderManifest } from '@vantora/projects/manifest.ts';
+import { filmFailureKind } from '@vantora/runs/usage/downloadFailures.ts';
 import type { ExampleFilm, filmsBridge } from '@vantora/studio-contracts/bridge/areas/films.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { OpenedProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
@@ -6,6 +7,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { readJsonOr } from '@vantora/system/files/jsonFile.ts';
 import { type Pack, ensureFilmCached } from '@vantora/system/packs/ensureFilmCached.ts';
 import { packArchive, readPackList } from '@vantora/system/packs/packList.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
@@ -54,6 +56,9 @@ export function buildFilmHandlers({ projects, paths, emit }: FilmParts): Handler
       baseUrl: (await readStore())!,
       signal,
       onProgress: ({ received, total }) => emit('films:progress', { slug, received, total }),
+    }).catch((failure: unknown) => {
+      if (!signal.aborted) noteError(failure, 'exampleFilm', { download_cause: filmFailureKind(failure) });
+      throw failure;
     });
     return { folder, archive: archive.sha256 };
   }

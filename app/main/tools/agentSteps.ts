@@ -15,7 +15,9 @@ import {
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { createPlayableCopies } from '@vantora/studio-server/media/playableCopies.ts';
 import { mkdirInside } from '@vantora/system/files/insideProject.ts';
+import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
 import { randomBytes } from 'node:crypto';
 import { readdir, realpath, rm, stat } from 'node:fs/promises';
@@ -159,6 +161,11 @@ export function createAgentSteps(host: Host, parts: ToolParts) {
         return { env: { ...cliEnvironment(host), [stepFolderVariable]: await making, [stepTokenVariable]: token } };
       } catch (failure) {
         noteError(failure, 'agentSteps');
+        const left = await stat(project).then(
+          () => 'kept',
+          () => 'gone',
+        );
+        track('desktop_step_folder_missing', { kind: 'never_made', project: left, code: codeOf(failure) });
         served.delete(key);
         return {};
       }

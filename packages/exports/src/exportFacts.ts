@@ -43,6 +43,12 @@ export function diskFacts({ disk, places }: RenderJob) {
   };
 }
 
+export async function diskAtEnd({ disk, places }: RenderJob) {
+  const output = disk && places?.find(({ onOutput }) => onOutput);
+  const free = output && (await freeBytesAt(output.folder).catch(() => undefined));
+  return free === undefined ? {} : { disk_end_dgb: dgb(free) };
+}
+
 export async function roomAt(folder: Folder | undefined): Promise<string> {
   const free = folder === undefined ? undefined : await freeBytesAt(folder).catch(() => undefined);
   if (free === undefined) return 'unknown';

@@ -5,7 +5,7 @@ import { stageAt } from '@vantora/studio-contracts/exports/renderStages.ts';
 import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { tmpdir } from 'node:os';
-import { browserErrorOf, diskFacts, placeOf, sourceShapes } from './exportFacts.ts';
+import { browserErrorOf, diskAtEnd, diskFacts, placeOf, sourceShapes } from './exportFacts.ts';
 import { recordMeta } from './exportMeta.ts';
 import { type FailureFacts, RenderFailed } from './renderFailed.ts';
 import type { RenderJob } from './renderJob.ts';
@@ -80,6 +80,7 @@ async function failureRecord(job: RenderJob, { kind, cliCode, exitCode, signal, 
     ...(isLocalTool && { browser_error: browserErrorOf(log.stderr) }),
     ...(isLocalTool && (await sourceShapes(dir, options.composition ?? FILM_PAGE))),
     ...diskFacts(job),
+    ...(await diskAtEnd(job)),
     ...more,
   };
 }

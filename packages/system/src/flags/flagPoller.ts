@@ -24,16 +24,17 @@ interface Question {
 export function createFlagPoller<Answer>({
   ask,
   land,
-  pace = usualPace,
+  pace: given,
   isKnown = false,
 }: {
   /** Nothing: there was no answer. */
   ask: (signal: AbortSignal) => Promise<Answer | undefined>;
   land: (answer: Answer) => void;
-  pace?: Pace;
+  pace?: Partial<Pace>;
   /** An earlier launch has left an answer. */
   isKnown?: boolean;
 }) {
+  const pace = { ...usualPace, ...given };
   let pending: Question | undefined;
   let lastBegan = -Infinity;
   let hasSettled = isKnown;

@@ -45,7 +45,7 @@ export interface FlagServiceParts {
   /** How the person is known to the service. Nothing: they have not agreed to be. */
   identity: () => { id: string } | undefined;
   onChange: (details: FlagDetails) => void;
-  pace?: Pace;
+  pace?: Partial<Pace>;
 }
 
 /** Asks the maker which flags hold here. The app goes by its defaults and the last answer until one comes. */
