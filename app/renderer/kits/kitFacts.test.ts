@@ -3,6 +3,8 @@ import { kitOf } from './kit.testkit.ts';
 import { isSite, kitColors, mainColor, otherColors, ownerAddedItems } from './kitRecord.ts';
 import { deletionWords } from './list/deleteKits.ts';
 import { orderKitRows } from './list/orderKitRows.ts';
+import { captionShown, finishPlace, logoPlace, stillLogoPlace } from './making/finish.ts';
+import { bodyAt, stepForgeBody } from './making/forgeBody.ts';
 import { kitPieces } from './making/kitPieces.ts';
 import { chooseMark, markCandidates } from './marks/chooseMark.ts';
 import { pictureTones } from './marks/pictureTones.ts';
@@ -157,6 +159,22 @@ test('five colours float with one blend; what the scan has only seen floats too'
     'blend',
     'blend',
   ]);
+});
+
+test('in the end all is drawn into the logo, which is then a check mark; reduced motion is there sooner', () => {
+  const resting = { x: 100, y: 100, scale: 1, blur: 0, opacity: 1, z: 0 };
+  const size = { width: 1000, height: 600 };
+  expect(finishPlace(7, 3, resting, size).opacity).toBe(1);
+  expect(finishPlace(7, 4, resting, size)).toMatchObject({ x: 500, y: 300, opacity: 0 });
+  expect(logoPlace(5, resting, size)).toMatchObject({ place: { x: 500, y: 300 }, mark: { opacity: 0 }, check: 1 });
+  expect(stillLogoPlace(0.45, resting, size)).toMatchObject({ place: { x: 500 }, check: 1 });
+  expect([captionShown(1.2, true), captionShown(1.2, false)]).toEqual([1, 0]);
+});
+
+test('Zibbo flies no faster than one can follow', () => {
+  const body = bodyAt({ x: 0, y: 0, size: 72 });
+  stepForgeBody(body, 0.05, { x: 5000, y: 0, size: 72, pinned: true });
+  expect(Math.hypot(body.vx, body.vy)).toBeCloseTo(1800);
 });
 
 test('pictures tell their colours: white and black say nothing, a strong second one is the accent', () => {

@@ -113,9 +113,11 @@ export function pillFace(reference: PromptReference, place: PromptPlace): PillFa
     case 'brand': {
       const { brand, name } = reference;
       const swatch = { letters: name.charAt(0).toUpperCase(), colour: brand?.accent };
+      // What was put together for one request is kept nowhere.
+      const isKept = brand !== undefined && brand.id !== 'custom';
       return face(name, {
         swatch,
-        pressable: brand && neighbour('brandKits') !== undefined,
+        pressable: isKept && neighbour('brandKits') !== undefined,
         file: { kind: 'brand', brand },
       });
     }
