@@ -10,9 +10,10 @@ export interface EvidenceSources {
 }
 
 const around = 3;
+const mostChatLines = 40;
 
 /**
- * What a claim refers to: "index.html:10-14, 30" are lines of the film, "L212" is a line of the chats, anything else the
+ * What a claim refers to: "index.html:10-14, 30" are lines of the film, "L212" or "L212-215" are lines of the chats, anything else the
  * id of a picture in them.
  */
 export function resolveEvidence(
@@ -22,8 +23,9 @@ export function resolveEvidence(
   const [, path, places] = /^([^:]*\.[^:]+):\s*(\d[\d\s,–-]*)$/.exec(reference) ?? [];
   if (path !== undefined)
     return { entry: `[${reference}]${asFound(readCitedLines(files, path.trim(), places!), 'file not found')}` };
-  const line = /^L(\d+)$/.exec(reference)?.[1];
-  if (line !== undefined) return { entry: `[${reference}]${asFound(lines.get(Number(line)), 'no such session line')}` };
+  const [, first, last = first] = /^L(\d+)(?:[-–]L?(\d+))?$/.exec(reference) ?? [];
+  if (first !== undefined)
+    return { entry: `[${reference}]${asFound(readChat(lines, Number(first), Number(last)), 'no such session line')}` };
   const image = images.get(reference);
   return image === undefined
     ? { entry: `[${reference}] unresolvable reference` }
@@ -31,6 +33,12 @@ export function resolveEvidence(
 }
 
 const asFound = (text: string | undefined, otherwise: string) => (text === undefined ? ` ${otherwise}` : `\n${text}`);
+
+function readChat(lines: EvidenceSources['lines'], first: number, last: number): string | undefined {
+  const end = Math.min(last, first + mostChatLines);
+  const found = Array.from({ length: Math.max(0, end - first) + 1 }, (_, at) => lines.get(first + at) ?? []).flat();
+  return found.length ? found.join('\n') : undefined;
+}
 
 /** With a few lines before and after each place. */
 function readCitedLines(files: EvidenceSources['files'], path: ProjectPath, places: string): string | undefined {
