@@ -132,9 +132,9 @@ function Film({ children, idea }: { idea: Idea; children: React.ReactNode }) {
         }
         className="size-full rounded-panel bg-stage object-cover"
       />
-      {hasFailed && !idea.still && (
+      {(hasFailed || !idea.clip) && !idea.still && (
         <p role="status" className="absolute inset-0 grid place-items-center text-film">
-          This clip can’t be played now.
+          {idea.link ? 'This video plays on its own page.' : 'This clip can’t be played now.'}
         </p>
       )}
       {children}

@@ -43,7 +43,8 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   const { asksAgent, name } = { ...newProjectPlan(words), ...(options.name && { name: options.name }) };
   if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
-  const { filled, project } = await makeProject(name, kit, async (made) => {
+  const inspirations = inspirationsIn(words);
+  const fill = async (made: RecentProject) => {
     const { path } = made;
     const [example] = referencesOf(words, 'viral-template');
     const brought = example && (await neighbour('referenceExamples')!.bring(path, example.id));
@@ -56,7 +57,8 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
     await turnOnSkills(path, words);
     guide?.signal.throwIfAborted();
     return { followed, isFilm: footage.length > 0, own };
-  });
+  };
+  const { filled, project } = await makeProject(name, kit, fill, inspirations.length > 0 ? { inspirations } : {});
   const { path } = project;
   const { followed, isFilm, own } = filled;
   // Files alone are the film by now, and ask for nothing.
@@ -71,6 +73,12 @@ export async function createProjectAndSend(words: string, options: NewProjectOpt
   const hasSite = referencesOf(own, 'slot').some(({ key, v }) => key === SITE_SLOT && v);
   if (asksAgent) await sendDraft(path, { guide, more: hasSite ? { brandKit: null } : {} });
 }
+
+/** What the film is made after. */
+const inspirationsIn = (words: string): string[] =>
+  referencesIn(words).flatMap((one) =>
+    one.t === 'moment' || one.t === 'inspiration' ? one.id : one.t === 'template' ? one.name : [],
+  );
 
 /** Recordings are what the film is made of. Pictures and sound are too where nobody is asked to do anything with them. */
 const footageIn = (words: string, { pictures, sound }: { sound: boolean; pictures: boolean }): ProjectPath[] =>

@@ -1,3 +1,4 @@
+import type { NewProject } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
@@ -11,8 +12,9 @@ export async function makeProject<Filled>(
   name: string,
   kit: string | undefined,
   fill: (project: RecentProject) => Promise<Filled>,
+  details: Pick<NewProject, 'inspirations'> = {},
 ): Promise<{ project: RecentProject; filled: Filled }> {
-  const { path } = await desktop.projects.create(name);
+  const { path } = await desktop.projects.create(name, details);
   try {
     const project = await desktop.projects.open(path);
     await neighbour('brandKits')?.apply(path, kit);

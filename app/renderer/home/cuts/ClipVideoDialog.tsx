@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration, filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
@@ -116,6 +117,9 @@ function OpenVideo({ index, onUse, video }: OpenVideoProps) {
         />
       )}
       <div className="flex items-center gap-2">
+        <IconButton label="Back to the ideas" onClick={close}>
+          <Icon name="chevronLeft" />
+        </IconButton>
         <div className="min-w-0 flex-1">
           <h2 className="truncate font-strong">{title}</h2>
           <p className="figures text-tool text-ink-3">{clockDuration(duration)}</p>

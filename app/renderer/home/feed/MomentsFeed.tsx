@@ -86,7 +86,7 @@ export function MomentsFeed({ alone, live, prompt }: ComponentProps<HomeFeed['Fe
         </p>
       )}
       {filter.isOpen && all.length > 0 && (
-        <div data-foryou-filters className="sticky top-0 z-1 bg-ground pb-2.5">
+        <div data-foryou-filters className="sticky top-0 z-1 bg-ground pt-1 pb-2.5">
           <LibraryWallFilters
             filter={filter}
             onFilter={(changed) => useFeedFilter.setState(changed)}

@@ -38,7 +38,7 @@ const clearWords = () => changeFilter({ query: '' });
 
 /** The maker's library, where there is one, and what the person keeps to make films from. */
 export function InspirationsPage() {
-  const { folder, hasLibrary, hasPending, isEmpty, library, saved, shown, tab } = useWalls();
+  const { folder, hasLibrary, isEmpty, isHidden, library, saved, shown, tab } = useWalls();
   const { panelOpen, picks, query } = useInspirationsView();
   const { folders, inspirations } = useSaved();
   const width = useFilterPanelWidth();
@@ -133,9 +133,7 @@ export function InspirationsPage() {
               className="-mx-1 -mt-1 min-h-0 flex-1 overflow-y-auto overscroll-contain rounded-panel px-1 pt-1 pb-7 [overflow-anchor:none] [scrollbar-gutter:stable] data-over:bg-hover"
             >
               {isEmpty ? <SavedEmpty folder={folder} onAdd={addIdea} /> : <WallTop tab={tab} folder={folder} />}
-              {!isEmpty && !hasPending && shown.view.count === 0 && (
-                <NoMatchesLine {...line} onClearWords={clearWords} />
-              )}
+              {!isEmpty && isHidden && <NoMatchesLine {...line} onClearWords={clearWords} />}
               {scroller && tab === 'library' && (
                 <LibraryWall
                   items={library.items}

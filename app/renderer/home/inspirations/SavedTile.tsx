@@ -58,6 +58,13 @@ export function SavedTile({ folders, onAdd, onOpen, saved }: SavedTileProps) {
       label={`Expand: ${name}`}
       onPress={() => onOpen(saved)}
       drag={dragSource({ saved: id })}
+      placeholder={
+        <span className="grid size-full place-items-center gap-1 bg-sunk p-3 text-tool text-ink-3">
+          <span className="max-w-full truncate">
+            {url ? new URL(url).hostname.replace(/^www\./, '') : 'No picture'}
+          </span>
+        </span>
+      }
       badge={
         url && (
           <span className="grid size-5 place-items-center rounded-[5px] bg-scrim-film text-film">

@@ -13,22 +13,26 @@ import { usePendingSaves } from './pendingSaves.ts';
 export function useWalls() {
   const filter = useInspirationsView();
   const hasLibrary = useLibrary(({ isThere }) => isThere);
+  const isListed = useLibrary(({ moments, templates }) => moments.length + templates.length > 0);
   const tab = hasLibrary ? filter.tab : 'saved';
   const folder = tab === 'saved' ? filter.folder : null;
   const { inspirations, state } = useSaved();
   const library = useNarrowedFeed(useFeed().items, filter);
   const saved = useSavedView(inspirations, folder);
   const hasPending = usePendingSaves(({ arrived, saves }) => arrived.length + saves.length > 0);
+  const shown = tab === 'library' ? library : saved;
+  const isRead = tab === 'library' ? isListed : state.at === 'ready' && !hasPending;
   return {
     hasLibrary,
     tab,
     folder,
     library,
     saved,
-    shown: tab === 'library' ? library : saved,
+    shown,
+    /** The filter hides all that there is. */
+    isHidden: isRead && shown.view.count === 0,
     /** Nothing was ever saved: there is nothing to search or to sort. */
     isEmpty: tab === 'saved' && state.at === 'ready' && inspirations.length === 0 && !hasPending,
-    hasPending: tab === 'saved' && hasPending,
   };
 }
 

@@ -22,6 +22,8 @@ interface ClipCardProps {
   drag?: Pick<HTMLAttributes<HTMLElement>, 'draggable' | 'onDragStart' | 'onDragEnd'> | undefined;
   /** Width over height. */
   shape: number;
+  /** Stands where there is neither a still nor a clip. */
+  placeholder?: ReactNode;
   /** Below the picture. */
   children?: ReactNode;
 }
@@ -29,7 +31,7 @@ interface ClipCardProps {
 /** A picture that moves while it is pointed at. */
 export function ClipCard(props: ClipCardProps) {
   const { action, badge, children, clip, id, label, onPress, restAction = false, shape, still } = props;
-  const { corner, drag, restCorner = false } = props;
+  const { corner, drag, placeholder, restCorner = false } = props;
   const isLit = useHoveredTile(({ tile }) => tile === id);
   useEffect(() => () => leaveTile(id), [id]);
   return (
@@ -48,7 +50,7 @@ export function ClipCard(props: ClipCardProps) {
         className="@container relative overflow-hidden rounded-panel bg-stage in-data-[chrome=paper]:bg-sunk"
         style={{ aspectRatio: shape }}
       >
-        <CardPicture id={id} still={still} clip={clip} />
+        {still || clip ? <CardPicture id={id} still={still} clip={clip} /> : placeholder}
         {onPress && (
           <button
             type="button"

@@ -41,10 +41,10 @@ export function LibraryWallFilters(props: LibraryWallFiltersProps) {
   );
   return (
     <div className="flex flex-col gap-1.5">
-      <div className="flex flex-wrap items-center gap-x-1 gap-y-1.5">
+      <div className="flex flex-wrap items-center gap-x-2.5 gap-y-1.5">
         {onSearched && (
           <form
-            className="mr-1.5 min-w-52 flex-1"
+            className="min-w-52 flex-1"
             onBlur={report}
             onSubmit={(event) => {
               event.preventDefault();
@@ -53,24 +53,28 @@ export function LibraryWallFilters(props: LibraryWallFiltersProps) {
           >
             <SearchField
               aria-label="Search moments"
-              placeholder={`Search ${view.everything.length > 1 ? view.everything.length : ''} ${noun}`}
+              placeholder={view.everything.length > 1 ? `Search ${view.everything.length} ${noun}` : `Search ${noun}`}
               value={query}
               onPaste={onPaste}
               onSearch={(words) => onFilter({ query: words })}
             />
           </form>
         )}
-        {!hasPanel &&
-          shown.map((key) => (
-            <FacetMenu
-              key={key}
-              facet={key}
-              view={view}
-              picks={picks}
-              onPicks={onPicks}
-              onOpen={key === 'colour' ? readLooks : undefined}
-            />
-          ))}
+        {!hasPanel && (
+          // One line, also where there is little room; the focus needs some around them.
+          <div className="-m-1 flex max-w-[calc(100%+8px)] flex-none overflow-x-auto p-1 [scrollbar-width:none]">
+            {shown.map((key) => (
+              <FacetMenu
+                key={key}
+                facet={key}
+                view={view}
+                picks={picks}
+                onPicks={onPicks}
+                onOpen={key === 'colour' ? readLooks : undefined}
+              />
+            ))}
+          </div>
+        )}
         {children}
       </div>
       {onSearched && (
