@@ -53,8 +53,8 @@ useAgentChoice.subscribe((now, before) => {
   // Nothing of accounts, and no trouble that may be over by then.
   const engines = now.engines
     .filter(({ runnable }) => runnable)
-    .map(({ compacts, id, label, leavesOwnSkills, loadsSkills, selected }): EngineRow => {
-      const facts = { compacts, leavesOwnSkills, loadsSkills };
+    .map(({ compacts, id, label, leavesOwnSkills, loadsNoSkills, loadsSkills, selected }): EngineRow => {
+      const facts = { compacts, leavesOwnSkills, loadsNoSkills, loadsSkills };
       return { id, label, ...facts, selected, state: 'checking', installed: true, runnable: true };
     });
   localStorage.setItem(place, JSON.stringify({ engines, lastModels, picks, own }));

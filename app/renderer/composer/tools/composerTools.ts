@@ -15,9 +15,11 @@ export interface AgentCan {
   drivesComputer: boolean;
 }
 
+export const noSkills = 'This agent cannot load skills. Choose another.';
+
 export function agentCan(engine: EngineRow | undefined): AgentCan {
   return {
-    loadsSkills: engine?.loadsSkills === true,
+    loadsSkills: !engine?.loadsNoSkills && !engine?.custom,
     drivesComputer: engine?.drivesComputer === true,
   };
 }
@@ -37,7 +39,7 @@ export function composerTools({ drivesComputer, loadsSkills }: AgentCan): Tool[]
   return abilities
     .filter(({ id }) => offered[id] ?? true)
     .map((ability) => {
-      if (ability.skill && !loadsSkills) return { ...ability, why: 'This agent cannot load skills. Choose another.' };
+      if (ability.skill && !loadsSkills) return { ...ability, why: noSkills };
       const isOutOfReach = ability.id === 'computer-use' && !drivesComputer;
       return isOutOfReach ? { ...ability, why: 'This agent cannot work the computer. Choose another.' } : ability;
     });

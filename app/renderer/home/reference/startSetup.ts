@@ -1,6 +1,8 @@
+import type { EngineRow } from '@vantora/studio-contracts/agents/engineList.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { chooseEngine, engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { agentForSend, SendCancelled } from '../../composer/connect/connectAgent.ts';
 import { neighbour } from '../../composer/neighbours.ts';
 import { placeAttachments } from '../../composer/newProject/createAndSend.ts';
@@ -8,8 +10,10 @@ import { makeProject } from '../../composer/newProject/makeProject.ts';
 import { newProjectPlan } from '../../composer/newProject/newProjectPlan.ts';
 import { typedWords } from '../../composer/references/promptReference.ts';
 import { referenceOf } from '../../composer/references/referenceState.ts';
+import { agentCan, noSkills } from '../../composer/tools/composerTools.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
-import { setProject } from '../../frame/project/projectSession.ts';
+import { noticeChannel } from '../../frame/notices/noticeStore.ts';
+import { currentProject, setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 import { exampleNow } from './examples.ts';
@@ -47,6 +51,7 @@ export async function startSetup({ asksFirst = false } = {}): Promise<void> {
   useSetup.setState({ starting: true, error: null });
   try {
     await agentForSend(null);
+    if (offerAgentWithSkills(() => startSetup({ asksFirst }))) return;
     const { filled, project } = await makeProject(nameFor(setup), undefined, (made) => fill(made, setup, facts));
     const kits = neighbour('brandKits');
     const kit = kits?.chosen(project.path) ?? kits?.chosen(null);
@@ -65,6 +70,20 @@ export async function startSetup({ asksFirst = false } = {}): Promise<void> {
   } finally {
     useSetup.setState({ starting: false });
   }
+}
+
+/** How such a film is made stands in a skill. An agent that loads none would make any film. */
+function offerAgentWithSkills(again: () => Promise<void>): boolean {
+  const choice = useAgentChoice.getState();
+  const loadsSkills = (engine?: EngineRow) => agentCan(engine).loadsSkills;
+  if (loadsSkills(engineInUse(choice, null))) return false;
+  const other = choice.engines.find((row) => row.runnable && row.state === 'ready' && loadsSkills(row));
+  const use = async (dismiss: () => void) => {
+    dismiss();
+    if (!currentProject() && (await chooseEngine(other!.id, null, 'home')) && !currentProject()) await again();
+  };
+  noticeChannel('home').showNotice(noSkills, 'info', other ? { label: `Use ${other.label}`, run: use } : null);
+  return true;
 }
 
 const onCamera = new Set(['camera', 'takes', 'avatar', 'presenter']);

@@ -40,9 +40,11 @@ function stateOf(engine: EngineId, { installed, signedIn, stalled, startError }:
 /** What the pages may know of an agent: they decide on these, never on its name. */
 function factsForPages(engine: EngineId): Partial<EngineRow> {
   const { docs, whyFullAccessOnWindows, ...facts } = factsOf(engine)!;
-  const { compacts, drivesComputer, leavesOwnSkills, signInCommand, signsInByBrowser, takesSignInCode } = facts;
+  const { compacts, drivesComputer, leavesOwnSkills, loadsNoSkills } = facts;
+  const { signInCommand, signsInByBrowser, takesSignInCode } = facts;
   return {
-    ...{ compacts, drivesComputer, leavesOwnSkills, signInCommand, signsInByBrowser, takesSignInCode },
+    ...{ compacts, drivesComputer, leavesOwnSkills, loadsNoSkills },
+    ...{ signInCommand, signsInByBrowser, takesSignInCode },
     docsUrl: docs,
     installCommand: installLine(engine),
     whyFullAccess: process.platform === 'win32' ? whyFullAccessOnWindows : undefined,

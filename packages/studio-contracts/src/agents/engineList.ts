@@ -28,6 +28,8 @@ export interface EngineRow {
   keyToSave?: true;
   /** It loads the person's own skills. */
   loadsSkills?: boolean;
+  /** It can be handed no skills of the app's. */
+  loadsNoSkills?: true;
   /** The person may have skills for it, and the app's runs do without them. */
   leavesOwnSkills?: true;
   /** It sums up a long chat when it is told "/compact". */
