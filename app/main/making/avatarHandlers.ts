@@ -1,3 +1,4 @@
+import { usedFirst } from '@vantora/making/avatars/avatarUse.ts';
 import type { AvatarState } from '@vantora/making/avatars/createAvatar.ts';
 import { createPhoneTakes } from '@vantora/making/avatars/phoneTakes.ts';
 import { refuseReference } from '@vantora/making/references/referenceGuard.ts';
@@ -52,7 +53,7 @@ const progressOf = (state: AvatarState): AvatarProgress => ({
 });
 
 export function buildAvatarHandlers(host: Host): AvatarHandlers {
-  const { library, maker } = avatarsOf(host);
+  const { library, maker, uses } = avatarsOf(host);
   const { open } = projectsOf(host);
   const voices = voicesOf(host);
   const phone = createPhoneTakes({
@@ -76,7 +77,7 @@ export function buildAvatarHandlers(host: Host): AvatarHandlers {
       const own = await library.own(signal);
       if ('answer' in own) return refusedAs(own);
       const inSlot = createSlots(askedAtOnce);
-      const avatars = own.map(({ created_at: createdAt, id, name }) =>
+      const avatars = usedFirst(own, await uses.of(voices.who())).map(({ created_at: createdAt, id, name }) =>
         inSlot(async () => stateNow({ id, name, createdAt, state: 'ready' }, signal)),
       );
       return { avatars: await Promise.all(avatars) };

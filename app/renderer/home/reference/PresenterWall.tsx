@@ -25,6 +25,13 @@ export function PresenterWall() {
       .join(' '),
   );
   const presenter = useSetup((setup) => setup.presenter);
+  const isGone = useOwnAvatars(
+    ({ answer }) =>
+      presenter?.own === true && answer !== undefined && !avatarsIn(answer).some(({ id }) => id === presenter.id),
+  );
+  useEffect(() => {
+    if (isGone) setupActions.change({ presenter: null });
+  }, [isGone]);
   const all = sources.flatMap(({ avatars }) => avatars);
   const isOwn = (id: string) => ownIds.split(' ').includes(id);
   // Whoever was chosen earlier is in sight.

@@ -3,7 +3,7 @@ import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
-import { useState, type DragEvent } from 'react';
+import { useEffect, useRef, useState, type DragEvent } from 'react';
 import { CameraTake, takeKinds } from '../../chat/questions/CameraTake.tsx';
 import { takeDroppedFiles } from '../../composer/draft/droppedFiles.ts';
 import { track } from '../../frame/reports.ts';
@@ -27,6 +27,11 @@ export function TakesSide({ field }: { field: keyof typeof fields }) {
   const { accept, kind, line, take, title } = fields[field];
   const files = useSetup((setup) => setup[field]);
   const lacks = useSetup((setup) => setup.missing.has(field === 'takes' ? 'takes' : 'avatar'));
+  const nudge = useSetup((setup) => setup.nudge);
+  const box = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (lacks) box.current?.focus();
+  }, [lacks, nudge]);
   const [isOver, setOver] = useState(false);
   const [isTaking, setTaking] = useState(false);
 
@@ -67,6 +72,7 @@ export function TakesSide({ field }: { field: keyof typeof fields }) {
       ) : (
         <div className="flex flex-none items-stretch gap-2">
           <button
+            ref={box}
             type="button"
             data-upload-box={field}
             onClick={() => void chooseFiles({ accept }).then(add)}

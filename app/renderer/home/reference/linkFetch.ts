@@ -1,8 +1,9 @@
 import type { LinkProgress } from '@vantora/studio-contracts/making/references.ts';
+import { signInFor } from '../../account/signInFor.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { draftName } from './draftFiles.ts';
 import { linkSource } from './linkSources.data.ts';
-import { setupActions, useSetup } from './setupStore.ts';
+import { expectFile, setupActions, useSetup } from './setupStore.ts';
 
 const stages: Record<LinkProgress['at'], string> = {
   waiting: 'Looking for the video',
@@ -13,12 +14,15 @@ const stages: Record<LinkProgress['at'], string> = {
 let latest = 0;
 
 /** Fetches the video behind a link; it then is what the film follows. */
-export async function fetchLink(text: string): Promise<void> {
+export const fetchLink = (text: string): Promise<void> => expectFile(fetchNow(text));
+
+async function fetchNow(text: string): Promise<void> {
   const typed = text.trim();
   const url = /^https?:\/\//i.test(typed) ? typed : `https://${typed}`;
   if (!typed || useSetup.getState().fetching !== null) return;
   const refusal = URL.canParse(url) ? linkSource(url).refusal : 'That isn’t a link.';
   if (refusal) return useSetup.setState({ linkError: refusal });
+  if (!(await signInFor('fetch the video').catch(() => false))) return;
   const mine = ++latest;
   useSetup.setState({ fetching: stages.waiting, linkError: null });
   const off = desktop.assets.onLinkProgress(({ at, done }) => {

@@ -1,5 +1,6 @@
 import type { ReferenceInput, ReferenceReading } from '@vantora/studio-contracts/making/references.ts';
 import { expect, test } from 'vitest';
+import { linkSource } from './linkSources.data.ts';
 import { emptySetup, missingFields, nameOfFile, slotsOf, type Setup } from './setup.ts';
 import { copyStyleLine, swapLines } from './setupLines.ts';
 import { chosenOption, recreateQuestions, type RecreateFacts } from './recreate.ts';
@@ -40,6 +41,13 @@ test.each<[string, Partial<Setup>, object, string[]]>([
 ])('%s', (_why, change, facts, sentences) => {
   expect(missingFields({ ...begun, ...change }, facts).map(([, sentence]) => sentence)).toEqual(sentences);
 });
+
+test.each([
+  ['https://www.tiktok.com/@holm/video/7', undefined],
+  ['https://www.tiktok.com/@holm/photo/7', "TikTok photo posts can't be imported yet."],
+  ['https://youtu.be/x', "YouTube links aren't supported."],
+  ['https://nottiktok.com/7', 'Only links from TikTok, Instagram, X or Vantora work here.'],
+])('the link %s: %s', (url, refusal) => expect(linkSource(url).refusal).toBe(refusal));
 
 test('the agent is told who is on camera, and of each thing what takes its place', () => {
   const nameOf = ({ path }: { path: string }) => nameOfFile(path);

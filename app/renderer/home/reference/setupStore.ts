@@ -167,16 +167,18 @@ export const setupActions = {
 };
 
 const coming = new Set<Promise<void>>();
-/** Settles when all files that were added are there, or have failed to come. */
-export const filesCame = (): Promise<unknown> => Promise.all(coming);
+/** Settles when all that was added is there, or has failed to come. */
+export const filesCame = (): Promise<unknown> => Promise.allSettled(coming);
+export async function expectFile(arrival: Promise<void>): Promise<void> {
+  coming.add(arrival);
+  await arrival.finally(() => coming.delete(arrival));
+}
 
 /** What cannot be kept is told where the film is set going. */
 export async function take(files: readonly File[], use: (kept: DraftFile[]) => void): Promise<void> {
   if (files.length === 0 || useSetup.getState().starting) return;
-  const kept = keepFiles(files).then(use, (failure: unknown) => useSetup.setState({ error: failureSentence(failure) }));
-  coming.add(kept);
-  await kept;
-  coming.delete(kept);
+  const tell = (failure: unknown) => useSetup.setState({ error: failureSentence(failure) });
+  await expectFile(keepFiles(files).then(use, tell));
 }
 
 export const referenceTypes = '.mp4,.mov,.webm';

@@ -39,16 +39,16 @@ import { clearSetup, factsOf, filesCame, setupRead, useSetup } from './setupStor
  * Zibbo asks there for what is still open. Until the project is open, all of it stays on Home.
  */
 export async function startSetup({ asksFirst = false } = {}): Promise<void> {
+  if (useSetup.getState().starting) return;
+  useSetup.setState({ starting: true, error: null });
   await setupRead;
   // Whoever presses at once has added them all the same.
   await filesCame();
   const setup = useSetup.getState();
   const facts = factsOf(setup.source);
-  if (setup.starting) return;
   const missing = missingFields(setup, facts).filter(([field]) => !asksFirst || field === 'source');
   if (missing.length > 0) return tellMissing(missing);
   countPress(setup, facts, setup.video);
-  useSetup.setState({ starting: true, error: null });
   try {
     await agentForSend(null);
     if (offerAgentWithSkills(() => startSetup({ asksFirst }))) return;
@@ -91,6 +91,7 @@ const onCamera = new Set(['camera', 'takes', 'avatar', 'presenter']);
 function tellMissing(missing: [string, string][]): void {
   const [field] = missing[0]!;
   useSetup.setState(({ nudge, open }) => ({
+    starting: false,
     missing: new Map(missing),
     nudge: nudge + 1,
     open: field === 'source' ? 'reference' : onCamera.has(field) ? 'camera' : open,
