@@ -53,7 +53,7 @@ const progressOf = (state: AvatarState): AvatarProgress => ({
 });
 
 export function buildAvatarHandlers(host: Host): AvatarHandlers {
-  const { library, maker, uses } = avatarsOf(host);
+  const { library, maker } = avatarsOf(host);
   const { open } = projectsOf(host);
   const voices = voicesOf(host);
   const phone = createPhoneTakes({
@@ -77,8 +77,9 @@ export function buildAvatarHandlers(host: Host): AvatarHandlers {
       const own = await library.own(signal);
       if ('answer' in own) return refusedAs(own);
       const inSlot = createSlots(askedAtOnce);
-      const avatars = usedFirst(own, await uses.of(voices.who())).map(({ created_at: createdAt, id, name }) =>
-        inSlot(async () => stateNow({ id, name, createdAt, state: 'ready' }, signal)),
+      const avatars = usedFirst(own, await voices.avatars.uses.of(voices.who())).map(
+        ({ created_at: createdAt, id, name }) =>
+          inSlot(async () => stateNow({ id, name, createdAt, state: 'ready' }, signal)),
       );
       return { avatars: await Promise.all(avatars) };
     },
