@@ -26,6 +26,7 @@ interface MentionOptionProps {
 
 export function MentionLine({ place, query, row, ...option }: MentionOptionProps) {
   const voice = 'voice' in row ? row.voice : undefined;
+  const leadsToAll = row.kind === 'action' && row.action === 'projects';
   return (
     <TypingOption {...option} disabled={row.kind === 'tool' && row.tool.why !== undefined}>
       {voice ? (
@@ -35,11 +36,13 @@ export function MentionLine({ place, query, row, ...option }: MentionOptionProps
       )}
       <span className="min-w-0 flex-1 truncate">
         <MatchedText text={row.name} query={query} />
+        {leadsToAll && <span className="text-ink-3"> · names, last edited, search</span>}
       </span>
       {'example' in row && row.example && <Badge>Example</Badge>}
       <span className="flex max-w-[40%] overflow-hidden">
         <Count>{row.trailing}</Count>
       </span>
+      {leadsToAll && <Icon name="chevronRight" size={12} className="flex-none text-ink-3" />}
     </TypingOption>
   );
 }
