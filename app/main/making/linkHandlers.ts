@@ -1,4 +1,5 @@
 import { followVideo } from '@vantora/making/references/importExample.ts';
+import { refuseWithoutVideo } from '@vantora/making/references/refuseWithoutVideo.ts';
 import { handOver, readHandedPaths } from '@vantora/projects/handedPaths.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
@@ -14,7 +15,12 @@ import { referencesOf } from './referenceService.ts';
 
 type LinkHandlers = Pick<
   Handlers<typeof assetsBridge>,
-  'assets:fileAddress' | 'assets:importLink' | 'assets:importReference' | 'assets:releaseAddress' | 'assets:stopLink'
+  | 'assets:checkReference'
+  | 'assets:fileAddress'
+  | 'assets:importLink'
+  | 'assets:importReference'
+  | 'assets:releaseAddress'
+  | 'assets:stopLink'
 >;
 
 const pageOf = ({ sender }: CallEvent) => (sender.kind === 'window' ? sender.windowId : sender.sessionId);
@@ -52,6 +58,7 @@ export function buildLinkHandlers(host: Host): LinkHandlers {
   }
 
   return {
+    'assets:checkReference': (event, path) => refuseWithoutVideo(readReferencePath(host, path, event), event.signal),
     async 'assets:importLink'(event, { url }) {
       const page = pageOf(event);
       running.get(page)?.abort();

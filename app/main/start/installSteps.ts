@@ -73,8 +73,8 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     name: 'making',
     firstUse: {
       calls: [
-        ...['assets:analyzeReference', 'assets:fileAddress', 'assets:importLink', 'assets:importReference'],
-        ...['assets:importViralReference', 'assets:releaseAddress', 'assets:stopLink'],
+        ...['assets:analyzeReference', 'assets:checkReference', 'assets:fileAddress', 'assets:importLink'],
+        ...['assets:importReference', 'assets:importViralReference', 'assets:releaseAddress', 'assets:stopLink'],
         ...['assets:draftFiles', 'assets:dropDraftFiles', 'assets:keepDraftFiles'],
         ...['assetCreation:', 'avatarLooks:', 'avatars:', 'presenters:', 'voices:', 'words:speak'],
       ],

@@ -162,7 +162,16 @@ export const setupActions = {
     if (files.length === 0) return;
     const video = files.find(({ name }) => isReferenceVideo(name));
     if (!video) return useSetup.setState({ linkError: 'That one isn’t a video. Choose an MP4, MOV or WebM.' });
-    await take([video], ([file]) => setupActions.follow({ kind: 'file', path: file!.path }));
+    await take([video], async ([file]) => {
+      const { path } = file!;
+      try {
+        await desktop.assets.checkReference(path);
+        setupActions.follow({ kind: 'file', path });
+      } catch (failure) {
+        dropFiles([path]);
+        useSetup.setState({ linkError: failureSentence(failure) });
+      }
+    });
   },
 };
 
@@ -175,7 +184,7 @@ export async function expectFile(arrival: Promise<void>): Promise<void> {
 }
 
 /** What cannot be kept is told where the film is set going. */
-export async function take(files: readonly File[], use: (kept: DraftFile[]) => void): Promise<void> {
+export async function take(files: readonly File[], use: (kept: DraftFile[]) => void | Promise<void>): Promise<void> {
   if (files.length === 0 || useSetup.getState().starting) return;
   const tell = (failure: unknown) => useSetup.setState({ error: failureSentence(failure) });
   await expectFile(keepFiles(files).then(use, tell));

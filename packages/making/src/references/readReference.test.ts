@@ -1,4 +1,5 @@
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openMaking } from '../making.testkit.ts';
@@ -26,6 +27,11 @@ test('a long film is read from samples, once, and its times are those of the fil
   expect(one).toMatchObject({ title: 'A long talk', inputs: [{ from_s: 2, times: [[2, 32]] }, {}, {}, {}] });
   expect(other).toBe(one);
   expect(await launch()(long)).toEqual(one);
+  expect(await spent()).toHaveLength(1);
+
+  const words = join(project, 'words.mp4');
+  await writeFile(words, 'These are only words');
+  expect(await read({ file: words })).toBeNull();
   expect(await spent()).toHaveLength(1);
 
   const short = await film('short.mp4', 20);

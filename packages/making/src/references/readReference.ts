@@ -12,6 +12,7 @@ import { payerBefore } from '../payerBefore.ts';
 import { submitByKey } from '../submitByKey.ts';
 import { uploadAsset } from '../uploads/uploadAsset.ts';
 import { mostReadBytes, readCopyOf, type Sampled, sampleSeconds } from './readCopy.ts';
+import { refuseWithoutVideo } from './refuseWithoutVideo.ts';
 
 const time = z.number().min(0);
 const input = z.object({
@@ -77,6 +78,7 @@ export function createReferenceReader(parts: ReferenceReaderParts) {
   async function ask(source: ReferenceSource): Promise<Answer> {
     const paying = payer();
     if (!paying) return nobodyPays();
+    if ('file' in source) await refuseWithoutVideo(source.file, signal);
     const what = 'file' in source ? await hashFile(source.file, (await stat(source.file)).size) : source.url;
     const keyFor = (by: PaidBy) => `reading ${what} ${by.payer === 'plan' ? by.owner : by.keyHash}`;
     const before = await payerBefore(records, paying, keyFor);

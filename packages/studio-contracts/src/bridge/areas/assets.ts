@@ -40,6 +40,8 @@ export const assetsBridge = {
       source: { url: string; again?: boolean } | { path: string; again?: boolean },
     ) => ReferenceReading | 'too_big' | 'missed' | null
   >({ tab: true }),
+  /** Refuses a file that holds no video. */
+  'assets:checkReference': call<(path: string) => void>({ tab: true }),
   /** Fetches the video behind a link; a refusal says what to do. One at a time for each page. Null: `stopLink`. */
   'assets:importLink': call<(link: { url: string }) => LinkedReference | null>({ tab: true }),
   'assets:linkProgress': event<LinkProgress>({ tab: true }),
