@@ -52,7 +52,11 @@ export function ReferencePanel() {
       <AssetsDrop title="Add your own assets," line="footage, or brand" onChoose={choose} />
       <StartBar
         label="What is your film about?"
-        placeholder="Then say what yours is about."
+        placeholder={
+          isShown && lane === 'copy' && setup.camera === 'copy'
+            ? 'Cut the pauses, keep it under 30 seconds.'
+            : 'Then say what yours is about.'
+        }
         words={idea}
         starting={starting}
         error={error}

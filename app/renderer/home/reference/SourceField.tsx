@@ -7,6 +7,8 @@ import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import { useState } from 'react';
 import { useAccount } from '../../account/accountStore.ts';
+import { CameraTake, takeKinds } from '../../chat/questions/CameraTake.tsx';
+import { track } from '../../frame/reports.ts';
 import { useExamples } from './examples.ts';
 import { clearLink, fetchLink } from './linkFetch.ts';
 import { linkSource, linkSources } from './linkSources.data.ts';
@@ -23,11 +25,35 @@ export function SourceField() {
   const hasExamples = useExamples().length > 0;
   const error = linkError ?? missing.get('source');
   const others = hasExamples ? 'Or take one from the right.' : 'Or choose a file.';
+  const [isFilming, setFilming] = useState(false);
   const chooseFile = (
-    <Button kind="line" size="tool" onClick={choose} disabled={fetching !== null}>
-      Choose a file
-    </Button>
+    <span className="flex items-center gap-1">
+      <IconButton
+        {...takeKinds.video.mark}
+        size="tool"
+        label="Record a video"
+        disabled={fetching !== null}
+        onClick={() => setFilming(true)}
+      >
+        <Icon name="camera" size={15} />
+      </IconButton>
+      <Button kind="line" size="tool" onClick={choose} disabled={fetching !== null}>
+        Choose a file
+      </Button>
+    </span>
   );
+  if (isFilming)
+    return (
+      <CameraTake
+        kind="video"
+        onEnd={(file) => {
+          setFilming(false);
+          if (!file) return;
+          track('reference_video_camera_video_recorded');
+          void setupActions.followFile([file]);
+        }}
+      />
+    );
   return (
     <div
       data-reference-source

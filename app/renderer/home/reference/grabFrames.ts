@@ -52,23 +52,27 @@ async function grabFrames(address: string, moments: readonly Seconds[]): Promise
   try {
     video.src = address;
     await heard(video, 'loadeddata');
-    const { duration, videoHeight, videoWidth } = video;
+    const { videoHeight, videoWidth } = video;
+    // Of a recording that was just made, the browser does not know the length.
+    const facts = factsOfVideo(video);
+    if (!facts) return null;
+    const { seconds } = facts;
     const count = videoWidth >= videoHeight ? 4 : 7;
     const canvas = Object.assign(document.createElement('canvas'), {
       width,
       height: Math.round((width * videoHeight) / videoWidth),
     });
     const frames: Frame[] = [];
-    for (const at of moments.length > 0 ? moments : evenly(count, duration)) {
+    for (const at of moments.length > 0 ? moments : evenly(count, seconds)) {
       const seeked = heard(video, 'seeked');
-      video.currentTime = Math.min(at, Math.max(0, duration - 0.05));
+      video.currentTime = Math.min(at, Math.max(0, seconds - 0.05));
       await seeked;
       const pen = canvas.getContext('2d', { willReadFrequently: true })!;
       pen.drawImage(video, 0, 0, canvas.width, canvas.height);
       if (moments.length > 0 || !isEmpty(pen.getImageData(0, 0, canvas.width, canvas.height).data))
         frames.push({ src: canvas.toDataURL('image/webp', 0.8), at });
     }
-    return { frames: moments.length > 0 ? frames : thinned(frames, count), facts: factsOfVideo(video)! };
+    return { frames: moments.length > 0 ? frames : thinned(frames, count), facts: factsOfVideo(video) ?? facts };
   } catch (failure) {
     console.warn('[reference analysis] frames not grabbed:', failure);
     return null;
