@@ -148,6 +148,12 @@ test('what an agent suggests waits for the person, and the next cut is a press o
   await expect.poll(() => page.getByLabel(/^Redo/).first().isEnabled()).toBe(true);
   await expect.poll(() => page.locator('[data-cut]').allTextContents()).not.toContain('nine ');
   await expect.poll(() => page.locator('[data-cut]').allTextContents()).toContain('four ');
+
+  // Esc lets go of struck words before it answers an offer.
+  await page.locator('[data-cut]', { hasText: /^four\s*$/ }).dblclick();
+  await page.locator('[data-sel]').waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('[data-sel]').count()).toBe(0);
 });
 
 test('other words are spoken in the place of some, heard in the export, and gone with one undo', async () => {

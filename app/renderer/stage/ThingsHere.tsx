@@ -5,7 +5,6 @@ import type { Point } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
-import { readableLabel } from '../studio/layers/layerLabel.ts';
 import type { Found } from '../studio/layers/selectElement.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { stackAt } from './walkDown.ts';
@@ -33,7 +32,7 @@ export function ThingsHere({ at }: { at: Point }) {
         value={chosen}
         options={things.map(({ selection }) => ({
           value: selection.handle,
-          label: <span className="max-w-60 truncate">{readableLabel(selection)}</span>,
+          label: <span className="max-w-60 truncate">{selection.label}</span>,
         }))}
         onChange={(handle) => {
           const { clip, selection } = things.find((one) => one.selection.handle === handle)!;

@@ -15,11 +15,13 @@ interface SpeakerNameProps {
 /** Who speaks. The name can be another one, or somebody else's. */
 export function SpeakerName({ name, others, onRename, disabled }: SpeakerNameProps) {
   const [typing, setTyping] = useState(false);
+  const [endedByKey, setEndedByKey] = useState(false);
   const ended = useRef(false);
   if (typing) {
-    const end = (text: string | null) => {
+    const end = (text: string | null, byKey = true) => {
       if (ended.current) return;
       ended.current = true;
+      setEndedByKey(byKey);
       setTyping(false);
       if (text !== null) onRename(text);
     };
@@ -29,11 +31,13 @@ export function SpeakerName({ name, others, onRename, disabled }: SpeakerNamePro
         aria-label="Speaker name"
         defaultValue={name}
         onFocus={(event) => event.currentTarget.select()}
-        onBlur={(event) => end(event.currentTarget.value)}
+        onBlur={(event) => end(event.currentTarget.value, false)}
         onKeyDown={(event) => {
           event.stopPropagation();
-          if (event.key === 'Enter') end(event.currentTarget.value);
-          if (event.key === 'Escape') end(null);
+          if (event.key !== 'Enter' && event.key !== 'Escape') return;
+          // The name has the focus next, and would take the press as its own.
+          event.preventDefault();
+          end(event.key === 'Enter' ? event.currentTarget.value : null);
         }}
         className="h-5 w-32 rounded-clip bg-field px-1 text-ink outline-1 outline-line-control"
       />
@@ -43,7 +47,7 @@ export function SpeakerName({ name, others, onRename, disabled }: SpeakerNamePro
     <DropdownMenu
       aria-label="Speaker"
       trigger={
-        <button type="button" disabled={disabled} className="truncate hover:text-ink">
+        <button type="button" autoFocus={endedByKey} disabled={disabled} className="truncate hover:text-ink">
           {name}
         </button>
       }

@@ -7,7 +7,7 @@ import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelin
 import type { Point, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { PreviewLink } from '../../player/previewLink.ts';
 import { capabilitiesOf } from './dragVerdict.ts';
-import { attributeOf as attribute, layerLabelOf } from './layerLabel.ts';
+import { attributeOf as attribute, layerLabelOf, readableLabel } from './layerLabel.ts';
 import { readInlineStyles, readTextFields } from './textFields.ts';
 
 const TEXT_MARKUP = new Set('a b br em i mark small span strong sub sup u wbr'.split(' '));
@@ -140,7 +140,7 @@ function describeSelection(
   const id = attribute(element, 'id');
   const vnaId = attribute(element, names.editId);
   const before = element.matchesBefore?.find(({ source }) => source === sourceFile)?.count ?? 0;
-  const label = layerLabelOf(element);
+  const label = readableLabel({ label: layerLabelOf(element), tagName: element.tag });
   const compositionSrc = attribute(element, names.compositionSrc);
   // Everything that a file holds has its edit id in the preview.
   const existsInSource = vnaId !== null;

@@ -91,7 +91,7 @@ const isWriting = () => document.activeElement?.matches('input, textarea, [conte
 function hasChosen(): boolean {
   const { activeTool, previewTool, rangeSelection, selectedElementId, stageSelection } = useStudio.getState();
   return (
-    useScriptSpans.getState().spans.length > 0 ||
+    useScriptSpans.getState().words > 0 ||
     activeTool !== 'select' ||
     previewTool !== 'select' ||
     Boolean(rangeSelection ?? selectedElementId ?? stageSelection)
