@@ -3,6 +3,7 @@ import { createKitFileAdder } from '@vantora/brands/files/kitFileAdder.ts';
 import { createGuide } from '@vantora/brands/guide/askGuide.ts';
 import { kitView } from '@vantora/brands/kitView.ts';
 import { pickKit } from '@vantora/brands/projectKits.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
 import type { AgentKitParts } from '@vantora/tools/kits/agentKits.ts';
 import { projectFontsOf } from '../fonts/projectFonts.ts';
@@ -26,7 +27,8 @@ export const agentKitsOf = oncePerApp((host: Host) => {
     },
     async changed(kit) {
       host.emit('brandKits:changed', kit ? { kitId: kit.brand_kit_id } : {});
-      if (kit) await warm(kit);
+      // The change is made, whatever becomes of the copies on this disk.
+      if (kit) await warm(kit).catch((failure: unknown) => noteError(failure, 'warmBrandKit'));
     },
   };
 
@@ -47,7 +49,7 @@ export const agentKitsOf = oncePerApp((host: Host) => {
           async keep() {
             const { outcome, target } = await guide.keep(proposalId);
             const applied = outcome === 'applied';
-            const kit = applied ? await client.read(id) : undefined;
+            const kit = applied ? await client.read(id).catch(() => undefined) : undefined;
             await kits.changed(kit);
             const note = applied ? `${name} has the change now.` : `Nothing was changed in ${name}. Ask Zibbo again.`;
             return { applied, note, ...(target && { target }), ...(kit && { context: kitView(kit) }) };

@@ -62,17 +62,20 @@ export const brandsOf = oncePerApp((host: Host) => {
   const copy: CopyIntoProject = async (project, files, onLanded) => {
     const { assertProjectWritable, histories } = studioOf(host);
     assertProjectWritable(project);
+    const failures: unknown[] = [];
     // As if they had always been there: an undo takes back what was made with them, and leaves them.
     await histories.amend(
       project,
       files.map(({ path }) => path),
       async () => {
-        for (const { from, path } of files) {
-          await replaceUnder(project, path, (temporary) => copyFile(from, temporary));
-          onLanded(path);
-        }
+        for (const { from, path } of files)
+          await replaceUnder(project, path, (temporary) => copyFile(from, temporary)).then(
+            () => onLanded(path),
+            (failure: unknown) => failures.push(failure), // which keeps none of the others back
+          );
       },
     );
+    if (failures.length) throw failures[0];
   };
 
   async function kitFor(project: Folder, named?: string | null): Promise<KitForRequest | null> {

@@ -39,6 +39,7 @@ export function buildKitHandlers(
 
   async function iconOf(site: string): Promise<string | null> {
     const icon = await lookUpSiteIcon(site);
+    if (!icon) icons.delete(site); // it may have been out of reach
     return icon && `data:${icon.contentType};base64,${Buffer.from(icon.bytes).toString('base64')}`;
   }
   /** Its files come to this disk before the first request wants them. */

@@ -96,6 +96,29 @@ test('the workspace’s kit is its own, and forgotten with the kit', async () =>
   expect(await client.setDefault('kit-nattlys')).toEqual({ at: 'refused', why: 'not-openable' });
 });
 
+test('what one person was told is nobody else’s', async () => {
+  const { client, signIn } = app;
+  const asked = Promise.all([client.list(), client.read(holm)]);
+  signIn('studio');
+  await asked;
+  expect(client.kept(holm)).toBeUndefined();
+  expect(await client.defaultKit()).not.toBe(holm);
+  signIn('ada');
+  expect(client.kept(holm)?.name).toBe('Holm Ferries');
+});
+
+test('a kit has one primary colour, also when a new one comes as that', async () => {
+  const { client } = app;
+  const { revision = 0 } = await client.read(holm);
+  const { doc } = await client.add(holm, revision, {
+    category: 'colors',
+    name: 'Buoy',
+    hex: '#C8A26B',
+    role: 'primary',
+  });
+  expect(doc!.spec!.colors!.filter(({ role }) => role === 'primary').map(({ hex }) => hex)).toEqual(['#C8A26B']);
+});
+
 test('a folder comes in as what its files are, and PDFs can be read', async () => {
   const { client, context, contextFor, folder, signIn } = app;
   const brief = join(folder, 'brief');

@@ -99,14 +99,17 @@ export function createStyleLibrary(folder: Folder) {
       await cp(packageDir, join(made, packageFolder), { recursive: true });
       const { id: _, ...record } = style;
       await writeJson(join(made, recordFile), record);
-      if (replaceId !== undefined) await retryWhileBusy(() => rename(home, aside));
+      if (replaceId !== undefined) {
+        await remove(aside); // of an earlier time
+        await retryWhileBusy(() => rename(home, aside));
+      }
       try {
         await retryWhileBusy(() => rename(made, home));
       } catch (failure) {
         if (replaceId !== undefined) await retryWhileBusy(() => rename(aside, home));
         throw failure;
       }
-      if (replaceId !== undefined) await remove(aside);
+      if (replaceId !== undefined) await remove(aside).catch((failure: unknown) => noteError(failure, 'styleLibrary'));
       return style;
     } finally {
       await remove(made);

@@ -1,6 +1,6 @@
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { createDefaultKit, setDefaultKit } from '../edits/defaultKit.ts';
-import { setColorRole } from '../edits/colorRoles.ts';
+import { PRIMARY, setColorRole } from '../edits/colorRoles.ts';
 import { checkRules, rulesOps } from '../edits/kitRules.ts';
 import { createScanOutcomes } from '../edits/scanOutcomes.ts';
 import { createSiteKits, startScan } from '../edits/siteKits.ts';
@@ -29,12 +29,17 @@ export function createKitClient(person: Person) {
     list: () => call(kitListShape, 'GET', '/v1/brand-kits'),
     set: (kitId) => setDefaultKit(call, kitId),
   });
-  const kept = (kit: BrandKit): BrandKit => {
-    last.set(kit.brand_kit_id, { signIn: signInNow(), kit });
+  /** For whoever asked: somebody else may be signed in when the answer comes. */
+  async function keep(ask: () => Promise<BrandKit>): Promise<BrandKit> {
+    const signIn = signInNow();
+    const kit = await ask();
+    last.set(kit.brand_kit_id, { signIn, kit });
     return kit;
-  };
-  const read = async (kitId: string, signal?: AbortSignal) =>
-    kept(await call(kitShape, 'GET', `/v1/brand-kits/${encodeURIComponent(kitId)}`, undefined, signal));
+  }
+  const read = (kitId: string, signal?: AbortSignal) =>
+    keep(() => call(kitShape, 'GET', `/v1/brand-kits/${encodeURIComponent(kitId)}`, undefined, signal));
+  const giveRole = (kitId: string, revision: number, name: string, role: string | null) =>
+    keep(() => setColorRole(call, kitId, revision, name, role));
   const follow = (kitId: string, jobId: string) => {
     scans.set(jobId, kitId);
     outcomes.started(kitId);
@@ -90,22 +95,27 @@ export function createKitClient(person: Person) {
       return { at };
     },
 
-    add: async (kitId: string, revision: number, fields: ItemFields) =>
-      kept(await addItem(call, kitId, revision, fields)),
-    setColorRole: async (kitId: string, revision: number, name: string, role: string | null) =>
-      kept(await setColorRole(call, kitId, revision, name, role)),
+    async add(kitId: string, revision: number, fields: ItemFields): Promise<BrandKit> {
+      const { role, ...others } = fields;
+      if (fields.category !== 'colors' || role !== PRIMARY) return keep(() => addItem(call, kitId, revision, fields));
+      const added = await keep(() => addItem(call, kitId, revision, others));
+      // The service names it anew where another colour has its name.
+      const own = added.doc?.spec?.colors?.findLast(({ hex }) => hex === fields.hex);
+      return giveRole(kitId, added.revision ?? revision, own?.name ?? String(fields.name), PRIMARY);
+    },
+    setColorRole: giveRole,
     async setRules(kitId: string, revision: number, rules: unknown): Promise<BrandKit> {
       const wanted = checkRules(rules);
       const kit = await read(kitId);
       const ops = rulesOps(kit, wanted);
       if (!ops.length) return kit;
-      return kept(await writeKitPlan(call, kitId, ops, 'Changed the rules', { revision }));
+      return keep(() => writeKitPlan(call, kitId, ops, 'Changed the rules', { revision }));
     },
-    finish: async (kitId: string, revision: number) =>
-      kept(await writeKitPlan(call, kitId, [{ op: 'finish_setup' }], 'Looked over', { revision })),
-    verdict: async (kitId: string, revision: number, itemId: string, verdict: 'keep' | 'drop') =>
-      kept(
-        await call(kitShape, 'POST', `/v1/brand/kits/${encodeURIComponent(kitId)}/review`, {
+    finish: (kitId: string, revision: number) =>
+      keep(() => writeKitPlan(call, kitId, [{ op: 'finish_setup' }], 'Looked over', { revision })),
+    verdict: (kitId: string, revision: number, itemId: string, verdict: 'keep' | 'drop') =>
+      keep(() =>
+        call(kitShape, 'POST', `/v1/brand/kits/${encodeURIComponent(kitId)}/review`, {
           item_id: itemId,
           verdict,
           expected_revision: revision,

@@ -2,7 +2,7 @@ import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import type { BrandCall } from '../client/brandCall.ts';
 import { kitShape } from '../client/kitShape.ts';
 
-const PRIMARY = 'primary';
+export const PRIMARY = 'primary';
 
 /** Gives a colour its job in the brand. A kit has one primary colour: the one that was it gives way first. */
 export async function setColorRole(

@@ -64,12 +64,12 @@ export function createDefaultKit({ list, now = Date.now, set, signInNow }: Defau
       keep(signIn, id, before);
       return unlessForgotten(pins !== before && known?.signIn === signIn ? known.id : id);
     },
-    /** What a list that was read for something else tells. `before`: the answer of `reading` as it was asked for. */
-    listed(answer: KitList, before: number): KitList {
-      keep(signInNow(), answer.pinned_brand_kit_id, before);
+    /** What a list that was read for something else tells. `asked`: the answer of `reading` as it was asked for. */
+    listed(answer: KitList, asked: { signIn: unknown; pins: number }): KitList {
+      keep(asked.signIn, answer.pinned_brand_kit_id, asked.pins);
       return { ...answer, pinned_brand_kit_id: unlessForgotten(answer.pinned_brand_kit_id) };
     },
-    reading: () => pins,
+    reading: () => ({ signIn: signInNow(), pins }),
     async pin(kitId: string): Promise<DefaultAnswer> {
       const signIn = signInNow();
       pins++;

@@ -45,6 +45,7 @@ export function createKitFileCache(folder: string, parts: DownloadParts) {
   }
 
   async function fetchOne(kitId: string, reference: string, name: string, own: Epoch): Promise<string | null> {
+    own.failed.delete(reference);
     try {
       const known = await file(kitId, reference);
       return (

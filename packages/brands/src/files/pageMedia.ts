@@ -1,11 +1,14 @@
+import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { createHash } from 'node:crypto';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { downloadKitFile, inDownload } from './downloadKitFile.ts';
+import { downloadKitFile } from './downloadKitFile.ts';
 import { KitFileRefusal, type KitMediaSource } from './kitMediaSource.ts';
 
 const most = { files: 200, bytes: 2 * 2 ** 30 };
+/** What is on the screen does not wait behind a kit's videos. */
+const inLoading = createSlots(6);
 const isShown = (type: string) => /^(?:image|audio|font)\//.test(type);
 
 interface Shown {
@@ -37,7 +40,7 @@ export function createPageMedia(folder: string, source: KitMediaSource) {
     await emptied;
     const [mine, name] = [shown, createHash('sha256').update(reference).digest('hex').slice(0, 24)];
     try {
-      const file = await inDownload(() => downloadKitFile({ source, accepts: isShown }, reference, folder, name));
+      const file = await inLoading(() => downloadKitFile({ source, accepts: isShown }, reference, folder, name));
       const { size } = await stat(file);
       if (mine !== shown) {
         await rm(file, { force: true }); // it was another person's

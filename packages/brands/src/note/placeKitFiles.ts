@@ -104,7 +104,7 @@ export async function placeKitFiles(
     taken.add(name);
     const path = `${KIT_FILES}${kitFolderName(id)}/${file}`;
     paths.push(path);
-    if (await isThere(from, join(project, path))) landed.add(path);
+    if (await isThere(from, join(project, path)).catch(() => false)) landed.add(path);
     else copies.push({ from, path });
   }
   if (copies.length) {

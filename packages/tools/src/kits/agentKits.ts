@@ -51,11 +51,13 @@ export function createKitChanges({
     const add = async (fields: { category: string; [field: string]: unknown }) =>
       (await adder.addFiles(id, revision, [{ path: file, fields }]))!;
     switch (op.type) {
-      case 'add_color': {
-        const { hex, name, role } = op;
-        const added = await client.add(id, revision, { category: 'colors', name, hex });
-        return role ? client.setColorRole(id, added.revision ?? revision, name, role) : added;
-      }
+      case 'add_color':
+        return client.add(id, revision, {
+          category: 'colors',
+          name: op.name,
+          hex: op.hex,
+          ...(op.role && { role: op.role }),
+        });
       case 'set_color_role':
         return client.setColorRole(id, revision, op.name, op.role || null);
       case 'add_logo':

@@ -97,7 +97,8 @@ function createWork({ deleted: toDelete, read }: Prepared, parts: KitOpsParts) {
     const scan = op.site ? await client.create(op.site) : undefined;
     const kitId = scan?.brand_kit_id ?? (await client.createBlank(op.name!));
     created.push({ kitId, ...(scan && { jobId: scan.job_id }) });
-    const whole = await client.read(kitId);
+    // It is there, also when it cannot be read just now: nobody should make it again.
+    const whole = await client.read(kitId).catch((): BrandKit => ({ brand_kit_id: kitId, name: op.name ?? op.site! }));
     held.set(keyOf({ made: at }), whole);
     changed.set(kitId, whole);
   }
