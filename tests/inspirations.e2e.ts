@@ -95,3 +95,27 @@ test('an idea, a pasted link and an own video are saved, sorted, found after a r
   const brought = all.filter((path) => path.includes('refs/inspirations/') && extname(path) !== '');
   expect(brought.map((path) => basename(path)).toSorted()).toEqual(['clip.mp4', 'inspiration.json', 'picture.webp']);
 });
+
+test('a stretch of the video that an idea was cut from goes into the prompt', async () => {
+  const page = app.page();
+  await page.getByRole('button', { name: 'Home' }).first().click();
+  await openPage();
+  await page.getByRole('tab', { name: 'Library' }).click();
+  // The only one of this name that the library has a video of.
+  await page.getByRole('textbox', { name: 'Search moments' }).fill('map sund 1');
+  const card = page.locator('[data-clip-card="moment:m1"]');
+  await expect.poll(() => card.hover().then(() => card.locator('[data-select-cuts]').count())).toBe(1);
+  await card.locator('[data-select-cuts]').click();
+  const end = page.getByRole('slider', { name: 'End of the cut' });
+  await expect.poll(() => end.getAttribute('aria-valuetext')).toBe('0:07.5');
+  await end.press('Shift+ArrowLeft');
+  const body = page.getByRole('slider', { name: /^Cut: drag/ });
+  const { height, width, x, y } = (await body.boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2, y + height / 2 + 150, { steps: 4 });
+  await page.mouse.up();
+  await page.getByRole('list', { name: 'Blocks' }).getByText('Your cut').waitFor();
+  await page.getByRole('button', { name: 'Use 0:04.0 to 0:06.5' }).click();
+  await page.getByRole('textbox').first().getByText('The harbour, 0:04.0 to 0:06.5').waitFor();
+});

@@ -90,6 +90,8 @@ function OpenVideo({ index, onUse, video }: OpenVideoProps) {
       onClose={close}
       onClosed={() => useClipVideo.setState({ opened: null })}
       onKeyDown={press}
+      // The button that opened it is there only while somebody turns to its card.
+      cameFrom={() => document.querySelector(`[data-clip-card="moment:${CSS.escape(moments[index]!.id)}"] button`)}
     >
       <DialogVideoStage
         clip={clip}

@@ -10,6 +10,8 @@ interface VideoDialogFrameProps {
   onClose: () => void;
   onClosed: () => void;
   onKeyDown: KeyboardEventHandler;
+  /** Where the focus goes once it is closed. */
+  cameFrom: () => HTMLElement | null;
   children: ReactNode;
 }
 
@@ -18,7 +20,8 @@ const width = 'max(500px, min(760px, 100vw - 64px, (100vh - 360px) * 16 / 9 + 32
 const fade =
   'transition-opacity duration-(--time-move) data-ending-style:opacity-0 data-ending-style:duration-(--time-leave) data-starting-style:opacity-0';
 
-export function VideoDialogFrame({ children, name, onClose, onClosed, onKeyDown, open }: VideoDialogFrameProps) {
+export function VideoDialogFrame(props: VideoDialogFrameProps) {
+  const { cameFrom, children, name, onClose, onClosed, onKeyDown, open } = props;
   const layer = useFloatingLayer();
   const card = useRef<HTMLDivElement>(null);
   return (
@@ -37,6 +40,7 @@ export function VideoDialogFrame({ children, name, onClose, onClosed, onKeyDown,
             data-kit-popup
             data-clip-video
             initialFocus={card}
+            finalFocus={() => cameFrom() ?? true}
             onKeyDown={onKeyDown}
             style={{ width: `calc(${width})` }}
             className={`relative flex flex-col gap-3 rounded-sheet bg-raised p-4 text-body text-ink shadow-dialog outline-none ${fade}`}

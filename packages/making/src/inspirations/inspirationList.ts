@@ -43,8 +43,13 @@ export function createInspirationList(folder: Folder, changed: (list: SavedInspi
   async function read(): Promise<Kept> {
     const kept = await readKept(file, {});
     const rows = Array.isArray(kept.inspirations) ? kept.inspirations : [];
-    const inspirations = rows.flatMap((row) => inspirationRecord.safeParse(row).data ?? []);
-    const others = rows.filter((row) => !inspirationRecord.safeParse(row).success);
+    const inspirations: InspirationRecord[] = [];
+    const others: unknown[] = [];
+    for (const row of rows) {
+      const { data } = inspirationRecord.safeParse(row);
+      if (data) inspirations.push(data);
+      else others.push(row);
+    }
     const order = folderNames.safeParse(kept.folders).data ?? [];
     return { inspirations, others, folders: [...new Set([...order, ...inspirations.flatMap((one) => one.folders)])] };
   }
