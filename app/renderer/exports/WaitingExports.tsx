@@ -26,7 +26,10 @@ export function WaitingExports({ project, waiting, startsIn }: WaitingExportsPro
   /** The order asked for, shown until the line answers with another one. */
   const [held, setHeld] = useState<{ from: string; rows: RenderEntry[] }>();
   const list = useRef<HTMLUListElement>(null);
-  const rows = held?.from === orderOf(waiting) ? held.rows : waiting;
+  // Let go of for good: the line may come back to the order that it had.
+  const isAnswered = held !== undefined && held.from !== orderOf(waiting);
+  if (isAnswered) setHeld(undefined);
+  const rows = held && !isAnswered ? held.rows : waiting;
   if (rows.length === 0) return null;
 
   async function move(entry: RenderEntry, to: number) {
