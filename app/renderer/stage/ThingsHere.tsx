@@ -7,7 +7,7 @@ import { keyOf } from '../studio/clipKey.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import type { Found } from '../studio/layers/selectElement.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { stackAt } from './walkDown.ts';
+import { isGround, stackAt } from './walkDown.ts';
 
 const MOST = 12;
 
@@ -19,7 +19,7 @@ export function ThingsHere({ at }: { at: Point }) {
   useEffect(() => {
     let late = false;
     stackAt(film, at).then(
-      (all) => late || setThings(all.slice(0, MOST)),
+      (all) => late || setThings(all.filter((one) => one.clip || !isGround(one, film)).slice(0, MOST)),
       (failure: unknown) => console.warn('[things here]', failure),
     );
     return () => {

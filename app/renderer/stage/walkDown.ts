@@ -44,7 +44,7 @@ export async function clicked(film: Film, { from, inner, isSame }: Press, clicks
   useStagePrompt.setState({ pin: chosen && { of: chosen.handle, at } });
 }
 
-/** All that lies at a point of the picture, the front first, without the ground of all. */
+/** All that lies at a point of the picture, the front first. */
 export async function stackAt({ player }: Pick<Film, 'player'>, at: Point): Promise<Found[]> {
   const link = player.link();
   if (!link) return [];
@@ -57,11 +57,13 @@ export async function stackAt({ player }: Pick<Film, 'player'>, at: Point): Prom
   // A press means the whole group first, then its parts.
   const top = found[0] && (await groupAround(link, found[0], undefined, elements));
   for (const one of top ? [top, ...found] : []) stack.set(one.selection.handle, one);
-  const all = [...stack.values()];
+  return [...stack.values()];
+}
+
+/** Whether it fills the whole picture, as what a film is painted on does. */
+export function isGround({ selection: { boundingBox: box } }: Found, { player }: Pick<Film, 'player'>): boolean {
   const { height, width } = player.store.getState().size;
-  const ground = all.at(-1)?.selection.boundingBox;
-  if (all.length > 1 && ground && ground.width >= width && ground.height >= height) all.pop();
-  return all;
+  return box.width >= width && box.height >= height;
 }
 
 /** Chooses what lies below the chosen thing at this point, and behind the lowest the topmost again. */
@@ -69,6 +71,7 @@ async function walkDown(film: Film, at: Point): Promise<void> {
   const { selectOnStage, stageClip, stageSelection } = useStudio.getState();
   if (!stageSelection) return;
   const all = await stackAt(film, at);
+  if (all.length > 1 && isGround(all.at(-1)!, film)) all.pop();
   const place = all.findIndex(({ selection }) => selection.handle === stageSelection.handle);
   const next = all[(place + 1) % all.length];
   if (!next || useStudio.getState().stageSelection !== stageSelection) return;
