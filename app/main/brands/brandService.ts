@@ -2,17 +2,15 @@ import type { Person } from '@vantora/brands/client/brandCall.ts';
 import { createKitClient } from '@vantora/brands/client/kitClient.ts';
 import { createContextFileOps } from '@vantora/brands/context/contextFileOps.ts';
 import { createContextFolders } from '@vantora/brands/context/contextFolder.ts';
-import { contextFiles, kitFiles } from '@vantora/brands/context/kitFiles.ts';
 import { createKitFileAdder } from '@vantora/brands/files/kitFileAdder.ts';
 import { createKitFileCache } from '@vantora/brands/files/kitFileCache.ts';
 import { createKitMediaSource } from '@vantora/brands/files/kitMediaSource.ts';
 import { createPageMedia } from '@vantora/brands/files/pageMedia.ts';
 import { type KitForRequest, createBrandKitNotes } from '@vantora/brands/note/brandKitNotes.ts';
-import type { CopyIntoProject } from '@vantora/brands/note/placeKitFiles.ts';
+import { type CopyIntoProject, warmKit } from '@vantora/brands/note/placeKitFiles.ts';
 import { pickedKit } from '@vantora/brands/projectKits.ts';
 import { referenced } from '@vantora/runs/runFolders.ts';
 import { type BrandKit, WORKSPACE_KIT } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { visibleSpec } from '@vantora/studio-contracts/brandKits/visibleSpec.ts';
 import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { replaceUnder } from '@vantora/system/files/insideProject.ts';
@@ -89,10 +87,7 @@ export const brandsOf = oncePerApp((host: Host) => {
 
   /** Brings all of a kit to this disk: what agents and films need of it is then there at once. */
   async function warm(kit: BrandKit): Promise<void> {
-    const { audio: _audio, fonts = [], marks = [] } = visibleSpec(kit);
-    const files = [...kitFiles(kit).map((file) => file.asset_path), ...contextFiles(kit).map(({ path }) => path)];
-    const looks = [...marks.map(({ path }) => path), ...fonts.map((font) => font.hosted_url)];
-    await cache.warm(kit.brand_kit_id, [...looks, ...files]);
+    await warmKit(cache, kit);
     await contextFor(kit);
   }
   const warmSoon = (kit: BrandKit) => void warm(kit).catch((failure: unknown) => noteError(failure, 'warmBrandKit'));

@@ -136,7 +136,7 @@ export function buildKitFileHandlers({ shell }: Host, brands: BrandService): Fil
       return shown(await adder.addFont(String(kitId), Number(revision), font, file));
     },
     async 'brandKits:fontName'(_event, kitId, hostedUrl) {
-      const [file] = await cache.warm(String(kitId), [String(hostedUrl)]);
+      const [file] = await cache.warm(String(kitId), [{ reference: String(hostedUrl) }]);
       return (file && (await readFont(file))?.family) || null;
     },
   };

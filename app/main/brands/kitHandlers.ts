@@ -5,6 +5,7 @@ import type { brandKitsBridge } from '@vantora/studio-contracts/bridge/areas/bra
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import type { Host } from '../host.ts';
 import { projectsOf } from '../projects/projectService.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
@@ -69,6 +70,7 @@ export function buildKitHandlers(
       assertPersons(event);
       if (confirmed !== true) throw new Refusal('Nobody has confirmed that this brand kit goes.');
       const answer = await client.remove(String(kitId));
+      await brands.cache.drop(String(kitId)).catch((failure: unknown) => noteError(failure, 'brandKits'));
       listChanged();
       return answer;
     },

@@ -83,7 +83,7 @@ export function createContextFolders({ cache, held, now = Date.now, root }: Cont
     );
     const copies = await cache.warm(
       id,
-      files.map(({ path }) => path),
+      files.map(({ path }) => ({ reference: path })),
     );
     const here = copies.flatMap((from, at) => (from ? [{ from, name: places[at]! }] : []));
     const missing = files.flatMap(({ name, path }, at) => (copies[at] ? [] : [{ name, why: cache.why(path) }]));

@@ -54,6 +54,7 @@ const typeOf = ({ headers }: Response) => (headers.get('content-type') ?? '').sp
 function checkAnswer(
   answer: Response,
   accepts: (type: string) => boolean,
+  mostBytes: number,
 ): { ending: string; most: number; size: number } {
   if (!answer.ok) {
     const words = `answered ${answer.status}`;
@@ -64,8 +65,9 @@ function checkAnswer(
   if (!ending || !mebibytes) throw new KitFileRefusal(type ? `is ${type}` : 'is untyped');
   if (!answer.body) throw new KitFileRefusal('came back empty');
   const size = Number(answer.headers.get('content-length') ?? 0);
-  if (size > mebibytes * MiB) throw new KitFileRefusal(`is over ${mebibytes} MiB`);
-  return { ending, most: mebibytes * MiB, size };
+  const most = Math.min(mebibytes * MiB, mostBytes);
+  if (size > most) throw new KitFileRefusal(`is over ${most / MiB} MiB`);
+  return { ending, most, size };
 }
 
 export interface DownloadParts {
@@ -86,6 +88,7 @@ export async function downloadKitFile(
   reference: string,
   folder: string,
   name: string,
+  mostBytes = Infinity,
 ): Promise<string> {
   const stop = new AbortController();
   const stall = setTimeout(() => stop.abort(new DOMException('The file stopped coming.', 'TimeoutError')), stallMs);
@@ -93,7 +96,7 @@ export async function downloadKitFile(
   try {
     answer = await source(reference, stop.signal);
     if (!answer) throw new KitFileRefusal('has no file on Snipfold');
-    const { ending, most, size } = checkAnswer(answer, accepts);
+    const { ending, most, size } = checkAnswer(answer, accepts, mostBytes);
     await mkdir(folder, { recursive: true });
     if ((await freeBytes(folder)) < size + marginBytes) throw new Error('The disk is full.');
     const file = join(folder, `${name}.${ending}`);

@@ -1,6 +1,6 @@
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { createHash } from 'node:crypto';
-import { readdir } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { type DownloadParts, cachedEndings, downloadKitFile, inDownload } from './downloadKitFile.ts';
 import { KitFileRefusal, STORED } from './kitMediaSource.ts';
@@ -27,8 +27,13 @@ export const kitFolderName = (id: string): string =>
 
 const nameOf = (reference: string | undefined) =>
   reference && (reference.startsWith(STORED) || /^https?:\/\//i.test(reference))
-    ? createHash('sha256').update(reference).digest('hex').slice(0, 24)
+    ? createHash('sha256').update(reference).digest('hex').slice(0, 12)
     : undefined;
+
+export interface WantedFile {
+  reference: string | undefined;
+  mostBytes?: number | undefined;
+}
 
 /** Files of brand kits on this disk, a folder for each kit. What could not be fetched is not asked for again before `reset`. */
 export function createKitFileCache(folder: string, parts: DownloadParts) {
@@ -44,43 +49,41 @@ export function createKitFileCache(folder: string, parts: DownloadParts) {
     return found ? join(home, found) : null;
   }
 
-  async function fetchOne(kitId: string, reference: string, name: string, own: Epoch): Promise<string | null> {
-    own.failed.delete(reference);
+  async function fetchOne(kitId: string, { mostBytes, reference }: WantedFile, name: string, own: Epoch) {
+    const home = join(folder, kitFolderName(kitId));
+    own.failed.delete(reference!);
     try {
       const known = await file(kitId, reference);
-      return (
-        known ?? (await inDownload(() => downloadKitFile(parts, reference, join(folder, kitFolderName(kitId)), name)))
-      );
+      return known ?? (await inDownload(() => downloadKitFile(parts, reference!, home, name, mostBytes)));
     } catch (failure) {
       const { message } = failure as Error;
-      if (failure instanceof KitFileRefusal) own.refused.set(reference, message);
+      if (failure instanceof KitFileRefusal) own.refused.set(reference!, message);
       else {
-        own.failed.set(reference, 'could not be fetched');
+        own.failed.set(reference!, 'could not be fetched');
         console.warn('[brand kits] file not fetched:', message);
       }
       return null;
     }
   }
 
-  async function warm(kitId: string, reference: string | undefined): Promise<string | null> {
+  async function warm(kitId: string, wanted: WantedFile): Promise<string | null> {
     const own = epoch;
-    const name = nameOf(reference);
-    if (!reference || !name || own.refused.has(reference)) return null;
+    const name = nameOf(wanted.reference);
+    if (!name || own.refused.has(wanted.reference!)) return null;
     const key = `${kitId}\n${name}`;
-    const coming = own.coming.get(key) ?? fetchOne(kitId, reference, name, own).finally(() => own.coming.delete(key));
+    const coming = own.coming.get(key) ?? fetchOne(kitId, wanted, name, own).finally(() => own.coming.delete(key));
     own.coming.set(key, coming);
     return coming;
   }
 
   return {
     file,
-    /** Fetches what is not there yet; null for each that cannot be had. */
-    warm: (kitId: string, references: readonly (string | undefined)[]) =>
-      Promise.all(references.map((reference) => warm(kitId, reference))),
+    /** Fetches what is not there yet; null for each that cannot be had, or is larger than it may be. */
+    warm: (kitId: string, wanted: readonly WantedFile[]) => Promise.all(wanted.map((one) => warm(kitId, one))),
+    /** For a kit that is gone. */
+    drop: (kitId: string) => rm(join(folder, kitFolderName(kitId)), { recursive: true, force: true }),
     /** Another account, or another day: everything may be had again. */
     reset: () => void (epoch = newEpoch()),
-    isRefused: (reference: string) => epoch.refused.has(reference),
-    hasFailed: (reference: string) => epoch.failed.has(reference),
     why: (reference: string) => epoch.refused.get(reference) ?? epoch.failed.get(reference),
   };
 }

@@ -198,6 +198,6 @@ function fileLines({ coming, files, lost, main }: PlacedFiles): string[] {
     ...(main ? [`The logo that stands for the brand: ${main}`] : []),
     ...(files.length ? [`Other files of the kit (paths from this project's folder): ${files.join(', ')}`] : []),
     ...(coming ? [`${coming} more of the kit's files are still on their way, and here with the next message.`] : []),
-    ...(lost ? [`${lost} of the kit's files could not be copied here.`] : []),
+    ...(lost.length ? [`Not copied here: ${lost.map(({ name, why }) => `${name} ${why}`).join('; ')}.`] : []),
   ];
 }

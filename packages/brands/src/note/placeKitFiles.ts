@@ -1,5 +1,5 @@
 import type { BrandKit, BrandSpec } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { itemIdOf } from '@vantora/studio-contracts/brandKits/visibleSpec.ts';
+import { itemIdOf, visibleSpec } from '@vantora/studio-contracts/brandKits/visibleSpec.ts';
 import { KIT_FILES } from '@vantora/studio-contracts/brandKits/kitFilesFolder.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { hashOfFile } from '@vantora/system/files/contentVersion.ts';
@@ -7,8 +7,8 @@ import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { answerWithin } from '@vantora/system/lifecycle/answerWithin.ts';
 import { stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import type { KitFile } from '../context/kitFiles.ts';
-import { type KitFileCache, kitFolderName, safeName } from '../files/kitFileCache.ts';
+import { type KitFile, kitFiles } from '../context/kitFiles.ts';
+import { type KitFileCache, type WantedFile, kitFolderName, safeName } from '../files/kitFileCache.ts';
 
 /** For copies into the project. */
 export const copyMs = 500;
@@ -22,8 +22,7 @@ export type CopyIntoProject = (
   onLanded: (path: ProjectPath) => void,
 ) => Promise<void>;
 
-interface Wanted {
-  reference: string | undefined;
+interface Wanted extends WantedFile {
   /** Of its copy, without the ending; the cached file's own name is added to those of logos. */
   name: string;
   kind: 'logos' | 'fonts' | 'files';
@@ -35,7 +34,7 @@ export interface PlacedFiles extends Record<Wanted['kind'], ProjectPath[]> {
   /** Still on their way, for the next message. */
   coming: number;
   /** Not to be had. */
-  lost: number;
+  lost: { name: string; why: string }[];
 }
 
 function wantedOf({ identity_mark_id: main }: BrandKit, spec: BrandSpec, files: readonly KitFile[]): Wanted[] {
@@ -53,6 +52,7 @@ function wantedOf({ identity_mark_id: main }: BrandKit, spec: BrandSpec, files: 
     })),
     ...files.map(({ asset_path: reference, name }): Wanted => ({
       reference,
+      mostBytes: largestCopied,
       name: safeName(name.slice(0, name.length - extname(name).length)) || 'file',
       kind: 'files',
     })),
@@ -65,6 +65,10 @@ async function isThere(from: string, to: string): Promise<boolean> {
   const [one, other] = await Promise.all([hashOfFile(from), hashOfFile(to)]);
   return one === other;
 }
+
+/** Brings what films need of a kit to this disk, so that no request waits for it. */
+export const warmKit = (cache: KitFileCache, kit: BrandKit): Promise<unknown> =>
+  cache.warm(kit.brand_kit_id, wantedOf(kit, visibleSpec(kit), kitFiles(kit)));
 
 interface PlaceParts {
   cache: KitFileCache;
@@ -82,45 +86,51 @@ export async function placeKitFiles(
 ): Promise<PlacedFiles> {
   const id = kit.brand_kit_id;
   const wanted = wantedOf(kit, spec, files);
-  const references = wanted.map(({ reference }) => reference);
-  const cached = await Promise.all(references.map((reference) => cache.file(id, reference)));
-  const here = cached.every(Boolean) ? cached : ((await answerWithin(cache.warm(id, references), waitMs)) ?? cached);
+  const find = () => Promise.all(wanted.map(({ reference }) => cache.file(id, reference)));
+  let here = await find();
+  if (!here.every(Boolean)) here = (await answerWithin(cache.warm(id, wanted), waitMs)) ?? (await find());
 
-  const placed: PlacedFiles = { logos: [], fonts: [], files: [], coming: 0, lost: 0 };
-  const copies: { from: string; path: ProjectPath }[] = [];
-  const landed = new Set<ProjectPath>();
-  const taken = new Set<ProjectPath>();
-  const paths: (ProjectPath | undefined)[] = [];
-  for (const [at, { kind, name }] of wanted.entries()) {
-    const from = here[at] ?? (await cache.file(id, references[at]));
-    const isLarge = from && kind === 'files' && (await stat(from)).size > largestCopied;
-    if (!from || isLarge) {
-      if (!from) placed[cache.why(references[at]!) ? 'lost' : 'coming']++;
-      paths.push(undefined);
-      continue;
+  const placed: PlacedFiles = { logos: [], fonts: [], files: [], coming: 0, lost: [] };
+  const taken = new Set<string>();
+  const copies = wanted.flatMap((one, at) => {
+    const { kind, name, reference } = one;
+    const from = here[at];
+    if (!from) {
+      const why = cache.why(reference!);
+      if (why) placed.lost.push({ name, why });
+      else placed.coming++;
+      return [];
     }
     // Fonts are looked for by family and weight.
     const file = kind === 'fonts' && !taken.has(name) ? `${name}${extname(from)}` : `${name}-${basename(from)}`;
     taken.add(name);
-    const path = `${KIT_FILES}${kitFolderName(id)}/${file}`;
-    paths.push(path);
-    if (await isThere(from, join(project, path)).catch(() => false)) landed.add(path);
-    else copies.push({ from, path });
-  }
-  if (copies.length) {
-    const copying = copy(project, copies, (path) => landed.add(path)).catch((failure: unknown) => {
-      console.warn('[brandKitNote] kit file copy:', (failure as Error).message);
-      return 'failed' as const;
-    });
-    const ended = await answerWithin(copying, copyMs);
-    const left = copies.filter(({ path }) => !landed.has(path)).length;
-    placed[ended === 'failed' ? 'lost' : 'coming'] += left;
-  }
-  for (const [at, path] of paths.entries()) {
-    if (!path || !landed.has(path)) continue;
-    const { isMain, kind } = wanted[at]!;
-    placed[kind].push(path);
-    if (isMain) placed.main = path;
+    return [{ ...one, from, path: `${KIT_FILES}${kitFolderName(id)}/${file}` }];
+  });
+  const landed = await copyMissing(copy, project, copies);
+  for (const { isMain, kind, path } of copies) {
+    if (!landed.has(path)) placed.coming++;
+    else placed[kind].push(path);
+    if (isMain && landed.has(path)) placed.main = path;
   }
   return placed;
+}
+
+/** Answers which are there; one that takes its time goes on, for the next message. */
+async function copyMissing(
+  copy: CopyIntoProject,
+  project: Folder,
+  copies: readonly { from: string; path: ProjectPath }[],
+) {
+  const landed = new Set<ProjectPath>();
+  const missing: { from: string; path: ProjectPath }[] = [];
+  for (const { from, path } of copies) {
+    if (await isThere(from, join(project, path)).catch(() => false)) landed.add(path);
+    else missing.push({ from, path });
+  }
+  if (!missing.length) return landed;
+  const copying = copy(project, missing, (path) => landed.add(path)).catch((failure: unknown) =>
+    console.warn('[brandKitNote] kit file copy:', (failure as Error).message),
+  );
+  await answerWithin(copying, copyMs);
+  return new Set(landed);
 }

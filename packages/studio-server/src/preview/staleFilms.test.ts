@@ -14,6 +14,7 @@ const pages = {
 
 test.each([
   { why: 'notes, exports and the project’s name', files: ['notes.md', 'renders/a.mp4', 'project.json'], stale: [] },
+  { why: 'a logo of the brand that no page shows', files: ['assets/brand-kit/k/logo.png'], stale: [] },
   { why: 'a scene', files: ['b.html'], stale: ['b.html', 'index.html'] },
   { why: 'a picture deep in a scene', files: ['boat.png'], stale: ['inner.html', 'a.html', 'index.html'] },
   { why: 'a script of the whole film', files: ['all.js'], stale: null },
