@@ -118,6 +118,12 @@ const voices = {
   },
   own: { value: 'own', label: 'Your own voice', line: '[voice: my own voice; ask me which one]' },
   made: { value: 'made', label: 'A ready-made voice', line: '[voice: a ready-made Zentrik voice that fits]' },
+  like: {
+    value: 'like',
+    label: 'Voice as in the reference',
+    description: 'A ready-made one, if somebody speaks there',
+    line: '[voice: as in the reference: a ready-made Zentrik voice if somebody speaks there, else none]',
+  },
   none: {
     value: 'none',
     label: 'No voice',
@@ -135,7 +141,12 @@ function voiceQuestion({ camera, isSeries, voice }: RecreateFacts): RecreateQues
           { ...voices.own, description: `One you made in Zentrik. ${anew}` },
           { ...voices.made, description: anew },
         ]
-      : [{ ...voices.own, description: 'One you made in Zentrik, or make one now' }, voices.made];
+      : // Neither needs another word from the person, who may press at once.
+        [
+          camera === 'avatar' ? voices.made : voices.like,
+          { ...voices.own, description: 'One you made in Zentrik, or make one now' },
+          ...(camera === 'avatar' ? [] : [voices.made]),
+        ];
   return {
     id: 'voice',
     header: 'Voice',
