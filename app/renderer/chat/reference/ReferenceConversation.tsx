@@ -25,7 +25,7 @@ import {
   takeWordsWith,
   useReferenceStep,
 } from '../../composer/references/referenceState.ts';
-import { referenceVideoLimitNote, startReferenceVideoRun } from './startReferenceRun.ts';
+import { referenceVideoLimitNote, settledWords, startReferenceVideoRun } from './startReferenceRun.ts';
 
 const bubble =
   'ml-auto w-fit max-w-[84%] rounded-[13px] rounded-br-[4px] bg-chosen px-3 py-2 break-words whitespace-pre-wrap';
@@ -67,7 +67,8 @@ export function ReferenceConversation() {
     if (kit) store.setState({ brand: { id: kit.id, name: kit.name }, failure: null });
   }
   function leave() {
-    putBack(path, { words: request, rows: [] });
+    const { said, setup } = settledWords(state);
+    putBack(path, { words: [request, setup, said].filter(Boolean).join('\n\n'), rows: [] });
     focusComposer();
     store.setState({}, true);
   }

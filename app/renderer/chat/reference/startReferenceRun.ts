@@ -46,16 +46,20 @@ export async function startReferenceVideoRun({
   }
 }
 
-function requestWords(
-  name: string,
-  { answers = {}, brand, planned = [], setup, video, words }: ReferenceState,
-): string {
+/** What the person has settled beside their words. */
+export function settledWords({ answers = {}, planned = [], setup }: ReferenceState): { setup: string; said: string } {
   const said = planned.flatMap(({ id, question }) => (answers[id] ? `- ${question} ${answers[id].join(', ')}` : []));
+  return { setup: setup ?? '', said: said.length > 0 ? `I was asked:\n${said.join('\n')}` : '' };
+}
+
+function requestWords(name: string, state: ReferenceState): string {
+  const { brand, video, words } = state;
+  const { said, setup } = settledWords(state);
   return [
     `Make “${name}” the way the reference video ${video!.path} is made${brand ? `, in the brand “${brand.name}”` : ''}.`,
     setup,
     words,
-    said.length > 0 && `I was asked:\n${said.join('\n')}`,
+    said,
     'Decide everything else yourself.',
   ]
     .filter(Boolean)

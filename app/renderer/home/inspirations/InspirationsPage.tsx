@@ -65,7 +65,7 @@ export function InspirationsPage() {
         <header className="drag-region clear-of-buttons-right flex h-[60px] flex-none items-center gap-2.5">
           <h1 className="cut-wide text-title">Inspirations</h1>
           <span aria-live="polite" className="figures text-tool text-ink-3">
-            {shown.view.count}
+            {shown.view.count.toLocaleString('en-US')}
           </span>
           {hasLibrary && (
             <span className="no-drag ml-3">

@@ -15,8 +15,10 @@ export function useWalls() {
   const hasLibrary = useLibrary(({ isThere }) => isThere);
   const isListed = useLibrary(({ moments, templates }) => moments.length + templates.length > 0);
   const tab = hasLibrary ? filter.tab : 'saved';
-  const folder = tab === 'saved' ? filter.folder : null;
-  const { inspirations, state } = useSaved();
+  const { folders, inspirations, state } = useSaved();
+  // One that was deleted, or renamed in another window, is open no more.
+  const isThere = !filter.folder || state.at !== 'ready' || folders.includes(filter.folder);
+  const folder = tab === 'saved' && isThere ? filter.folder : null;
   const library = useNarrowedFeed(useFeed().items, filter);
   const saved = useSavedView(inspirations, folder);
   const hasPending = usePendingSaves(({ arrived, saves }) => arrived.length + saves.length > 0);

@@ -22,6 +22,10 @@ export function ImproveWords({ idea, onIdea, path, reference }: ImproveWordsProp
   const [rewrites, setRewrites] = useState<Rewrites>({ at: 'idle' });
   const [before, setBefore] = useState<string>();
   const own = useRef(idea);
+  const typed = useRef(idea);
+  useEffect(() => {
+    typed.current = idea;
+  });
   const latest = useRef(0);
   // Only Claude Code answers such short questions.
   const hasClaude = useAgentChoice(({ engines }) =>
@@ -34,13 +38,15 @@ export function ImproveWords({ idea, onIdea, path, reference }: ImproveWordsProp
 
   async function write() {
     const mine = ++latest.current;
-    own.current = idea;
     setRewrites({ at: 'writing' });
     const purpose = path === 'footage' ? 'editing' : 'video';
     const options = await desktop.prompt
       .improve({ idea: plainWords(idea), reference, path, purpose, ...(model && { model }) })
       .catch(() => null);
-    if (mine === latest.current) setRewrites(options ? { at: 'shown', options } : { at: 'failed' });
+    if (mine !== latest.current) return;
+    // The person may have written on meanwhile.
+    own.current = typed.current;
+    setRewrites(options ? { at: 'shown', options } : { at: 'failed' });
   }
   function close() {
     latest.current += 1;
@@ -95,6 +101,7 @@ export function ImproveWords({ idea, onIdea, path, reference }: ImproveWordsProp
               onPointerEnter={() => onIdea(text)}
               onPointerLeave={() => onIdea(own.current)}
               onFocus={() => onIdea(text)}
+              onBlur={() => onIdea(own.current)}
               onClick={() => pick(text)}
               className="line-clamp-4 rounded-control px-2 py-1.5 text-left hover:bg-hover"
             >

@@ -104,11 +104,12 @@ function IntroBody({ pairs }: { pairs: readonly Pair[] }) {
         <circle data-dot="b" r="3.5" fill="currentColor" />
       </svg>
       <Step number={1} title="Add any video" line="Upload one or paste any link.">
-        <span data-intro-from className="flex flex-col gap-2">
+        <span className="flex flex-col gap-2">
           {pairs.map(({ example, lane: own }) => (
             <button
               key={own}
               type="button"
+              data-intro-from={own === lane || undefined}
               aria-pressed={own === lane}
               aria-label={`${lanes[own].kind} example: ${example.handle ?? ''}, ${example.name}`}
               onClick={() => setLane(own)}

@@ -9,7 +9,7 @@ import { type ComponentProps, useState } from 'react';
 import { useChosenKit } from '../../composer/neighbours.ts';
 import { track } from '../../frame/reports.ts';
 import { Voices } from '../../making/VoicePicker.tsx';
-import { costOf } from './questionsNow.ts';
+import { costOf, usePriceUnit } from './questionsNow.ts';
 import { chosenOption, type RecreateOption, type RecreateQuestion } from './recreate.ts';
 import { setupActions, useSetup } from './setupStore.ts';
 
@@ -67,14 +67,17 @@ const count = (question: RecreateQuestion) => (open: boolean) => {
   if (open) track(`reference_video_setup_step:${question.id}`);
 };
 
-const OptionWords = ({ credits, description, label }: RecreateOption) => (
-  <span className="py-1 whitespace-normal">
-    <b className="block font-strong">{label}</b>
-    <span className="figures text-ink-2">
-      {[description, credits && costWords(credits, 'plan')].filter(Boolean).join(' · ')}
+function OptionWords({ credits, description, label }: RecreateOption) {
+  const unit = usePriceUnit();
+  return (
+    <span className="py-1 whitespace-normal">
+      <b className="block font-strong">{label}</b>
+      <span className="figures text-ink-2">
+        {[description, credits && costWords(credits, unit)].filter(Boolean).join(' · ')}
+      </span>
     </span>
-  </span>
-);
+  );
+}
 
 function MenuChip({ onPick, question }: ChipProps) {
   const answers = useSetup((setup) => setup.answers);
@@ -150,6 +153,7 @@ function VoiceChip({ onPick, question }: ChipProps) {
 export function SetupSum({ questions }: { questions: readonly RecreateQuestion[] }) {
   const setup = useSetup();
   const kit = useChosenKit(null);
+  const unit = usePriceUnit();
   const { images, model } = costOf(setup, questions);
   const sum = images + model;
   const made = questions.find(({ id }) => id === 'model');
@@ -162,7 +166,7 @@ export function SetupSum({ questions }: { questions: readonly RecreateQuestion[]
       onOpenChange={(open) => open && track('reference_video_setup_step:review')}
       trigger={
         <Button kind="plain" size="tool" className="figures font-normal! text-ink-2!">
-          {sum > 0 ? `About ${costWords(sum, 'plan')}` : 'The plan'}
+          {sum > 0 ? `About ${costWords(sum, unit)}` : 'The plan'}
         </Button>
       }
     >
@@ -177,9 +181,9 @@ export function SetupSum({ questions }: { questions: readonly RecreateQuestion[]
       </dl>
       <p className="figures border-t border-line pt-1.5 text-ink-2">
         {made && model > 0
-          ? `${costWords(model, 'plan')} at list price${images > 0 ? ` · plus ${costWords(images, 'plan')} for pictures` : ''}`
+          ? `${costWords(model, unit)} at list price${images > 0 ? ` · plus ${costWords(images, unit)} for pictures` : ''}`
           : images > 0
-            ? `Paid: ${costWords(images, 'plan')} at list price`
+            ? `Paid: ${costWords(images, unit)} at list price`
             : 'No paid video. Zibbo asks before anything paid'}
       </p>
     </Popover>

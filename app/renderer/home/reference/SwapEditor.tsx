@@ -2,8 +2,9 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { TextArea } from '@vantora/kit/controls/TextArea.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
+import { useState } from 'react';
 import { useAccount } from '../../account/accountStore.ts';
-import { imageCost } from './questionsNow.ts';
+import { imageCost, usePriceUnit } from './questionsNow.ts';
 import { mostLetters, nameOfFile, type Swap, type SwapSlot } from './setup.ts';
 import { spanWords } from './setupLines.ts';
 import { setupActions, take } from './setupStore.ts';
@@ -19,8 +20,14 @@ interface SwapEditorProps {
 /** What stands in the place of one thing of the reference. */
 export function SwapEditor({ message, picture, slot, swap }: SwapEditorProps) {
   const hasServices = useAccount(({ account }) => account !== null);
+  const unit = usePriceUnit();
   const { key, label, times } = slot;
   const set = (next: Swap | null) => setupActions.swap(key, next);
+  /** What was written for one way is there again when the person comes back to it. */
+  const [written, setWritten] = useState({
+    type: swap?.how === 'type' ? swap.text : '',
+    generate: swap?.how === 'generate' ? swap.prompt : '',
+  });
   const choose = () =>
     void chooseFiles({ multiple: false }).then((files) => take(files, ([file]) => set({ how: 'upload', file: file! })));
   const ways: { how: Swap['how'] | undefined; label: string; more?: string; pick: () => unknown }[] = [
@@ -33,14 +40,18 @@ export function SwapEditor({ message, picture, slot, swap }: SwapEditorProps) {
         choose();
       },
     },
-    { how: 'type', label: 'My words', pick: () => swap?.how === 'type' || set({ how: 'type', text: '' }) },
+    {
+      how: 'type',
+      label: 'My words',
+      pick: () => swap?.how === 'type' || set({ how: 'type', text: written.type }),
+    },
     ...(hasServices
       ? [
           {
             how: 'generate' as const,
             label: 'A new picture',
-            more: imageCost(),
-            pick: () => swap?.how === 'generate' || set({ how: 'generate', prompt: '' }),
+            more: imageCost(unit),
+            pick: () => swap?.how === 'generate' || set({ how: 'generate', prompt: written.generate }),
           },
         ]
       : []),
@@ -90,18 +101,24 @@ export function SwapEditor({ message, picture, slot, swap }: SwapEditorProps) {
           rows={2}
           maxLength={mostLetters.type}
           value={swap.text}
-          onChange={({ currentTarget }) => set({ how: 'type', text: currentTarget.value })}
+          onChange={({ currentTarget: { value } }) => {
+            setWritten({ ...written, type: value });
+            set({ how: 'type', text: value });
+          }}
         />
       )}
       {swap?.how === 'generate' && (
         <TextArea
           aria-label={`Prompt for ${label}`}
           placeholder="What it shall show"
-          hint={`Paid: Zibbo makes an image with Zentrik when it starts, about ${imageCost()}`}
+          hint={`Paid: Zibbo makes an image with Zentrik when it starts, about ${imageCost(unit)}`}
           rows={2}
           maxLength={mostLetters.generate}
           value={swap.prompt}
-          onChange={({ currentTarget }) => set({ how: 'generate', prompt: currentTarget.value })}
+          onChange={({ currentTarget: { value } }) => {
+            setWritten({ ...written, generate: value });
+            set({ how: 'generate', prompt: value });
+          }}
         />
       )}
     </>

@@ -2,6 +2,7 @@ import { costWords } from '@vantora/studio-contracts/account/credits.ts';
 import { imagePrice } from '@vantora/studio-contracts/making/prices.ts';
 import { defaultImageModel } from '@vantora/studio-contracts/making/prices.data.ts';
 import { accountNow } from '../../account/accountStore.ts';
+import { useWhoPays, whoPaysNow, type WhoPays } from '../../account/whoPays.ts';
 import { typedWords } from '../../composer/references/promptReference.ts';
 import { flagOn } from '../../frame/flags.ts';
 import { chosenOption, recreateQuestions, type RecreateQuestion } from './recreate.ts';
@@ -13,8 +14,15 @@ const usualVideo: VideoFacts = { shape: 'landscape', seconds: 30 };
 
 const creditsOfImage = imagePrice({ model: defaultImageModel })?.amount ?? 0;
 
+type Payer = 'plan' | 'key';
+const unitOf = (paying: WhoPays | undefined): Payer => (paying && 'payer' in paying ? paying.payer : 'plan');
+
+/** Whose money prices are told in. */
+export const usePriceUnit = (): Payer => unitOf(useWhoPays('omniRef'));
+export const priceUnitNow = (): Payer => unitOf(whoPaysNow('omniRef'));
+
 /** What one made picture costs, in a few words. */
-export const imageCost = (payer: 'plan' | 'key' = 'plan'): string => costWords(creditsOfImage, payer);
+export const imageCost = (payer: Payer): string => costWords(creditsOfImage, payer);
 
 /** What this film leaves open, beside who is seen in it. */
 export function questionsFor(setup: Setup, facts: SourceFacts, video: VideoFacts | null): RecreateQuestion[] {

@@ -50,7 +50,8 @@ async function startReading(source: ReferenceSource): Promise<void> {
   const shipped = shippedReading(source);
   keep(key, { at: 'checking', ...(shipped && !known?.reading && { reading: shipped }) });
   const payer = await findPayer('reading').catch(() => undefined);
-  if (payer && 'payer' in payer) return askReading(source);
+  // Nobody is asked for a key because it could not be found out who pays.
+  if (!payer || 'payer' in payer) return askReading(source);
   keep(key, { at: 'needs-key' });
   // The person is asked once; from then on only by their own press.
   if (!wasKeyAsked()) askForKey(source);

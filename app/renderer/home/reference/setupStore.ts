@@ -67,6 +67,7 @@ useSetup.subscribe((state, before) => {
 
 async function restore(text: string | null): Promise<void> {
   if (text === null) return;
+  const before = useSetup.getState();
   try {
     const saved = { ...emptySetup, ...(JSON.parse(text) as Partial<Setup>) };
     const draft = await checkReferenceDraft(saved);
@@ -74,9 +75,14 @@ async function restore(text: string | null): Promise<void> {
     const swaps = Object.entries(draft.swaps).filter(
       ([, swap]) => swap.how !== 'upload' || !swap.file || there.has(swap.file.path),
     );
+    const now = useSetup.getState();
+    const typedSince = savedFields.filter((field) => now[field] !== before[field]);
     useSetup.setState({
       ...savedOf(draft),
+      // Which examples there are may not be known yet.
+      ...(saved.source?.kind === 'example' && { source: saved.source }),
       swaps: Object.fromEntries(swaps),
+      ...Object.fromEntries(typedSince.map((field) => [field, now[field]])),
       open: draft.source && draft.camera ? 'camera' : 'reference',
     });
   } catch (failure) {

@@ -16,9 +16,11 @@ import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { currentProject, setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
+import { accountNow } from '../../account/accountStore.ts';
 import { exampleNow } from './examples.ts';
 import type { VideoFacts } from './grabFrames.ts';
-import { costOf, imageCost, questionsFor } from './questionsNow.ts';
+import { fetchLink } from './linkFetch.ts';
+import { costOf, imageCost, priceUnitNow, questionsFor } from './questionsNow.ts';
 import { chosenOption } from './recreate.ts';
 import {
   type DraftFile,
@@ -43,8 +45,12 @@ export async function startSetup({ asksFirst = false } = {}): Promise<void> {
   useSetup.setState({ starting: true, error: null });
   await setupRead;
   // Whoever presses at once has added them all the same.
+  const takesLinks = accountNow() !== null;
+  if (takesLinks) void fetchLink(useSetup.getState().link);
   await filesCame();
   const setup = useSetup.getState();
+  // Its field says why it did not come; another video is not what they asked for.
+  if (setup.linkError !== null || (takesLinks && setup.link.trim())) return useSetup.setState({ starting: false });
   const facts = factsOf(setup.source);
   const missing = missingFields(setup, facts).filter(([field]) => !asksFirst || field === 'source');
   if (missing.length > 0) return tellMissing(missing);
@@ -113,13 +119,14 @@ async function fill(project: RecentProject, setup: Setup, facts: SourceFacts) {
       ? await chatHost.referenceExamples.bring(project.path, source.id)
       : { video: (await desktop.assets.importReference(project.path, source.path)).name };
   const places = await importFiles(project, [...new Set(filesIn({ ...setup, source: null }))]);
+  const used = new Set(filesIn({ ...setup, source: null, ...onCameraOf(setup, facts) }));
   const words = await placeAttachments(project, setup.idea);
   const example = source.kind === 'example' ? exampleNow(source.id) : undefined;
   const label = example?.name ?? nameOfFile((source as DraftFile).path);
   return {
     video: { path: brought.video, label },
     words,
-    files: [...new Set(places.values())],
+    files: [...new Set([...used].map((path) => places.get(path)!))],
     setup: [
       ...setupLines(setup, facts, (file) => places.get(file.path)!),
       ...('template' in brought && brought.template
@@ -127,6 +134,16 @@ async function fill(project: RecentProject, setup: Setup, facts: SourceFacts) {
         : []),
     ].join('\n'),
     ...(source.kind === 'link' && source.project && { folders: [{ path: source.project, name: label }] }),
+  };
+}
+
+/** Takes and photos of a way that the person has left again come along, and the agent does not hear of them. */
+function onCameraOf(setup: Setup, facts: SourceFacts): Pick<Setup, 'takes' | 'avatarImages'> {
+  const { avatarFrom, avatarImages, camera, takes } = setup;
+  const isSeen = needsCamera(laneOf(setup, facts), facts);
+  return {
+    takes: isSeen && camera !== 'avatar' ? takes : [],
+    avatarImages: isSeen && camera === 'avatar' && avatarFrom === 'photo' ? avatarImages : [],
   };
 }
 
@@ -163,7 +180,7 @@ function setupLines(setup: Setup, facts: SourceFacts, nameOf: (file: DraftFile) 
         ]
       : []),
     ...(assets.length > 0 ? [`Use my files: ${assets.map(nameOf).join(', ')}.`] : []),
-    ...swapLines(slotsOf(facts.reading), swaps, imageCost(), nameOf),
+    ...swapLines(slotsOf(facts.reading), swaps, imageCost(priceUnitNow()), nameOf),
     ...questionsFor(setup, facts, useSetup.getState().video).map(
       (question) => chosenOption(question, setup.answers).line,
     ),

@@ -16,7 +16,7 @@ export function Count({ strong = false, children }: CountProps) {
         strong ? 'text-ink' : 'text-ink-3',
       )}
     >
-      {children}
+      {typeof children === 'number' ? children.toLocaleString('en-US') : children}
     </span>
   );
 }

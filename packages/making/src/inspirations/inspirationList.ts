@@ -83,6 +83,11 @@ export function createInspirationList(folder: Folder, changed: (list: SavedInspi
 
   return {
     list: async () => shown(await read()),
+    /** Also of those that only a later version can read: their files stay. */
+    ids: async (): Promise<Set<unknown>> => {
+      const { inspirations, others } = await read();
+      return new Set([...inspirations, ...others].map((one) => (one as Partial<InspirationRecord> | null)?.id));
+    },
     find: async (id: string) => (await read()).inspirations.find((one) => one.id === id),
     findSame: async (record: Parameters<typeof inspirationKey>[0]) => sameAs(await read(), record),
 

@@ -1,6 +1,6 @@
 import type { SavedInspirations } from '@vantora/studio-contracts/bridge/areas/inspirations.ts';
 import { useOwnProbe } from '@vantora/ffmpeg/ownCopy.testkit.ts';
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -50,6 +50,15 @@ test('a removed video comes back whole, and what nobody wants back is gone with 
   expect(await names()).toEqual([`${kept.id}.mp4`, `${kept.id}.poster`]);
   await launch().save({ source: 'moment', moment: { id: 'm1', name: 'Side B' } });
   expect(await names()).toEqual([]);
+});
+
+test('what a later version has saved keeps its files', async () => {
+  const { folder, launch, names } = await openStore();
+  const later = { id: 'b2f4b1de-8a35-4f0e-9d0a-6d1f3a3c9d11', source: 'song', title: 'Side C' };
+  await writeFile(join(folder, 'list.json'), JSON.stringify({ inspirations: [later], folders: [] }));
+  await writeFile(join(folder, `${later.id}.mp4`), '');
+  await launch().save({ source: 'moment', moment: { id: 'm1' } });
+  expect(await names()).toEqual([`${later.id}.mp4`]);
 });
 
 test('two saves of one link at once, however it was shared, are one', async () => {

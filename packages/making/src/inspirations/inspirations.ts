@@ -44,7 +44,7 @@ export function createInspirations({ changed, folder, importClip, signal }: Insp
   const swept = sweep().catch((failure: unknown) => noteError(failure, 'sweepInspirations'));
   async function sweep() {
     const names = (await unlessMissing(readdir(folder))) ?? [];
-    const kept = new Set((await list.list()).inspirations.map(({ id }) => id));
+    const kept = await list.ids();
     const isLeft = (name: string) => {
       const [id = '', ending] = name.split('.');
       return name.startsWith('.incoming-') || (/^(?:mp4|poster)$/.test(ending ?? '') && !kept.has(id));

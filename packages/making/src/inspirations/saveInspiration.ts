@@ -48,8 +48,17 @@ function readLink(link: string | undefined): string {
 /** Without a title, a link is called by what one can read of it. */
 function nameOfLink(link: string): string {
   const { hostname, pathname } = new URL(link);
-  const last = parse(decodeURI(pathname)).name.replaceAll(/[-_+]+/g, ' ');
+  const last = parse(unescaped(pathname)).name.replaceAll(/[-_+]+/g, ' ');
   return [hostname.replace(/^www\./, ''), last].filter(Boolean).join(': ');
+}
+
+/** Not every site writes its addresses as it should. */
+function unescaped(path: string): string {
+  try {
+    return decodeURI(path);
+  } catch {
+    return path;
+  }
 }
 
 export function createSaveInspiration({ folder, importClip, list, signal }: SaveParts) {

@@ -45,7 +45,7 @@ export function AppliedFilters({ noun, onPicks, picks, view }: FilterLineProps &
         Clear all
       </TextButton>
       <span aria-live="polite" className="figures text-tool text-ink-3">
-        {view.count} {noun}
+        {view.count.toLocaleString('en-US')} {noun}
       </span>
     </div>
   );

@@ -16,7 +16,7 @@ export function NoMatchesLine({ onClearWords, onPicks, picks, view }: NoMatchesP
       Nothing matches these words and filters.{' '}
       {best ? (
         <TextButton onClick={() => onPicks(without(picks, best.condition))}>
-          Remove “{labelOf(best.condition)}” to see {best.count}.
+          Remove “{labelOf(best.condition)}” to see {best.count.toLocaleString('en-US')}.
         </TextButton>
       ) : (
         onClearWords &&
@@ -41,7 +41,7 @@ export function FilterFooter({ onClearWords, onPicks, picks, view }: NoMatchesPr
   return (
     <Button kind="line" size="home" className="w-full flex-none" onClick={change.run}>
       <span className="truncate">{change.words}</span>
-      <span className="figures text-tool text-ink-3">{change.count}</span>
+      <span className="figures text-tool text-ink-3">{change.count.toLocaleString('en-US')}</span>
     </Button>
   );
 }
