@@ -25,9 +25,13 @@ export function PresenterWall() {
       .join(' '),
   );
   const presenter = useSetup((setup) => setup.presenter);
+  // A list that could not be read says nothing about them.
   const isGone = useOwnAvatars(
     ({ answer }) =>
-      presenter?.own === true && answer !== undefined && !avatarsIn(answer).some(({ id }) => id === presenter.id),
+      presenter?.own === true &&
+      answer !== undefined &&
+      'avatars' in answer &&
+      !answer.avatars.some(({ id }) => id === presenter.id),
   );
   useEffect(() => {
     if (isGone) setupActions.change({ presenter: null });
@@ -74,7 +78,7 @@ export function PresenterWall() {
             <span className="mt-[5px] block truncate">
               <b className="font-strong">Others</b>{' '}
               <span className="figures text-tool text-ink-3">
-                {others}
+                {others.toLocaleString('en-US')}
                 {next === null ? '' : '+'} more
               </span>
             </span>
