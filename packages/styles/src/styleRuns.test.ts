@@ -114,6 +114,24 @@ test.each([
   expect(await library.list()).toEqual([]);
 });
 
+test('what was taken is kept, also when the name or the old style went meanwhile', async () => {
+  const { ask, library, project, runs, take } = await openFilm();
+  const started = await take('Boats');
+  const { styleId: id } = started as StyleProgress & { at: 'done' };
+  const meanwhile =
+    (work: () => Promise<unknown>): AskModel =>
+    async (question) => {
+      const answer = await ask(question);
+      if (answer.text.startsWith('<file')) await work();
+      return answer;
+    };
+  const renamed = await runs.start({ project, name: 'Ferry', ask: meanwhile(() => library.rename(id, 'Ferry')) });
+  expect(renamed).toMatchObject({ at: 'done', name: expect.stringMatching(/^Ferry \d{4}-/) as string });
+  const again = { project, name: 'Ferry', replaceId: id, ask: meanwhile(() => library.remove(id)) };
+  expect(await runs.start(again)).toMatchObject({ at: 'done', name: 'Ferry' });
+  expect(await library.list()).toHaveLength(2);
+});
+
 test('a run that is cancelled is none that has failed', async () => {
   const { library, project, runs } = await openFilm();
   const ask: AskModel = async ({ signal }) => {

@@ -13,7 +13,7 @@ import type { AskModel } from './extraction/stylePass.ts';
 import { type StyleLibrary, StyleNameTaken } from './styleLibrary.ts';
 
 interface StyleRunParts {
-  library: Pick<StyleLibrary, 'checkName' | 'find' | 'save'>;
+  library: Pick<StyleLibrary, 'checkName' | 'find' | 'list' | 'save'>;
   /** Keeps what the last run has written, for those who want to know why a style came out as it did. */
   folder: Folder;
   sessionFolders: () => Promise<SessionFolders>;
@@ -52,7 +52,18 @@ export function createStyleRuns({ folder, library, publish, sessionFolders }: St
     const { extractStyle } = await import('./extraction/extractStyle.ts');
     const { claims, packageDir } = await extractStyle(project, chats, work, pace);
     signal.throwIfAborted();
-    return { claims, style: await library.save({ name, projectPath: asked.project, packageDir, replaceId }) };
+    return { claims, style: await keep(asked, packageDir) };
+  }
+
+  /** Minutes have passed, and work was paid for: it is kept, also when the old style or the name are gone by now. */
+  async function keep({ name, project, replaceId }: Asked, packageDir: Folder) {
+    const isThere = (await library.list()).some(({ id }) => id === replaceId);
+    const style = { name, projectPath: project, packageDir, ...(isThere && { replaceId }) };
+    return library.save(style).catch((failure: unknown) => {
+      if (!(failure instanceof StyleNameTaken)) throw failure;
+      const time = new Date().toISOString().slice(0, 19).replace('T', ' ');
+      return library.save({ ...style, name: `${name.trim().slice(0, 50)} ${time}` });
+    });
   }
 
   async function finish(asked: Asked, stop: AbortController): Promise<StyleProgress> {

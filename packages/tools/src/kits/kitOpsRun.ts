@@ -105,7 +105,10 @@ function createWork({ deleted: toDelete, read }: Prepared, parts: KitOpsParts) {
 
   function kitAt(target: Target): BrandKit {
     const kit = held.get(keyOf(target));
-    if (!kit) throw new Refusal("the kit the create before it was to make wasn't made.");
+    if (!kit)
+      throw new Refusal(
+        'kitId' in target ? 'the kit is deleted.' : "the kit the create before it was to make wasn't made.",
+      );
     if (elsewhere.has(kit.brand_kit_id)) throw new Refusal(moved);
     return kit;
   }
