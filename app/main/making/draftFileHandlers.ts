@@ -1,11 +1,10 @@
-import { createDraftFiles } from '@vantora/projects/draftFiles.ts';
 import type { assetsBridge } from '@vantora/studio-contracts/bridge/areas/assets.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
-import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
 import { readReferencePath } from './linkHandlers.ts';
+import { draftFilesOf } from './referenceService.ts';
 
 type DraftFileHandlers = Pick<
   Handlers<typeof assetsBridge>,
@@ -14,7 +13,7 @@ type DraftFileHandlers = Pick<
 
 /** What a person has put into a film that has not begun. */
 export function buildDraftFileHandlers(host: Host): DraftFileHandlers {
-  const drafts = createDraftFiles(join(host.paths.data, 'draft-files'));
+  const drafts = draftFilesOf(host);
   const own = (event: CallEvent) => {
     if (!isPersonsPage(event)) throw new Refusal('This page may use the files of its own project alone.');
     return drafts;

@@ -3,6 +3,7 @@ import { createLinkGate } from '@vantora/making/linkGate.ts';
 import { createLinkImports } from '@vantora/making/linkImports.ts';
 import { personLinkWords } from '@vantora/making/linkWords.data.ts';
 import { createKeptReferences } from '@vantora/making/references/keptReferences.ts';
+import { createDraftFiles } from '@vantora/projects/draftFiles.ts';
 import type { LinkedReference, LinkProgress } from '@vantora/studio-contracts/making/references.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
@@ -17,12 +18,17 @@ const longestMs = 600_000;
 /** One for whoever brings in videos from links: the service counts them by account. */
 export const linkGateOf = oncePerApp((_host: Pick<Host, 'paths'>) => createLinkGate());
 
+/** What a person has put into a film that has not begun. */
+export const draftFilesOf = oncePerApp(({ paths }: Pick<Host, 'paths'>) =>
+  createDraftFiles(join(paths.data, 'draft-files')),
+);
+
 /** Videos from elsewhere, on their way into films. */
 export const referencesOf = oncePerApp((host: Host) => {
   const { joints, paths } = host;
   const account = () => joints.ask('account');
   const site = accountHosts(paths.packaged ? {} : process.env)?.api;
-  const kept = createKeptReferences(join(paths.data, 'references'));
+  const kept = createKeptReferences(join(paths.data, 'references'), draftFilesOf(host).named);
   const links = createLinkImports({
     access: async (refused) => account()?.readAccess(refused),
     ...{ gate: linkGateOf(host), words: personLinkWords, firstVideo: true },

@@ -1,9 +1,10 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readKept, writeKept } from '@vantora/system/files/keptRecord.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { normalize } from '@vantora/system/paths/pathKey.ts';
 import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { z } from 'zod';
 import { handOver } from './handedPaths.ts';
@@ -24,6 +25,11 @@ export function createDraftFiles(folder: Folder) {
   }
 
   return {
+    /** Of all drafts. */
+    async named(): Promise<string[]> {
+      const records = ((await unlessMissing(readdir(folder))) ?? []).filter((name) => name.endsWith('.json'));
+      return (await Promise.all(records.map((name) => readKept(join(folder, name), [])))).flat().map(String);
+    },
     async keep(draft: string, paths: readonly string[]): Promise<void> {
       await change(draft, (before) => [...before, ...paths.map(normalize)]);
       handOver(paths, { tabs: true });

@@ -48,19 +48,23 @@ function OpenVideo({ index, onUse, video }: OpenVideoProps) {
   const { cut, duration, live, setCut } = player;
   const calm = useReducedMotion();
   const list = useRef<HTMLUListElement>(null);
+  const stopMoving = useRef(() => {});
   const close = () => setOpen(false);
 
   function pick(next: number) {
     setPicked(next);
-    animateCut(player, blocks[next]!, calm);
+    stopMoving.current();
+    stopMoving.current = animateCut(player, blocks[next]!, calm);
     player.seek(blocks[next]!.from);
   }
   function byHand(next: Cut) {
+    stopMoving.current();
     setPicked(-1);
     setCut(next);
   }
   function use() {
-    const { from, to } = cut;
+    // The cut may still be on its way there.
+    const { from, to } = blocks[picked] ?? cut;
     const isWhole = duration !== null && from === 0 && to === duration;
     close();
     onUse({ t: 'film', id, name: title, ...(!isWhole && { from: seconds(from), to: seconds(to) }), video: clip! });
@@ -77,6 +81,10 @@ function OpenVideo({ index, onUse, video }: OpenVideoProps) {
       setPicked(blocks.length);
     },
   };
+  function takeWhole() {
+    byHand({ from: 0, to: duration!, title: '', rank: 0 });
+    player.release();
+  }
   function press(event: KeyboardEvent) {
     const wanted = Number(event.key);
     if (!Number.isInteger(wanted) || wanted < 1 || !ofVideo[wanted - 1] || event.ctrlKey || event.metaKey) return;
@@ -128,7 +136,7 @@ function OpenVideo({ index, onUse, video }: OpenVideoProps) {
         </div>
         {clip && (
           <>
-            <Button disabled={duration === null} onClick={() => byHand({ from: 0, to: duration!, title: '', rank: 0 })}>
+            <Button disabled={duration === null} onClick={takeWhole}>
               Whole video
             </Button>
             <Button kind="solid" size="home" icon={<Icon name="remix" />} disabled={duration === null} onClick={use}>
