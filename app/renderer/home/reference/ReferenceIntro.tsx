@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import type { ReferenceOffer } from '@vantora/studio-contracts/making/references.ts';
@@ -111,11 +112,14 @@ function IntroBody({ pairs }: { pairs: readonly Pair[] }) {
               type="button"
               data-intro-from={own === lane || undefined}
               aria-pressed={own === lane}
-              aria-label={`${lanes[own].kind} example: ${example.handle ?? ''}, ${example.name}`}
+              aria-label={`${lanes[own].kind} example: ${[example.handle, example.name].filter(Boolean).join(', ')}`}
               onClick={() => setLane(own)}
-              className="overflow-hidden rounded-panel outline-offset-2 outline-focus aria-pressed:outline-2"
+              className="relative overflow-hidden rounded-panel outline-offset-2 outline-focus aria-pressed:outline-2"
             >
               <Clip src={example.reference} still={example.referencePoster} plays={own === lane && !isCalm} />
+              <span className="absolute bottom-2 left-2 flex">
+                <Badge tone="picture">{[lanes[own].kind, example.handle].filter(Boolean).join(' · ')}</Badge>
+              </span>
             </button>
           ))}
         </span>
