@@ -97,7 +97,7 @@ function IntroBody({ pairs }: { pairs: readonly Pair[] }) {
       <svg
         aria-hidden
         data-intro-path
-        className="pointer-events-none absolute inset-0 size-full overflow-visible text-ink-3"
+        className="pointer-events-none absolute inset-0 z-1 size-full overflow-visible text-ink-3"
       >
         <path data-segment="a" fill="none" stroke="currentColor" strokeWidth="1.5" />
         <path data-segment="b" fill="none" stroke="currentColor" strokeWidth="1.5" />
