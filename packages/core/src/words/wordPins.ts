@@ -88,7 +88,7 @@ export function filmSpeechOf(pages: ReadonlyMap<ProjectPath, string>): FilmSpeec
     for (const host of page.querySelectorAll(`[${ATTRIBUTE.compositionSrc}]:not([${ATTRIBUTE.hidden}])`)) {
       const scene = scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, path, (file) => pages.has(file));
       if (scene && pages.has(scene) && scene !== path && !above.includes(scene))
-        read(scene, begins + times.resolveStartForElement(host), [...above, path]);
+        read(scene, begins + times.resolveClockZero(host), [...above, path]);
     }
   }
   if (pages.has(FILM_PAGE)) read(FILM_PAGE, 0, []);

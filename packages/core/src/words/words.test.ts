@@ -1,6 +1,7 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { wordSpans } from '@vantora/studio-contracts/words/wordSpans.ts';
 import { expect, test } from 'vitest';
+import { recordingClips } from '../captions/recordingClips.ts';
 import { blendsOf, withoutStaleBlends } from '../facts/blends.ts';
 import { relabelRenamedMedia } from '../source/relabelRenamedMedia.ts';
 import { renameCompositionId } from '../source/renameCompositionId.ts';
@@ -61,6 +62,15 @@ test('scenes are collected once each, the nearest twenty', async () => {
   const few = await sceneFiles(film(names.slice(0, 3).map(mount).join('')), read, { '2.html': 'changed' });
   expect([Object.keys(few), few['2.html']]).toEqual([['0.html', '2.html', 'deep.html'], 'changed']);
   expect(Object.keys(await sceneFiles(film(names.map(mount).join('')), read)).at(-1)).toBe('20.html');
+});
+
+test('a scene that begins in its middle says its words as much sooner', () => {
+  const place = '<div data-composition-src="talk.html" data-start="5" data-duration="3" data-media-start="2"></div>';
+  const files = { 'talk.html': film(clip('a', 1, 9, 4)) };
+  const html = film(place);
+  const speech = filmSpeechOf(new Map([['index.html', html], ...Object.entries(files)]));
+  expect(speech.clips.get('talk.mp4')).toMatchObject([{ start: 4, playbackStart: 4 }]);
+  expect(recordingClips({ html, files }, 'talk.mp4')).toMatchObject([{ start: 5, duration: 3, playbackStart: 5 }]);
 });
 
 const pin = `data-words-pin="${pinKey('talk.mp4', 4, 6)}"`;

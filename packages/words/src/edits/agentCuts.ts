@@ -82,18 +82,20 @@ export function sumUpEdits({
   refusals: Record<number, string>;
 }): EditSum {
   const film = openFilm(before);
+  const now = after === before.html ? film : openFilm({ ...before, html: after });
   const missing = ({ scenes }: OpenFilm) => scenes[0]?.timeline.clock.total ?? 0;
   const sum: EditSum = { seconds: 0, refused: [], alreadyCut: [] };
   for (const [place, reason] of Object.entries(refusals)) {
     const stretch = stretches[Number(place)]!;
-    const by = kind === 'cut' ? cutAround(film, stretch) : null;
+    // Also by another stretch of the same call.
+    const by = kind === 'cut' ? cutAround(now, stretch) : null;
     if (by && isWithin(stretch, by)) sum.alreadyCut.push({ ...toldOf(stretch), by });
     else {
       const why = kind === 'restore' ? whyNotBack(film, stretch, reason) : reason;
       sum.refused.push({ ...toldOf(stretch), reason: why });
     }
   }
-  if (after !== before.html) sum.seconds = roundTime(missing(openFilm({ ...before, html: after })) - missing(film));
+  sum.seconds = roundTime(missing(now) - missing(film));
   return sum;
 }
 

@@ -130,6 +130,8 @@ test('an agent cuts words that it names, puts back its own cuts whole, and is to
     -1.6,
   ]);
   expect((await agent.edit(folder, 'restore', [words])).refused![0]!.reason).toContain('still play in the film');
+  const twice = await agent.edit(folder, 'cut', [words, words]);
+  expect([twice.refused, twice.alreadyCut?.length]).toEqual([undefined, 1]);
 
   const before = await readFile(join(folder, 'index.html'), 'utf8');
   await expect(agent.edit(folder, 'cut', [words, { ...words, text: 'uh we' }])).rejects.toThrow(
