@@ -1,3 +1,4 @@
+import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { elementWithSelector } from './layers/selectElement.ts';
 import { useScale } from './tracks/timelineScale.ts';
 import { keyOf } from './clipKey.ts';
@@ -25,14 +26,20 @@ function createTestHooks(film: Film) {
       return Boolean(found);
     },
     loadTimelinePerformanceFixture(options: FixtureOptions) {
-      const { elements, summary } = buildTimelineFixture(options);
+      const { elements, expandedClipIds, html, summary } = buildTimelineFixture(options);
       resetStudio();
+      // Lanes are read from the page that the film is taken to show.
+      film.picture.note([{ path: FILM_PAGE, before: '', after: html }]);
+      useStudio.setState({ expandedClipIds });
       useStudio.getState().setElements(elements);
       film.player.store.setState({ duration: summary.duration });
       useScale.setState(({ width }) => ({ zoom: (FIXTURE_ZOOM * width) / summary.duration }));
       return summary;
     },
-    resetTimelinePerformanceFixture: resetStudio,
+    resetTimelinePerformanceFixture() {
+      resetStudio();
+      film.picture.reload();
+    },
     timelineViewportBudgets: BUDGETS,
     followOffCanvas: (tell: (layers: unknown[]) => void) => followOffCanvas(film, tell),
     readTimelinePerformanceDiagnostics: () => collectTimelineDiagnostics(document),

@@ -1,5 +1,4 @@
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import type { KeyframeMarker } from './animation/keyframeMarkers.ts';
 
 const ROWS = 12;
 /** So many different files are named, as in a film that uses its material again and again. */
@@ -32,13 +31,7 @@ export function buildTimelineFixture({ profile, elementCount }: FixtureOptions) 
     const place = { start: Math.floor(n / ROWS) * seconds, duration: seconds, track, authoredTrack: track, zIndex: 0 };
     return { id, key: id, domId: id, selector: `#${id}`, label: `Fixture ${n + 1}`, tag: 'div', ...place, ...more(n) };
   });
-  const keyframed = profile === 'keyframe-heavy-expanded' ? elements.map(({ key }) => key) : [];
-  const markersOf = (animationId: string): KeyframeMarker[] =>
-    [0, 25, 50, 75, 100].map((percentage) => ({
-      percentage,
-      properties: { x: percentage },
-      places: [{ animationId, percentage }],
-    }));
+  const keyframed = profile === 'keyframe-heavy-expanded' ? elements : [];
   return {
     summary: Object.freeze({
       profile,
@@ -49,7 +42,21 @@ export function buildTimelineFixture({ profile, elementCount }: FixtureOptions) 
       expandedElementCount: keyframed.length,
     }),
     elements,
-    keyframeCache: new Map(keyframed.map((key) => [key, markersOf(`${key}-move`)])),
-    expandedClipIds: new Set(keyframed),
+    html: pageOf(keyframed),
+    expandedClipIds: new Set(keyframed.map(({ key }) => key)),
   };
+}
+
+/** The page in which these clips would stand, each with one animation. */
+function pageOf(clips: readonly TimelineElement[]): string {
+  const tweens = clips.map(
+    ({ selector, start, duration }) =>
+      `timeline.to('${selector}', { keyframes: { '0%': { x: 0 }, '50%': { x: 50 }, '100%': { x: 100 } }, duration: ${duration} }, ${start});`,
+  );
+  return `<div data-composition-id="main">${clips.map(({ id }) => `<p id="${id}"></p>`).join('')}</div>
+<script>
+const timeline = gsap.timeline({ paused: true });
+${tweens.join('\n')}
+window.__timelines = { main: timeline };
+</script>`;
 }

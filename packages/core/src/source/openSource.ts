@@ -31,9 +31,10 @@ export function openSource(html: string) {
 
   const source = {
     page,
-    /** By id, else by edit id, else by selector and place. */
+    /** By id, else by edit id, else by selector and place. Of several with the same id, the one with the edit id. */
     find({ id, vnaId, selector, selectorIndex = 0 }: PatchTarget): HtmlElement | null {
-      const known = (id && ids.get(id)) || (vnaId && editIds.get(vnaId));
+      const own = vnaId ? editIds.get(vnaId) : undefined;
+      const known = id && own?.id !== id ? (ids.get(id) ?? own) : own;
       if (known || !selector) return known || null;
       try {
         const found = page.querySelectorAll(selector)[selectorIndex];

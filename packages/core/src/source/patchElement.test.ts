@@ -49,6 +49,11 @@ test.each([
   expect(patchElementSource(html, { id: 'a' }, text('Bye'))).toBe(after);
 });
 
+test('of two things with one id the meant one is changed', () => {
+  const page = (second: string) => `<p id=a data-vna-id=one>x</p><p id=a data-vna-id=two>${second}</p>`;
+  expect(patchElementSource(page('x'), { id: 'a', vnaId: 'two', selector: '#a' }, text('y'))).toBe(page('y'));
+});
+
 test('an edit that changes nothing, or finds nothing, changes no other element either', () => {
   const same = attribute('class', 'card big');
   expect(patchElementSource(PAGE, { id: 'a', selector: '.card', selectorIndex: 1 }, same)).toBe(PAGE);

@@ -38,7 +38,11 @@ export function removeElements(html: string, targets: readonly PatchTarget[]): s
   if (found.size === 0) return html;
   for (const element of found) if (!hasAncestorIn(element, found)) source.remove(element);
 
-  const ids = [...found].flatMap((element) => [element, ...elementsIn(element)].map(({ id }) => id)).filter(Boolean);
+  const gone = new Set([...found].flatMap((element) => [element, ...elementsIn(element)]));
+  // A page may give several things one id: what stays goes on moving.
+  const left = [...elementsIn(source.page.documentElement)].filter((element) => !gone.has(element));
+  const kept = new Set(['', ...left.map(({ id }) => id)]);
+  const ids = [...gone].map(({ id }) => id).filter((id) => !kept.has(id));
   return editTimelineScript(source.text(), (script) => removeTweensOf(script, new Set(ids.map((id) => `#${id}`))));
 }
 

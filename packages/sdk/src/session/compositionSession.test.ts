@@ -173,6 +173,13 @@ test('an added element runs no code; a removed one takes its overrides along', (
   expect([...session.getOverrides()]).toEqual([['h', null]]);
 });
 
+test('of two things with one id the meant one goes, and the other goes on moving', () => {
+  const session = createCompositionSession(FILM.replace('id="b"', 'id="a"'));
+  session.dispatch({ type: 'removeElement', target: { id: 'a', vnaId: 'b' } });
+  expect(session.serialize()).toMatch(/One &amp; two[^]*tl\.to\('#a'/);
+  expect(session.getElement('b')).toBeNull();
+});
+
 test('like changes close together are one step; an untracked change between steps stays', () => {
   let time = 0;
   const session = createCompositionSession(FILM, { now: () => time, trackedOrigins: ['local'] });

@@ -76,7 +76,11 @@ export const elementOperations: Handlers<ElementOperations> = {
   removeElement(page, { target }) {
     const all = targetsOf(page, target);
     const outermost = all.filter((element) => !all.some((other) => [...elementsIn(other)].includes(element)));
-    const selectors = new Set(all.flatMap((element) => [element, ...elementsIn(element)].flatMap(ownSelectors)));
+    const gone = new Set(all.flatMap((element) => [element, ...elementsIn(element)]));
+    // A page may give several things one id: what stays goes on moving.
+    const left = [...elementsIn(page.page.documentElement)].filter((element) => !gone.has(element));
+    const kept = new Set(left.flatMap(ownSelectors));
+    const selectors = new Set([...gone].flatMap(ownSelectors).filter((selector) => !kept.has(selector)));
     const withoutTweens = (script: string) => removeTweensOf(script, selectors);
     const scripts = inlineScripts(editTimelineScript(page.html, withoutTweens));
     for (const element of outermost) {

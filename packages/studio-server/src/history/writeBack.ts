@@ -3,7 +3,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside, removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
-import { copyFile, lstat, rename, rm, rmdir } from 'node:fs/promises';
+import { copyFile, lstat, open, rename, rm, rmdir } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 import querystring from 'node:querystring';
 import { hashFile } from '../files/hashing.ts';
@@ -133,8 +133,11 @@ async function putBack(project: Folder, path: ProjectPath, ready: string, conten
     // A program that holds the file open keeps it from being replaced, not from being written.
     const kept = contents.pathOf(hash);
     if (process.platform !== 'win32' || !kept || !heldByAnotherProgram(failure)) throw failure;
-    await copyFile(kept, join(project, path));
-    if ((await hashFile(join(project, path))) !== hash)
+    const file = join(project, path);
+    await copyFile(kept, file);
+    const written = await open(file, 'r+');
+    await written.sync().finally(() => written.close());
+    if ((await hashFile(file)) !== hash)
       throw new Error('The file was written in place, but it does not match the copy history kept.', {
         cause: failure,
       });

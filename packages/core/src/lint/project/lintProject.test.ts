@@ -82,6 +82,13 @@ test.each<{ why: string; files: Record<string, string>; codes: string[] }>([
     codes: ['texture_mask_asset_not_found', 'missing_stylesheet_asset'],
   },
   {
+    why: 'a mask that is missing, in styles with a slip',
+    files: {
+      'index.html': `<style>b { color: red; i { mask-image: url(no.png) }</style>${page('a', '')}`,
+    },
+    codes: ['texture_mask_asset_not_found'],
+  },
+  {
     why: 'sounds over each other on one track',
     files: {
       'index.html': page(

@@ -37,10 +37,9 @@ export const projectFileRules: Rule<ReadProject>[] = [
     severity: 'error',
     *check({ compositions, has }) {
       for (const composition of compositions) {
-        const missing = styleAddresses(composition)
-          .filter(({ property, address, folder }) => {
-            return MASKS.has(property) && fileOfAddress(address, { folder, has })?.isThere === false;
-          })
+        const masks = styleAddresses(composition).filter(({ property }) => MASKS.has(property));
+        const missing = [...masks, ...masksInBrokenSheets(composition)]
+          .filter(({ address, folder }) => fileOfAddress(address, { folder, has })?.isThere === false)
           .map(({ address }) => address);
         const files = [...new Set(missing)];
         if (files.length === 0) continue;
@@ -145,6 +144,15 @@ function styleAddresses({ path, context }: Composition): StyleAddress[] {
       ...(sheet === undefined ? {} : { sheet }),
       place,
     }));
+  });
+}
+
+/** A browser reads on behind a slip that ends the parser's work. */
+function masksInBrokenSheets({ path, context }: Composition): Pick<StyleAddress, 'address' | 'folder'>[] {
+  return context.styles.flatMap(({ content, element, file, sheet }) => {
+    const values = sheet() === null ? [...content.matchAll(/\bmask-image\s*:([^;}]*)/gi)] : [];
+    const folder = folderOf(element === null && file !== undefined ? file : path);
+    return values.flatMap(([, value]) => cssAddresses(value!).map(({ address }) => ({ address, folder })));
   });
 }
 

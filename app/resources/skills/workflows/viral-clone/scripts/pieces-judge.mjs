@@ -12,8 +12,8 @@ const energyBand = { least: 0.5, most: 2 };
 const similarityFloor = 0.35;
 
 const listOf = (value) => (Array.isArray(value) ? value : []);
-const questionFor = (template, name, part) =>
-  `[asked: ${ASK_KEY}] In ${template}, ${name} ${part} differently from the reference.`;
+/** The app keeps it without the mark. */
+const questionFor = (template, name, part) => `In ${template}, ${name} ${part} differently from the reference.`;
 
 function windowComplaint({ name, build }) {
   const isUsable = listOf(build).length > 0 && build.every((item) => typeof item === 'string' && item.trim());
@@ -50,7 +50,7 @@ function adviceOn({ name, fix, look, energy_ratio: energy, ssim_mean: similarity
     ...listOf(fix),
     ...minor.map(({ what }) => what),
     ...(isOff ? [`moves ${energy}× as much as the reference`] : []),
-    ...(moves && similarity < similarityFloor
+    ...(moves && typeof similarity === 'number' && similarity < similarityFloor
       ? [`looks different from the reference (ssim ${similarity}); see its sheet`]
       : []),
   ].map((words) => `${name}: ${words}`);
@@ -77,11 +77,12 @@ export function judgeRemixScores(scores, windows, answers = []) {
     problems.push(...fixed);
     for (const [part, differences] of Object.entries({ moves: motion, looks: look })) {
       const question = questionFor(scores.template, name, part);
-      const yes = answers.findLast((one) => one.question?.includes(question.split('] ')[1]))?.answer === offer;
+      const yes = answers.findLast((one) => one.question?.includes(question))?.answer === offer;
       if (yes) accepted.push(...differences.map((difference) => `${difference}; accepted: ${offer}`));
       else problems.push(...differences);
+      const marked = `[asked: ${ASK_KEY}] ${question}`;
       if (differences.length && !yes)
-        advice.push(`${name}: to ask the person, start the question "${question}" and offer "${offer}"`);
+        advice.push(`${name}: to ask the person, start the question "${marked}" and offer "${offer}"`);
     }
     advice.push(...adviceOn(piece));
   }
