@@ -30,7 +30,6 @@ export const ahead = {
   ],
   'the guide and storyboards': ['app/main/guide/composeActions.ts', 'app/main/server/storyboardFrame.ts'],
   'usage reports, diagnostics and updates': [
-    'packages/runs/src/failedRuns.ts',
     'packages/runs/src/sessions/codexSessions.ts',
     'packages/runs/src/trace/judgementCalls.ts',
     'packages/updates/src/stagedAtLaunch.ts',

@@ -136,6 +136,7 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
       (await latestExport(await open.check(project)))?.settings ?? null,
 
     'render:exportedVideo': async (event, path) => {
+      if (typeof path !== 'string') throw new TypeError("exportedVideo takes a project's path.");
       const project = await open.check(path);
       const last = await latestExport(project, { strict: true });
       const found = last && (await resolveExportFile(project, last.filename, reads));

@@ -1,4 +1,4 @@
-import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { studioJson } from '../frame/project/studioJson.ts';
 
 /** A file for a film that has not begun, at a path that the app can read. A page's own recordings have none yet. */
 export async function keepReference(file: File): Promise<{ path: string; name: string }> {
@@ -7,7 +7,5 @@ export async function keepReference(file: File): Promise<{ path: string; name: s
   const form = new FormData();
   form.append('file', file, file.name);
   const answer = await fetch('/api/references', { method: 'POST', body: form });
-  const kept = (await answer.json()) as { path: string; name: string } | { error: string };
-  if ('error' in kept) throw new Refusal(kept.error);
-  return kept;
+  return studioJson(answer, `${file.name} could not be added`);
 }

@@ -2,7 +2,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { lstat, open, realpath } from 'node:fs/promises';
-import { extname, join, relative, sep } from 'node:path';
+import { basename, dirname, extname, join, relative, sep } from 'node:path';
 
 /** Scripts, and programs of macOS, Linux and Windows, by their first bytes. */
 const programs = /^(?:2321|feedface|feedfacf|cefaedfe|cffaedfe|cafebabe|cafebabf|bebafeca|7f454c46|4d5a)/;
@@ -26,9 +26,10 @@ export async function renderFilePath(project: Folder, path: ProjectPath): Promis
   if (renders !== join(root, 'renders'))
     throw new Refusal("This render isn't in the project's own renders folder, so it can't be opened.");
   const isLink = new Refusal("This render is a link, so it can't be opened.");
-  const named = await insideProject(project, path);
+  // A link is told as that, wherever it leads.
+  const named = join(await insideProject(project, dirname(path)), basename(path));
   if ((await lstat(named)).isSymbolicLink()) throw isLink;
-  const real = await realpath(named);
+  const real = await realpath(await insideProject(project, path));
   const isVideo = ['.mp4', '.webm', '.mov'].includes(extname(real).toLowerCase());
   if (!isVideo || relative(root, real).split(sep)[0] !== 'renders') throw isLink;
   return real;

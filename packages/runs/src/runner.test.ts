@@ -13,7 +13,6 @@ import { factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
 import { createFastAgents } from '@vantora/agents/processes/fastAgents.ts';
 import { askEngineOnce, runUnderProject } from './appWork.ts';
 import { classifyFailure, hiddenFailure } from './classifyFailure.ts';
-import { onFailedRun } from './failedRuns.ts';
 import { type JobRecord, newOwn } from './jobRecord.ts';
 import { nextTry } from './nextTry.ts';
 import { NOT_NOW, askRunApproval } from './runApproval.ts';
@@ -147,8 +146,6 @@ test('a busy service is told while the agent waits for it; a refused key ends th
 
 test('Antigravity runs a command that the person has allowed, for that message alone', async () => {
   const { ended, project, runs, send } = await openRuns({ access: async () => 'auto' });
-  const failed = vi.fn();
-  onFailedRun(runs.table, failed);
   const stopAt = async (words: string) => {
     const { id } = await ended(send(words, { engine: 'agy' }));
     return (message = words) =>
@@ -161,9 +158,6 @@ test('Antigravity runs a command that the person has allowed, for that message a
     status: 'done',
   });
   expect(approve).toThrow('earlier try');
-  await expect
-    .poll(() => failed.mock.calls.map(([, facts]) => facts as unknown))
-    .toMatchObject([{ lastTool: 'unseen', folder: { gone: false } }, {}]);
 });
 
 test('OpenCode starts in a project with plugins only after the person’s yes, which holds until they change', async () => {

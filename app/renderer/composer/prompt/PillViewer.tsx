@@ -60,7 +60,7 @@ export function PillViewer() {
 function ClipTile({ onClose, tile: { clip, details, key, name, pulse, still } }: { tile: Tile; onClose: () => void }) {
   const element = useRef<HTMLElement>(null);
   const calm = useReducedMotion();
-  const { video, isPreparing } = usePlayableVideo(clip);
+  const { hasFailed, video, isPreparing } = usePlayableVideo(clip);
   useEffect(() => {
     if (pulse > 0) element.current!.animate(calm ? { opacity: [0.5, 1] } : { scale: [1, 1.03, 1] }, 240);
   }, [calm, pulse]);
@@ -82,6 +82,11 @@ function ClipTile({ onClose, tile: { clip, details, key, name, pulse, still } }:
         className="max-h-[50vh] w-full rounded-clip bg-sunk"
       />
       {isPreparing && <PreparingSign />}
+      {hasFailed && !still && (
+        <p role="status" className="absolute inset-x-1.5 top-1.5 p-3 text-ink-2">
+          This clip can’t be played now.
+        </p>
+      )}
       <figcaption className="flex items-center gap-2 pt-1 pl-1">
         <b className="min-w-0 truncate font-strong">{name}</b>
         <span className="figures flex-1 whitespace-nowrap text-ink-3">{details}</span>

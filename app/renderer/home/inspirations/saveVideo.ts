@@ -1,6 +1,7 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import type { SaveAnswer } from '@vantora/studio-contracts/bridge/areas/inspirations.ts';
 import { useState, type DragEvent } from 'react';
+import { studioJson } from '../../frame/project/studioJson.ts';
 import { track } from '../../frame/reports.ts';
 import { tellFailure } from '../../inspirations/saving.ts';
 import { runPendingSave } from './pendingSaves.ts';
@@ -13,9 +14,7 @@ async function upload(file: File, folders: string[]): Promise<SaveAnswer> {
   form.append('file', file, file.name);
   const query = new URLSearchParams(folders.map((folder) => ['folder', folder]));
   const answer = await fetch(`/inspirations/uploads?${query}`, { method: 'POST', body: form });
-  const read = (await answer.json()) as SaveAnswer | { error: string };
-  if ('error' in read) throw new Error(read.error);
-  return read;
+  return studioJson(answer, `${file.name} could not be saved`);
 }
 
 function saveFile(file: File | string, folder: string | null, via: 'upload' | 'drop'): Promise<void> {

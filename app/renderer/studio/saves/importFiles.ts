@@ -2,6 +2,7 @@ import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/pr
 import type { ImportOptions, ImportProgress, OneUndo } from '@vantora/studio-contracts/media/importRecords.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { progressNotice } from '../../frame/notices/noticeStore.ts';
+import { studioJson } from '../../frame/project/studioJson.ts';
 
 export interface Imported {
   files: ProjectPath[];
@@ -67,7 +68,5 @@ async function upload(projectId: string, files: readonly File[], options: Import
   for (const file of files) form.append('file', file, file.name);
   const address = projectAddress(projectId, 'import', undefined, { options: JSON.stringify(options) });
   const answer = await fetch(address, { method: 'POST', body: form, signal });
-  const read = (await answer.json()) as ProjectAnswer<'import'>;
-  if ('error' in read) throw new Error(read.error);
-  return read;
+  return studioJson<ProjectAnswer<'import'>>(answer, 'The files could not be added');
 }

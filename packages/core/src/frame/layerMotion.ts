@@ -4,7 +4,7 @@ import { quantizeSeekTime } from '../runtime/mediaElementTime.ts';
 import type { Runtime } from '../runtime/runtime.ts';
 import { layoutOf, type Geometry } from './geometry.ts';
 import type { Handles } from './handles.ts';
-import { libraryOf, ownsTransform, propertiesOf, valuesOf, type Change, type Tween } from './library.ts';
+import { libraryOf, ownsTransform, partsOf, propertiesOf, valuesOf, type Change, type Tween } from './library.ts';
 import { measureMovement, readTranslate } from './movement.ts';
 import type { Answers } from './reading.ts';
 
@@ -78,9 +78,15 @@ function read(tween: Tween, time: number, usualEase: unknown): LiveTween {
     ease: typeof ease === 'string' ? ease : ease === usualEase ? USUAL_EASE : null,
     at: isOn ? share * 100 : null,
     properties: propertiesOf(tween),
-    from: tween._from ? last! : first!,
+    from: tween.vars.keyframes ? beginningOf(tween) : tween._from ? last! : first!,
     to: tween._from ? first! : last!,
   };
+}
+
+/** Each keyframe goes on from the one before: the first that names a value tells where it came from. */
+function beginningOf(tween: Tween): Record<string, number> {
+  const parts = partsOf(tween).toReversed();
+  return Object.fromEntries(parts.flatMap((part) => [...changesOf(part)].map(({ p, s }) => [p!, s!])));
 }
 
 function* changesOf({ _pt }: { _pt?: Change }): Generator<Change> {

@@ -83,18 +83,21 @@ export function framesAsPercentages({ format, keyframes }: GsapKeyframes): GsapK
 }
 
 function readObjectArray(node: Extract<AnyNode, { type: 'ArrayExpression' }>, names: Names): ReadKeyframes | null {
-  const frames: { values: TweenValues; ease?: string; duration?: number }[] = [];
+  const frames: { values: TweenValues; ease?: string; duration?: number; delay?: number }[] = [];
   for (const element of node.elements) {
     const values = element && readValues(element, names);
     if (!values) return null;
     const { ease, duration, ...properties } = values;
+    const { delay } = properties;
+    if (typeof duration === 'string' || typeof delay === 'string') return null; // "random(1, 2)"
     frames.push({
       values: properties,
       ...(typeof ease === 'string' ? { ease } : {}),
-      ...(typeof duration === 'number' ? { duration } : {}),
+      ...(duration === undefined ? {} : { duration }),
+      ...(delay === undefined ? {} : { delay }),
     });
   }
-  const times = percentagesOf(frames.map((frame) => frame.duration));
+  const times = percentagesOf(frames);
   if (!times) return null;
   const keyframes = frames.map(({ values, ease }, index): GsapKeyframe => {
     return { percentage: times.percentages[index]!, properties: values, ...(ease === undefined ? {} : { ease }) };
@@ -102,15 +105,11 @@ function readObjectArray(node: Extract<AnyNode, { type: 'ArrayExpression' }>, na
   return { keyframes: { format: 'object-array', keyframes }, duration: times.total };
 }
 
-/** Each element ends at its percentage. Either all tell their seconds or none does. */
-function percentagesOf(durations: (number | undefined)[]): { percentages: number[]; total: number } | null {
-  if (durations.length === 0) return null;
-  const told = durations.filter((duration) => duration !== undefined);
-  if (told.length === 0) return percentagesOf(durations.map(() => DEFAULT_TWEEN_SECONDS));
-  const total = told.reduce((sum, duration) => sum + duration, 0);
-  if (told.length < durations.length || total <= 0) return null;
-  let passed = 0;
-  return { percentages: told.map((duration) => round(((passed += duration) / total) * 100)), total };
+/** Each element ends at its percentage, after the pause that it may begin with. */
+function percentagesOf(frames: readonly { duration?: number; delay?: number }[]) {
+  let total = 0;
+  const ends = frames.map(({ duration = DEFAULT_TWEEN_SECONDS, delay = 0 }) => (total += delay + duration));
+  return total > 0 ? { percentages: ends.map((end) => round((end / total) * 100)), total } : null;
 }
 
 type Eases = Pick<GsapKeyframes, 'ease' | 'easeEach'>;

@@ -103,6 +103,10 @@ test('keyframes in each form, and motion paths as keyframes', () => {
     [25, { x: 1 }],
     [100, { x: 2 }],
   ]);
+  expect(frames('keyframes: [{ x: 1 }, { x: 2, duration: 1, delay: 0.5 }]')).toEqual([
+    [25, { x: 1 }],
+    [100, { x: 2, delay: 0.5 }],
+  ]);
   expect(frames('keyframes: { x: [0, 5, 9] }')).toEqual([
     [0, { x: 0 }],
     [50, { x: 5 }],

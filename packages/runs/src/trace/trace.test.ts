@@ -145,11 +145,15 @@ test('the figures of a run tell its start and its end once each, and nothing of 
   watch.event({ type: 'denied', id: 'call', command: 'export VNA_TOOL_CONTEXT=private' });
   await end(job, { message: 'A private answer' });
   table.publish(job);
+  const failing = send({ engine: 'codex' });
+  telemetry.watch(failing);
+  await end(failing, { status: 'failed' });
   await telemetry.end();
   const fieldsOf = (name: string) =>
     heard.flatMap((one) => (one.kind === 'event' && one.name === name ? one.fields : []));
-  expect(fieldsOf('desktop_run_started')).toMatchObject([{ run_id: job.runId }]);
+  expect(fieldsOf('desktop_run_started')).toMatchObject([{ run_id: job.runId }, {}]);
   expect(fieldsOf('desktop_run_finished')).toMatchObject([{ run_id: job.runId, llm_output_tokens: 3 }]);
+  expect(fieldsOf('desktop_run_failed')).toMatchObject([{ last_tool: 'unseen', folder_gone: false }]);
   expect(fieldsOf('desktop.agent_blocked')).toEqual([{ tool: 'Bash', reason: 'sandbox', tool_context_export: true }]);
   expect(JSON.stringify(heard)).not.toMatch(/private|vna-jobs/);
 });

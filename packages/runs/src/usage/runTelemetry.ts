@@ -13,6 +13,7 @@ import { randomUUID } from 'node:crypto';
 import type { JobRecord } from '../jobRecord.ts';
 import { isStaleRead } from '../runMarks.ts';
 import type { TurnWatch } from '../turnWatch.ts';
+import { failureFields } from './failureFields.ts';
 import { createHeldEvents } from './heldEvents.ts';
 import { addTokens, createModelCalls, type Tokens, tokensOfLine } from './modelCalls.ts';
 import { agentOf, checkOutcome, mcpServersField, runUsageFields, runWaitingOn } from './runFields.ts';
@@ -109,6 +110,7 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
       },
       load.end(common.duration_ms ?? 0),
       workflowField(job.projectPath, parts.markedAs),
+      ...(status === 'failed' ? [failureFields(job)] : []),
     );
     // A run that waits for the agent's sign-in has not been tried yet.
     if (

@@ -43,7 +43,7 @@ interface ProjectRoutes {
   '': { id: string; dir: Folder; title: string; files: ProjectPath[]; compositions: ProjectPath[] };
   files: { filename: ProjectPath; content: string; missing: boolean; version?: string };
   write: Written;
-  import: ImportAnswer | Required<Failing>;
+  import: ImportAnswer;
   'frame-token': { token: string; pageOrigin?: string };
   selection: unknown;
   'render-variables': Failing;

@@ -18,7 +18,9 @@ export interface TreeHearer {
 export function watchTree(root: string, hearer: TreeHearer): () => void {
   if (process.platform === 'linux') return watchEachFolder(root, hearer);
   const watcher = watch(root, { recursive: true }, (kind, name) => {
-    const names = name?.split(sep) ?? [];
+    // Without a name too much has changed at once: all of it is to be looked at.
+    if (name === null) return hearer.event('rename', '');
+    const names = name.split(sep);
     if (names.every(hearer.counts)) hearer.event(kind, names.join('/'));
   }).on('error', hearer.trouble);
   return () => watcher.close();
