@@ -1,5 +1,5 @@
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 
 /** So long a press can be taken back where it was made. Milliseconds. */
 const BURNS = 8_000;
@@ -9,18 +9,22 @@ interface ResolveFuseProps {
   /** Both answer whether it went well. */
   onResolve: () => Promise<boolean>;
   onUndo: () => Promise<boolean>;
+  /** It is taken away while the press can still be taken back. */
+  onLeft: () => void;
   /** Long after it was settled. */
   onReopen: (() => void) | undefined;
 }
 
 /** Settles a comment, and for a moment takes that back. */
-export function ResolveFuse({ isResolved, onReopen, onResolve, onUndo }: ResolveFuseProps) {
+export function ResolveFuse({ isResolved, onLeft, onReopen, onResolve, onUndo }: ResolveFuseProps) {
   const [burns, setBurns] = useState(false);
   useEffect(() => {
     if (!burns) return;
     const timer = setTimeout(setBurns, BURNS, false);
     return () => clearTimeout(timer);
   }, [burns]);
+  const leave = useEffectEvent(() => burns && onLeft());
+  useEffect(() => () => void leave(), []);
   if (burns) {
     return (
       <span

@@ -12,6 +12,7 @@ import { draftOf } from '../composer/draft/draftStore.ts';
 import { hasWords } from '../composer/references/wordsAndTools.ts';
 import { SmallComposer } from '../composer/SmallComposer.tsx';
 import { isBrowserBridge } from '../frame/bridge/browserBridge.ts';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence } from '../frame/reports.ts';
 import { useFilm } from '../studio/FilmContext.ts';
 import type { CommentMark } from '../composer/comments/commentMarks.ts';
@@ -89,15 +90,20 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
     before.current = thread!.status;
     return attempt(() => desktop.comments.setStatus(path, thread!.id, 'resolved'), 'Could not resolve the comment.');
   }
-  const unresolve = () =>
-    attempt(
-      // What was settled before asks for nothing more.
-      () =>
-        before.current === 'open'
-          ? reopenComment(path, thread!)
-          : desktop.comments.setStatus(path, thread!.id, before.current),
-      notReopened,
-    );
+  // What was settled before asks for nothing more.
+  async function unresolve() {
+    if (before.current === 'open') await reopenComment(path, thread!);
+    else await desktop.comments.setStatus(path, thread!.id, before.current);
+  }
+  /** With its card the comment has left the film: the way back is in a notice now. */
+  function offerUndo() {
+    const { showNotice } = noticeChannel('agent');
+    const run = (dismiss: () => void) => {
+      dismiss();
+      unresolve().catch((problem: unknown) => showNotice(failureSentence(problem, notReopened), 'error'));
+    };
+    showNotice(`#${number} resolved and off the bar`, 'info', { label: 'Undo', run });
+  }
   function reply() {
     const { engine, pick } = requestAgent(path);
     return desktop.comments.post(path, {
@@ -213,7 +219,8 @@ export function ThreadCard({ mark, onDone }: { mark: CommentMark; onDone: () => 
           <ResolveFuse
             isResolved={thread.status === 'resolved'}
             onResolve={resolve}
-            onUndo={unresolve}
+            onUndo={() => attempt(unresolve, notReopened)}
+            onLeft={offerUndo}
             onReopen={
               thread.status === 'open' ? undefined : () => void act(() => reopenComment(path, thread), notReopened)
             }

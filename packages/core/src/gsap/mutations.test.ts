@@ -13,7 +13,6 @@ test.each([
   ],
   [{ type: 'shift-positions-batch' }, 'shift-positions-batch requires a `shifts` array'],
   [{ type: 'add', targetSelector: '#a', method: 'eval' }, expect.stringContaining('add: method')],
-  [{ type: 'shift-positions', targetSelector: '#a', delta: null }, expect.stringContaining('shift-positions: delta')],
 ])('%j is refused', (input, sentence) => {
   expect(readGsapMutation(input)).toEqual(sentence);
 });
@@ -44,8 +43,15 @@ test.each([
     SCRIPT.replace('x: 0', 'x: 2.5').replace('x: 9', 'x: 11.5'),
   ],
   [{ type: 'delete', animationId: '#nobody-to-1' }, SCRIPT],
+  [{ type: 'shift-positions', targetSelector: '#a', delta: null }, SCRIPT],
 ])('%j', (input, after) => {
   const mutation = readGsapMutation(input);
   if (typeof mutation === 'string') throw new Error(mutation);
   expect(applyGsapMutation(SCRIPT, mutation)).toBe(after);
+});
+
+test('a stretch to the same length leaves times as they were written', () => {
+  const script = 'const tl = gsap.timeline(); tl.to("#a", { x: 1, duration: 0.33333 }, 1.23456);';
+  const span = { oldStart: 1, oldDuration: 2, newStart: 1, newDuration: 2 };
+  expect(applyGsapMutation(script, { type: 'scale-positions', targetSelector: '#a', ...span })).toBe(script);
 });

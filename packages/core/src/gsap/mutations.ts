@@ -44,7 +44,9 @@ const point = z.object({ x: z.number(), y: z.number() });
 const segment = z.object({ curviness: z.number().optional(), cp1: point.optional(), cp2: point.optional() });
 /** A clip without a selector has no tweens to take along; that does not fail the edit it is moved in. */
 const clipSelector = z.string().default('');
-const shift = z.object({ targetSelector: clipSelector, delta: z.number() });
+/** Measured on something that has no place at the moment, it is no number, and moves nothing. */
+const measured = z.number().catch(NaN);
+const shift = z.object({ targetSelector: clipSelector, delta: measured });
 const keyframed = z.object({
   targetSelector: text,
   position,
@@ -73,10 +75,10 @@ const gsapMutation = z.discriminatedUnion('type', [
   z.object({
     type: z.literal('scale-positions'),
     targetSelector: clipSelector,
-    oldStart: z.number(),
-    oldDuration: z.number(),
-    newStart: z.number(),
-    newDuration: z.number(),
+    oldStart: measured,
+    oldDuration: measured,
+    newStart: measured,
+    newDuration: measured,
   }),
   z.object({
     type: z.literal('update-properties'),

@@ -66,6 +66,7 @@ function isEffective(plan: PositionPlan): boolean {
   if (plan.targetSelector.length === 0) return false;
   if (plan.kind === 'shift') return Number.isFinite(plan.delta) && plan.delta !== 0;
   const { oldStart, oldDuration, newStart, newDuration } = plan;
+  if (oldStart === newStart && oldDuration === newDuration) return false;
   return [oldStart, newStart].every(Number.isFinite) && oldDuration > 0 && newDuration > 0 && newDuration < Infinity;
 }
 

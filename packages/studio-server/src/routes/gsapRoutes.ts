@@ -26,12 +26,26 @@ const parse = (html: string) => {
   return script ? parseGsapScriptAcorn(script.text) : emptyParse;
 };
 
+/** The library sets whatever an element has, so a tween could bring markup or code into the page. */
+function unsafePaths(value: unknown, path: string, name = ''): string[] {
+  if (typeof value === 'string') {
+    const isCode = /^on/i.test(name) || /^\s*(?:javascript|vbscript):/i.test(value);
+    return isCode || (/HTML$|^srcdoc$/.test(name) && value.includes('<')) ? [path] : [];
+  }
+  if (typeof value !== 'object' || value === null) return [];
+  const nameOf = (key: string) => (key === 'value' && 'property' in value ? String(value.property) : key);
+  return Object.entries(value).flatMap(([key, part]) => unsafePaths(part, `${path}.${key}`, nameOf(key)));
+}
+
 function readMutations(list: readonly unknown[]): GsapMutation[] {
-  return list.map((input) => {
+  const mutations = list.map((input) => {
     const mutation = readGsapMutation(input);
     if (typeof mutation === 'string') throw new Refused(400, mutation);
     return mutation;
   });
+  const paths = unsafePaths(mutations, 'mutations');
+  if (paths.length > 0) throw new Refused(400, 'unsafe value', { paths });
+  return mutations;
 }
 
 /** A clip can be moved in a page without animations; every other mutation needs a script, or brings one. */
@@ -57,10 +71,10 @@ export function installGsapRoutes(routes: Hono, parts: StudioParts): void {
   routes.get('/projects/:id/gsap-animations/*', async (context) => {
     const project = await projectOf(context, parts);
     const path = await checkPath(project, restOfPath(context, 'gsap-animations'), { mustExist: true });
-    const html = (await readInside(project.dir, path)).toString('utf8');
-    const headers = { etag: contentVersion(html).replace(/"$/, ':gsap-animations:v1"'), 'cache-control': 'no-cache' };
+    const bytes = await readInside(project.dir, path);
+    const headers = { etag: contentVersion(bytes).replace(/"$/, ':gsap-animations:v1"'), 'cache-control': 'no-cache' };
     if (context.req.header('if-none-match') === headers.etag) return new Response(null, { status: 304, headers });
-    return context.json(parse(html), 200, headers);
+    return context.json(parse(bytes.toString('utf8')), 200, headers);
   });
 
   routes.post('/projects/:id/gsap-mutations-batch/*', async (context) => {

@@ -300,6 +300,14 @@ test.each([
   expect(readFileSync(join(dir, 'index.html'))).toEqual(page);
 });
 
+test.each([
+  [{ type: 'add', targetSelector: '#a', method: 'set', properties: { innerHTML: '<b>' } }, '0.properties.innerHTML'],
+  [{ type: 'update-property', animationId: '#a-to-1', property: 'src', value: ' javascript:x' }, '0.value'],
+])('a tween brings no markup and no code into the page: %j', async (mutation, at) => {
+  const answer = await ask('POST', 'gsap-mutations-batch/index.html', { mutations: [mutation] });
+  expect(answer).toEqual({ status: 400, body: { error: 'unsafe value', paths: [`mutations.${at}`] } });
+});
+
 test('a page of another encoding is not spoilt by an edit', async () => {
   const page = Buffer.from('<p id="a">Café</p><p id="b">two</p>', 'latin1');
   writeFileSync(join(dir, 'index.html'), page);
