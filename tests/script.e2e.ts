@@ -17,9 +17,23 @@ test('words that are struck in the Script leave the film, and come back to the l
     .getByRole('button', { name: /The first boat, a talk/ })
     .first()
     .click();
+  const playhead = page.getByRole('slider', { name: 'Seek playhead' });
+  await expect.poll(() => playhead.getAttribute('aria-valuemax')).toBe('60');
+  await playhead.press('End');
   await page.getByRole('button', { name: 'Open the script' }).click();
   const word = (text: string) => page.locator('[data-w]', { hasText: text }).first();
-  await word('sailed').waitFor();
+  const isSeen = (at: 'first' | 'last') =>
+    page
+      .locator('[data-w]')
+      [at]()
+      .evaluate((element) => {
+        const [box, view] = [element, element.closest('[role=document]')!].map((one) => one.getBoundingClientRect());
+        return box!.top >= view!.top && box!.bottom <= view!.bottom;
+      });
+  await expect.poll(() => isSeen('last'), { message: 'it opens where the film stands' }).toBe(true);
+  expect(await isSeen('first')).toBe(false);
+  await playhead.press('Home');
+  await expect.poll(() => isSeen('first'), { message: 'and goes with the person' }).toBe(true);
   await expect.poll(readFilm).toContain('data-vna-id');
   const first = await readFilm();
   const frames: unknown[] = [];

@@ -3,9 +3,8 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { showCombo } from '@vantora/kit/keys/showCombo.ts';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
-import { projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
-import { useState } from 'react';
 import { useFilm } from '../studio/FilmContext.ts';
+import { ClipFrame } from './ClipFrame.tsx';
 import { languageName, type ScriptSection } from './scriptText.ts';
 
 /** Words of a folded clip that are still to be read. */
@@ -26,7 +25,8 @@ interface ClipMarkProps {
 export function ClipMark({ section, before, folded, onFold, onBack }: ClipMarkProps) {
   const { player } = useFilm();
   const { blocks, end, name, start } = section;
-  const language = languageName(blocks[0]!.language);
+  const { clip, src, language: spoken } = blocks[0]!;
+  const language = languageName(spoken);
   const facts = [spanText(section), language].filter(Boolean).join(', ');
   const words = blocks.flatMap((block) => block.words);
   return (
@@ -41,7 +41,7 @@ export function ClipMark({ section, before, folded, onFold, onBack }: ClipMarkPr
           player.play();
         }}
       >
-        <Frame section={section} />
+        <ClipFrame src={src} isPicture={clip.tag === 'video'} at={clip.playbackStart ?? 0} />
         <span className="truncate font-strong">{name}</span>
         <span className="figures flex-none text-ink-3">{spanText(section)}</span>
       </button>
@@ -91,22 +91,5 @@ export function NextClip({ section, onGo }: { section: ScriptSection; onGo: () =
     >
       <span className="truncate">Next: {section.name}</span>
     </Button>
-  );
-}
-
-/** The clip's first picture, or the sign of a sound. */
-function Frame({ section: { blocks } }: Pick<ClipMarkProps, 'section'>) {
-  const { id } = useFilm();
-  const { clip, src } = blocks[0]!;
-  const [failed, setFailed] = useState(false);
-  const address = projectAddress(id, 'thumbnail', src, { t: clip.playbackStart ?? 0, w: 64, h: 64 });
-  return (
-    <span className="grid h-5 w-8 flex-none place-items-center overflow-hidden rounded-clip bg-sunk text-ink-3">
-      {clip.tag === 'video' && !failed ? (
-        <img alt="" src={address} className="size-full object-cover" onError={() => setFailed(true)} />
-      ) : (
-        <Icon name="wave" size={12} />
-      )}
-    </span>
   );
 }

@@ -7,8 +7,9 @@ import { MenuSeparator } from '@vantora/kit/popups/MenuSeparator.tsx';
 import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptOptions, TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
 import { useState } from 'react';
+import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { failureSentence, noteError } from '../frame/reports.ts';
-import { useFilm } from '../studio/FilmContext.ts';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
 import { pathOfFile } from '../studio/frameToken.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { languageName } from './scriptText.ts';
@@ -18,17 +19,36 @@ import { languageName } from './scriptText.ts';
  */
 export function LanguageMenu({ project, rows }: { project: Folder; rows: readonly TranscriptRow[] }) {
   const { edits, player } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
   const [meant, setMeant] = useState<ProjectPath>();
   const [options, setOptions] = useState<TranscriptOptions>();
   const row = rows.find(({ src }) => src === meant) ?? rows.find(({ state }) => state === 'ready') ?? rows[0]!;
   const name = row.src.split('/').at(-1)!;
-  async function run(work: () => Promise<{ kind: string; reason?: string }>) {
+  const blocked = refused ?? (row.unreadable && (row.reason ?? null)) ?? null;
+  async function bringBack() {
     try {
-      const { kind, reason } = await work();
-      if (kind === 'unavailable' && reason) edits.onNotice(reason);
+      const answer = await desktop.transcripts.undoRewrite(project, row.src);
+      if (answer.kind === 'unavailable') edits.onNotice(answer.reason);
     } catch (failure) {
       edits.onNotice(failureSentence(failure), 'error');
     }
+  }
+  async function redo(language: string): Promise<void> {
+    const answer = await desktop.transcripts.redo(project, row.src, { language }).catch((failure: unknown) => {
+      noteError(failure, 'script');
+      return {
+        kind: 'unavailable' as const,
+        reason: 'Could not redo the script. Your current words are safe. Try again.',
+      };
+    });
+    if (answer.kind === 'queued') return;
+    noticeChannel('editor').showNotice(answer.reason, 'error', {
+      label: 'Try again',
+      run(dismiss) {
+        dismiss();
+        void redo(language);
+      },
+    });
   }
   function open() {
     const played = playedAt(player.playhead.time());
@@ -40,18 +60,36 @@ export function LanguageMenu({ project, rows }: { project: Folder; rows: readonl
       edits.onNotice('Could not load the spoken language. Close and reopen Script to try again.', 'error');
     });
   }
-  const redo = (language: string) => void run(() => desktop.transcripts.redo(project, row.src, { language }));
-  const languages = options && (
-    <MenuRadioGroup
-      value={options.choice.language}
-      options={[
-        { value: 'auto', label: 'Auto-detect' },
-        ...options.languages.filter(({ id }) => id !== 'auto').map(({ id, name }) => ({ value: id, label: name })),
-      ]}
-      onChange={(language) => language !== row.rewrittenWith?.language && redo(language)}
-    />
+  const heard = languageName(row.detectedLanguage);
+  const choose = (language: string) => language !== row.rewrittenWith?.language && void redo(language);
+  const radios = (isCommon: boolean) =>
+    (options?.languages ?? [])
+      .filter(({ common = false }) => common === isCommon)
+      .map(({ id, name }) => ({ value: id, label: name, disabled: blocked !== null }));
+  const automatic = (
+    <span>
+      Auto-detect
+      <span className="block pb-1 text-ink-3">
+        {heard ? `Heard ${heard} in this video` : 'Hears which language is spoken'}
+      </span>
+    </span>
   );
-  const known = languageName(row.detectedLanguage ?? row.language);
+  const languages = options && (
+    <>
+      <MenuRadioGroup
+        value={options.choice.language}
+        options={[{ value: 'auto', label: automatic, disabled: blocked !== null }, ...radios(true)]}
+        onChange={choose}
+      />
+      <MenuRadioGroup
+        label="More languages"
+        value={options.choice.language}
+        options={radios(false)}
+        onChange={choose}
+      />
+    </>
+  );
+  const known = heard ?? languageName(row.language);
   return (
     <DropdownMenu
       aria-label="Language spoken"
@@ -70,11 +108,11 @@ export function LanguageMenu({ project, rows }: { project: Folder; rows: readonl
       }
     >
       {row.rewrittenWith && (
-        <MenuItem onClick={() => void run(() => desktop.transcripts.undoRewrite(project, row.src))}>
+        <MenuItem blocked={refused} onClick={() => void bringBack()}>
           Bring the words from before back
         </MenuItem>
       )}
-      <MenuItem disabled={!options} onClick={() => redo(options!.choice.language)}>
+      <MenuItem disabled={!options} blocked={blocked} onClick={() => void redo(options!.choice.language)}>
         Transcribe again
       </MenuItem>
       <MenuSeparator />

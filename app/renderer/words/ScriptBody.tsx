@@ -30,7 +30,8 @@ import { dismissHint, dismissedHintsOf, withHints } from './speakerHints.ts';
 import type { Suggestion } from './suggestions/useSuggestions.ts';
 import { noteEditByHand } from './tabEdits/tabTrail.ts';
 import { ScriptTurn } from './ScriptTurn.tsx';
-import { renameSpeaker, turnsOf, type ScriptSection, type Turn } from './scriptText.ts';
+import { otherSpeakers, renameSpeaker, turnsOf, type ScriptSection, type Turn } from './scriptText.ts';
+import { useFocusedClip } from './useFocusedClip.ts';
 import { useSectionsInView } from './useSectionsInView.ts';
 import { SelectionBar } from './SelectionBar.tsx';
 import { useSelection } from './useSelection.ts';
@@ -87,12 +88,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     const places = new Map(words.map((word, at) => [word, at]));
     return new Map(retakes.map(({ takes }, number) => [turnOf(turns, places.get(takes.at(-1)![0]!)!).from, number]));
   }, [retakes, turns, words]);
-  /** The names of everybody else, by a speaker's label. */
-  const othersOf = useMemo(() => {
-    const people = new Map(turns.flatMap(({ speaker }) => (speaker ? [[speaker.label, speaker.name] as const] : [])));
-    const names = (but: string) => [...people].filter(([label]) => label !== but).map(([, name]) => name);
-    return new Map([...people.keys()].map((label) => [label, names(label).join('\n')]));
-  }, [turns]);
+  const othersOf = useMemo(() => otherSpeakers(turns), [turns]);
 
   const draws = useRef(new Map<number, () => void>());
   const place = useCallback((from: number, draw: () => void) => {
@@ -123,7 +119,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
   const choice = useSelection({
     count: words.length,
     onPress(at) {
-      film.player.seek(words[at]!.start, { keepPlaying: true });
+      follower.current!.press(words[at]!.start);
       const suggestion = suggestions.find(({ first, last }) => at >= first && at <= last);
       if (suggestion) onSuggestion(suggestion.id);
     },
@@ -133,6 +129,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     ? [Math.min(selection.anchor, selection.focus), Math.max(selection.anchor, selection.focus)]
     : [1, 0];
   const chosen = words.slice(first, last + 1);
+  const canFix = () => refused === null && selectionStretch(chosen, false)?.kind === 'cut';
   const takeOf = (at: number) => blockAt(blocks, at)?.family;
   // The film takes a moment to be cut; the words are struck at once.
   const [ahead, setAhead] = useState<readonly Ahead[]>([]);
@@ -144,6 +141,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     follower.current = now;
     return now.stop;
   }, [film, words, wordAt]);
+  useFocusedClip(blocks, (time) => follower.current?.show(time));
 
   const hit = found[foundAt]?.[0];
   const showHit = useEffectEvent((at: number) => {
@@ -204,7 +202,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     else if (event.key === 'Escape' && selection) choice.clear();
     else if ((event.key === 'Backspace' || event.key === 'Delete') && selection) void change(false);
     else if (pressMatches(nativeEvent, 'mod+c') && selection) copy('key');
-    else if (pressMatches(nativeEvent, 'f') && selection) setFixing(true);
+    else if (pressMatches(nativeEvent, 'f') && canFix()) setFixing(true);
     else if (event.key === ' ') playOrPause();
     else if (pressMatches(nativeEvent, 'alt+ArrowUp')) goTo(top - 1);
     else if (pressMatches(nativeEvent, 'alt+ArrowDown')) goTo(top + 1);
@@ -219,7 +217,8 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
     ({ target }) => {
       const long = (target as Element).closest<HTMLElement>('[data-long-pause]')?.dataset.longPause;
       const stretch = long && pauseBetween(words[Number(long) - 1]!, words[Number(long)]!);
-      if (stretch) void film.edits.words.cut(stretch);
+      const take = takeOf(Number(long));
+      if (stretch) void film.edits.words.cut({ ...stretch, ...(take !== undefined && { take }) });
     },
   );
 
@@ -254,7 +253,7 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
         foundNow={clipped(found.slice(foundAt, foundAt + 1), from, to)}
         retake={retakes[retake]}
         retakeNumber={retake}
-        others={turn.opens && turn.speaker ? (othersOf.get(turn.speaker.label) ?? '') : ''}
+        others={turn.opens ? (othersOf.get(turn) ?? '') : ''}
         fixed={refused !== null}
         onRename={rename}
         onDismiss={dismiss}
@@ -317,7 +316,10 @@ export function ScriptBody({ blocks, speakers, found, foundAt, onFind, onCopy, .
           kind="line"
           size="tool"
           className="absolute bottom-2 left-1/2 -translate-x-1/2 bg-raised shadow-pop"
-          onClick={() => follower.current?.back()}
+          onClick={() => {
+            track('script_followed:back_to_playhead');
+            follower.current?.show();
+          }}
         >
           Back to playhead
         </Button>

@@ -14,7 +14,7 @@ import { EmptyPlace } from '@vantora/kit/pieces/EmptyPlace.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
-import { useCallback, useEffect, useMemo, useState, type KeyboardEvent, type ReactNode } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { copyText } from '../frame/copyText.ts';
 import { useFlag } from '../frame/flags.ts';
 import { reserveNote } from '../frame/notices/reserveRoom.ts';
@@ -26,6 +26,7 @@ import { LanguageMenu } from './LanguageMenu.tsx';
 import { NewWordsBar } from './NewWordsBar.tsx';
 import { ScriptBody } from './ScriptBody.tsx';
 import { copyScript, findWords, sectionsOf, shortenedPauses, turnsOf, type CopyForm } from './scriptText.ts';
+import { hintsOfFiles } from './speakerHints.ts';
 import { SpeakerFileList } from './SpeakerFileList.tsx';
 import { SuggestionsBar } from './suggestions/SuggestionsBar.tsx';
 import { useSuggestions } from './suggestions/useSuggestions.ts';
@@ -44,11 +45,13 @@ const forms: Record<CopyForm, string> = {
 export function ScriptPanel({ project, onClose }: { project: RecentProject; onClose: () => void }) {
   const film = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
-  const { blocks: perClip, cutSeconds, rows, speakers, hints } = useScript();
+  const { blocks: perClip, cutSeconds, rows, speakers, hints: heardNames } = useScript();
   const talk = useMemo(() => speakerFiles(perClip ?? []), [perClip]);
+  const hints = useMemo(() => (talk ? hintsOfFiles(talk.files, heardNames) : heardNames), [talk, heardNames]);
   const blocks = talk?.blocks ?? perClip;
   const hasTabEdits = useFlag('desktop-tab-edits');
   const [sought, setSought] = useState<string | null>(null);
+  const field = useRef<HTMLInputElement>(null);
   const [step, setStep] = useState(0);
   const words = useMemo(() => blocks?.flatMap((block) => block.words) ?? [], [blocks]);
   const found = useMemo(() => (sought === null ? [] : findWords(words, sought)), [words, sought]);
@@ -160,6 +163,7 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
       </div>
       {sought !== null && (
         <Field
+          ref={field}
           autoFocus
           size="tool"
           aria-label="Find in script"
@@ -170,7 +174,11 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
             setStep(0);
           }}
           onKeyDown={(event) => {
-            if (event.key === 'Escape') setSought(null);
+            if (event.key === 'Escape') {
+              setSought(null);
+              // The keys go on from the words.
+              event.currentTarget.closest('section')!.querySelector<HTMLElement>('[role=document]')?.focus();
+            }
             if (event.key === 'Enter') setStep(step + (event.shiftKey ? -1 : 1));
           }}
           className="mx-3.5 mb-1.5 flex-none"
@@ -201,7 +209,10 @@ export function ScriptPanel({ project, onClose }: { project: RecentProject; onCl
           onSuggestion={setSuggestion}
           found={found}
           foundAt={at}
-          onFind={() => setSought(sought ?? '')}
+          onFind={() => {
+            setSought(sought ?? '');
+            field.current?.focus();
+          }}
           onCopy={(text) => void copy(text)}
         />
       ) : rows.length > 0 ? (

@@ -1,10 +1,10 @@
 import { speakerOfFile } from '@vantora/core/words/script/speakerFiles.ts';
-import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import { useMemo } from 'react';
 import { pathOfFile } from '../studio/frameToken.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { ClipFrame } from './ClipFrame.tsx';
 
 /** The recordings of a talk, and whose voice is in each. `files`: the sounds, in the order of their speakers. */
 export function SpeakerFileList({ files, speakers }: { files: readonly ProjectPath[]; speakers: SpeakerNames }) {
@@ -14,18 +14,18 @@ export function SpeakerFileList({ files, speakers }: { files: readonly ProjectPa
     [elements],
   );
   const rows = [
-    ...[...pictures].map((path) => ({ path, sign: 'film' as const, who: 'Picture only' })),
+    ...[...pictures].map((path) => ({ path, isPicture: true, who: 'Picture only' })),
     ...files.map((path, at) => ({
       path,
-      sign: 'wave' as const,
+      isPicture: false,
       who: speakers.names[path]?.[speakerOfFile(at)] ?? `Speaker ${at + 1}`,
     })),
   ];
   return (
-    <ul aria-label="Files" className="m-0 flex-none list-none px-3.5 pb-2 text-tool">
-      {rows.map(({ path, sign, who }) => (
+    <ul aria-label="Files" className="m-0 max-h-40 flex-none list-none overflow-y-auto px-3.5 pb-2 text-tool">
+      {rows.map(({ path, isPicture, who }) => (
         <li key={path} className="flex h-6 items-center gap-2">
-          <Icon name={sign} size={13} className="flex-none text-ink-3" />
+          <ClipFrame src={path} isPicture={isPicture} />
           <span className="min-w-0 truncate" title={path}>
             {path.replace(/^.*\//, '')}
           </span>

@@ -3,10 +3,13 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { Queued, TranscriptCause, TranscriptRow } from '@vantora/studio-contracts/words/transcriptList.ts';
-import { useEffect, useEffectEvent, useState, type ReactNode } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore, type ReactNode } from 'react';
 import { openKeyAsk } from '../frame/keyAsk.ts';
 import { failureSentence } from '../frame/reports.ts';
-import { useFilm } from '../studio/FilmContext.ts';
+import { useFilm, useFilmState } from '../studio/FilmContext.ts';
+
+const addKey = 'Add API key';
+const offline = 'Couldn’t transcribe: you’re offline. It starts again when you’re back online.';
 
 const nameOf = (path: ProjectPath) => path.split('/').at(-1)!;
 const isWorking = ({ state }: TranscriptRow) => state === 'queued' || state === 'running';
@@ -20,14 +23,30 @@ const ofTheFile: readonly (TranscriptCause | undefined)[] = [
   'bad_audio',
 ];
 
+/** Without a connection these say nothing of the recording. */
+const ofTheService: readonly (TranscriptCause | undefined)[] = ['key', 'limit', 'offline', 'vendor'];
+
+const isFailed = ({ cause, code, state, unreadable }: TranscriptRow) =>
+  state === 'unavailable' && !unreadable && !isWordless({ code }) && cause !== 'writing';
+
+function followNet(tell: () => void): () => void {
+  for (const change of ['online', 'offline']) window.addEventListener(change, tell);
+  return () => {
+    for (const change of ['online', 'offline']) window.removeEventListener(change, tell);
+  };
+}
+
 /** How far the film's recordings are from being written down, and what is in the way. */
 export function TranscriptLines({ project, rows }: { project: Folder; rows: readonly TranscriptRow[] }) {
   const [rewriting, setRewriting] = useState<readonly ProjectPath[]>([]);
   const fresh = rows.filter((row) => isWorking(row) && row.readable && !rewriting.includes(row.src));
   if (fresh.length > 0) setRewriting([...rewriting, ...fresh.map(({ src }) => src)]);
   const silent = rows.filter(isWordless);
+  const failed = rows.filter(isFailed).length;
   return (
-    <>
+    // A film of many recordings would push its words out of sight.
+    <div className="max-h-40 flex-none overflow-y-auto">
+      {failed > 1 && <Line>{failed} clips couldn’t be transcribed</Line>}
       {rows.map((row) => {
         if (row.state !== 'ready')
           return !isWordless(row) && <TranscriptLine key={row.src} project={project} row={row} />;
@@ -40,7 +59,7 @@ export function TranscriptLines({ project, rows }: { project: Folder; rows: read
       {[...new Set(rows.flatMap(({ speakerNote }) => speakerNote ?? []))].map((note) => (
         <Line key={note}>{note}</Line>
       ))}
-    </>
+    </div>
   );
 }
 
@@ -52,6 +71,8 @@ const Line = ({ children }: { children: ReactNode }) => (
 
 export function TranscriptLine({ project, row }: { project: Folder; row: TranscriptRow }) {
   const { edits } = useFilm();
+  const refused = useFilmState((state) => state.locks.refused);
+  const isOnline = useSyncExternalStore(followNet, () => navigator.onLine);
   const [refusal, setRefusal] = useState<string>();
   const { cause, reason, src, state, unreadable } = row;
   async function ask(work: () => Promise<Queued> = async () => desktop.transcripts.readOne(project, src)) {
@@ -63,18 +84,18 @@ export function TranscriptLine({ project, row }: { project: Folder; row: Transcr
       setRefusal(failureSentence(failure));
     }
   }
-  const online = useEffectEvent(() => void ask());
-  const waitsForNet = state === 'unavailable' && cause === 'offline';
+  const again = useEffectEvent(() => void ask());
+  const waitsForNet = state === 'unavailable' && (cause === 'offline' || (!isOnline && ofTheService.includes(cause)));
+  const hasWaited = useRef(false);
   useEffect(() => {
-    if (!waitsForNet) return;
-    window.addEventListener('online', online);
-    return () => window.removeEventListener('online', online);
-  }, [waitsForNet]);
+    if (isOnline && hasWaited.current) again();
+    hasWaited.current = !isOnline && waitsForNet;
+  }, [isOnline, waitsForNet]);
 
   function act(): [label: string, press: () => unknown] | undefined {
     if (unreadable === 'newer' || cause === 'writing' || isWordless(row)) return undefined;
-    if (cause === 'key' || cause === 'limit')
-      return ['Add API key', () => openKeyAsk({ from: 'script', then: () => void ask() })];
+    if (!waitsForNet && (cause === 'key' || cause === 'limit'))
+      return [addKey, () => openKeyAsk({ from: 'script', then: () => void ask() })];
     if (unreadable || ofTheFile.includes(cause))
       return [
         'Choose another file',
@@ -90,8 +111,17 @@ export function TranscriptLine({ project, row }: { project: Folder; row: Transcr
     <Line>
       {isWorking(row) && <LiveDiamond />}
       <span className="min-w-0">
-        <b className="font-medium text-ink">{nameOf(src)}</b> {refusal ?? wordsFor(row) ?? reason}{' '}
-        {action && <TextButton onClick={() => void action[1]()}>{action[0]}</TextButton>}
+        <b className="font-medium text-ink">{nameOf(src)}</b>{' '}
+        {refusal ?? (waitsForNet ? offline : wordsFor(row)) ?? reason}{' '}
+        {action && (
+          <TextButton
+            disabled={refused !== null && action[0] !== addKey}
+            title={refused ?? undefined}
+            onClick={() => void action[1]()}
+          >
+            {action[0]}
+          </TextButton>
+        )}
       </span>
     </Line>
   );
@@ -117,12 +147,12 @@ function wordsFor({
   if (unreadable === 'newer') return 'saved by a newer version of Vantora. Update to open it.';
   if (unreadable || isWordless({ code })) return reason;
   if (cause === 'writing') return 'Still being saved.';
-  if (cause === 'offline') return 'Couldn’t transcribe: you’re offline. It starts again when you’re back online.';
   return `Couldn’t transcribe. ${reason}`.trim();
 }
 
 /** The words from before can be had back, here for as long as the panel is open, and later in the menu of languages. */
 function Rewritten({ project, src }: { project: Folder; src: ProjectPath }) {
+  const refused = useFilmState((state) => state.locks.refused);
   const [undo, setUndo] = useState<{ at: 'offered' | 'done'; why?: string }>({ at: 'offered' });
   async function bringBack() {
     setUndo({ at: 'done' });
@@ -136,7 +166,11 @@ function Rewritten({ project, src }: { project: Folder; src: ProjectPath }) {
     <Line>
       <span className="min-w-0">
         <b className="font-medium text-ink">{nameOf(src)}</b> {undo.why ?? 'Script rewritten'}{' '}
-        {undo.at === 'offered' && <TextButton onClick={() => void bringBack()}>Undo</TextButton>}
+        {undo.at === 'offered' && (
+          <TextButton disabled={refused !== null} title={refused ?? undefined} onClick={() => void bringBack()}>
+            Undo
+          </TextButton>
+        )}
       </span>
     </Line>
   );

@@ -1,7 +1,7 @@
 import type { ScriptBlock } from '@vantora/studio-contracts/words/script.ts';
 import type { ScriptWord } from '@vantora/studio-contracts/words/transcript.ts';
 import { expect, test } from 'vitest';
-import { copyScript, findWords, pauseAfter, renameSpeaker, sectionsOf, turnsOf } from './scriptText.ts';
+import { copyScript, findWords, otherSpeakers, pauseAfter, renameSpeaker, sectionsOf, turnsOf } from './scriptText.ts';
 
 const word = (text: string, index: number, more: Partial<ScriptWord> = {}): ScriptWord => ({
   id: String(index),
@@ -39,6 +39,17 @@ test('who speaks begins a turn, and one person has one name', () => {
   ])!;
   expect(turnsOf([block], merged)).toHaveLength(1);
   expect(renameSpeaker(named, { src: 'talk.mp4', label: 'speaker_0', name: 'Ingrid' }, [])).toBeNull();
+});
+
+test('a turn can be given to the others of its own recording alone', () => {
+  const other = said.map((one) => ({ ...one, src: 'guest.mp4', speaker: 'speaker_0' }));
+  const blocks = [
+    { ...block, src: 'talk.mp4', family: 'a' },
+    { ...block, src: 'guest.mp4', family: 'b', words: other },
+  ];
+  const turns = turnsOf(blocks, { ...none, names: { 'guest.mp4': { speaker_0: 'Ann' } } });
+  const others = otherSpeakers(turns);
+  expect(turns.map((turn) => others.get(turn))).toEqual(['Speaker 2', 'Speaker 1', '']);
 });
 
 test('words are found across punctuation, also half typed', () => {

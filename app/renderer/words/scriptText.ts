@@ -87,6 +87,19 @@ export function turnsOf(blocks: readonly ScriptBlock[], speakers: SpeakerNames):
   return turns;
 }
 
+/** For each turn the names of the others in its recording, a name on each line. */
+export function otherSpeakers(turns: readonly Turn[]): Map<Turn, string> {
+  const people = new Map<string, Map<string, string>>();
+  const peopleOf = ({ block: { src } }: Turn) => people.get(src) ?? people.set(src, new Map()).get(src)!;
+  for (const turn of turns) if (turn.speaker) peopleOf(turn).set(turn.speaker.label, turn.speaker.name);
+  return new Map(
+    turns.flatMap((turn) => {
+      const others = [...peopleOf(turn)].filter(([label]) => label !== turn.speaker?.label);
+      return turn.speaker ? [[turn, others.map(([, name]) => name).join('\n')] as const] : [];
+    }),
+  );
+}
+
 export function pauseAfter(word: ScriptWord, next: ScriptWord | undefined): Pause | null {
   if (!next || next.src !== word.src || next.index !== word.index + 1 || word.cut || next.cut) return null;
   const was = next.source.start - word.source.end;

@@ -1,3 +1,4 @@
+import { speakerOfFile } from '@vantora/core/words/script/speakerFiles.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { SpeakerHint, SpeakerNames } from '@vantora/studio-contracts/words/speakerNames.ts';
 import { storedByPath } from '../composer/draft/storedByPath.ts';
@@ -17,6 +18,15 @@ export const dismissedHintsByPath: PathKeyed = {
 };
 
 const keyOf = (src: ProjectPath, label: string, { name }: SpeakerHint) => [src, label, name].join('\n');
+
+/** In a talk with a recording for each person, the speaker goes by the file, and transcripts know nothing of that. */
+export const hintsOfFiles = (files: readonly ProjectPath[], hints: HintParts['hints']): HintParts['hints'] =>
+  Object.fromEntries(
+    files.flatMap((src, at) => {
+      const [hint] = Object.values(hints[src] ?? {});
+      return hint ? [[src, { [speakerOfFile(at)]: hint }]] : [];
+    }),
+  );
 
 interface HintParts {
   speakers: SpeakerNames;

@@ -4,7 +4,7 @@ import type { PlannedCut } from '@vantora/studio-contracts/words/script.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import type { Film } from '../../studio/film.ts';
 import { cutLabel, useTabEdits } from '../../studio/words/tabEdits.ts';
-import { trailOf } from './tabTrail.ts';
+import { trailOf, type TabTrail } from './tabTrail.ts';
 
 /** So much of the film is in sight, and can be played, before the next cut. */
 const LEAD: Seconds = 1;
@@ -23,6 +23,7 @@ export function createTabSteps({ film: { path, player, edits }, plan, decided }:
   const notices = noticeChannel('tabs');
   let press = Math.max(0, ...trail.getState().decisions.map((one) => one.press));
   let last: Promise<unknown> = Promise.resolve();
+  let failed: TabTrail['decisions'][number] | undefined;
   const inTurn = (work: () => Promise<void>) => (last = last.then(work, work));
 
   return {
@@ -73,7 +74,9 @@ export function createTabSteps({ film: { path, player, edits }, plan, decided }:
         if (!decision) return;
         if (decision.kind === 'kept') return forget(decision.press);
         const { status } = await edits.words.restore(decision.cut.stretch);
-        forget(decision.press);
+        // What could not be put back can be tried once more; an undo may have done it already.
+        if (status === 'saved' || decision === failed) forget(decision.press);
+        else failed = decision;
         if (status === 'saved') player.seek(decision.cut.start);
       });
     },
