@@ -1,3 +1,4 @@
+import { decodePath } from '@vantora/core/references/projectPaths.ts';
 import type { BrandKit, BrandMark, BrandSpec, BrandTextStyle } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { CONTEXT_TAG, hiddenItems, itemIdOf } from '@vantora/studio-contracts/brandKits/visibleSpec.ts';
 
@@ -146,7 +147,7 @@ export interface KitFile {
   note?: string | undefined;
 }
 
-const fileName = (path: string) => decodeURIComponent(path.slice(path.lastIndexOf('/') + 1));
+const fileName = (path: string) => decodePath(path.slice(path.lastIndexOf('/') + 1));
 
 const assetsOf = (kit: BrandKit, tag: (tag: string | undefined) => boolean): KitFile[] =>
   (kit.doc?.assets ?? []).flatMap(({ label, note, path, purpose_tag: own }) =>

@@ -85,4 +85,8 @@ export function LutRows({ look, disabled }: { look: Grade; disabled: boolean }) 
   );
 }
 
-const nameOf = (path: string) => decodeURIComponent(path.split('/').at(-1)!).replace(/\.cube$/i, '');
+const nameOf = (path: string) =>
+  path
+    .split('/')
+    .at(-1)!
+    .replace(/\.cube$/i, '');

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { formatGradient, gradientColorAt, inOrder, parseGradient } from './gradient.ts';
 
-test.each([undefined, '', 'none', 'url(a.png)', 'linear-gradient(red, blue', '(red)'])('%s is no gradient', (text) => {
+test.each([
+  undefined,
+  '',
+  'none',
+  'url(a.png)',
+  'linear-gradient(red, blue',
+  '(red)',
+  'radial-gradient(red, blue), linear-gradient(0deg, white, black)',
+])('%s is not one gradient', (text) => {
   expect(parseGradient(text)).toBeNull();
 });
 

@@ -43,11 +43,11 @@ const UNITS: Readonly<Record<string, number>> = { deg: 1, grad: 0.9, turn: 360, 
 const rounded = (value: number) => Math.round(value * 100) / 100;
 const clamped = (value: number) => Math.min(100, Math.max(0, value));
 
-/** Null for all that is no gradient. */
+/** Null for all that is not one gradient. */
 export function parseGradient(text: string | undefined): GradientValue | null {
   const [, repeats, kind, inside] =
     /^(repeating-)?(linear|radial|conic)-gradient\(([\s\S]*)\)$/i.exec(text?.trim() ?? '') ?? [];
-  if (!kind || inside === undefined) return null;
+  if (!kind || inside === undefined || isSeveral(inside)) return null;
   const parts = splitOutside(inside, ',');
   const usual = {
     kind: kind.toLowerCase() as GradientValue['kind'],
@@ -62,6 +62,16 @@ export function parseGradient(text: string | undefined): GradientValue | null {
   const words = first.toLowerCase().split(/\s+/);
   const clause = readClause(usual.kind, words);
   return { ...usual, ...clause, stops: normalizeGradientStops((clause ? parts.slice(1) : parts).map(readStop)) };
+}
+
+/** Pictures that lie over one another: the first one's bracket is closed before the end. */
+function isSeveral(inside: string): boolean {
+  let depth = 0;
+  for (const letter of inside) {
+    depth += letter === '(' ? 1 : letter === ')' ? -1 : 0;
+    if (depth < 0) return true;
+  }
+  return false;
 }
 
 /** What stands before the stops; null where they come first. */
