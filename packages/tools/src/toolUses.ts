@@ -16,6 +16,7 @@ export function createToolUses(onRefused: (job: string, tool: string) => void) {
       const where = call.engine
         ? { engine: agentOf(call.engine), surface: 'run' }
         : { engine: 'external', surface: 'external' };
+      const failed = (how: string) => ({ tool: tool.name, ...where, how, job_id: call.job });
       const tell = (fields: object) =>
         track('desktop_tool_called', {
           tool: tool.name,
@@ -34,13 +35,13 @@ export function createToolUses(onRefused: (job: string, tool: string) => void) {
       } catch (failure) {
         if (failure instanceof InputProblem) {
           // Its own sentence repeats what the agent wrote.
-          noteError(new Error('A tool was called with a wrong input'), 'agentToolInput', { tool: tool.name, ...where });
+          noteError(new Error('A tool was called with a wrong input'), 'agentToolInput', failed('input'));
           tell({ outcome: 'error', kind: 'input', duration_ms: 0 });
         } else if (failure instanceof Refusal) {
           if (call.job) onRefused(call.job, tool.name);
           tell({ outcome: 'refused' });
         } else if (!call.signal.aborted) {
-          noteError(failure, 'agentTool', { tool: tool.name, ...where });
+          noteError(failure, 'agentTool', failed('threw'));
           tell({ outcome: 'error' });
         }
         throw failure;

@@ -1,7 +1,9 @@
+import { filesAndFolders, folderOf } from '@vantora/core/references/projectPaths.ts';
 import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { copyText } from '../../frame/copyText.ts';
 import { fileOf } from '../clipKey.ts';
+import { listProjectFiles } from '../saves/projectFiles.ts';
 import type { SaveQueue } from '../saves/saveQueue.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { changeClips } from './changeClips.ts';
@@ -16,7 +18,7 @@ type ClipboardEdits = Pick<EditCallbacks, 'onCopyClip' | 'onPasteClip' | 'onDupl
   hasCopy: () => boolean;
 };
 
-type ClipboardParts = Pick<EditParts, 'read' | 'pageKnown' | 'edit' | 'playhead' | 'page' | 'tell'> & {
+type ClipboardParts = Pick<EditParts, 'projectId' | 'read' | 'pageKnown' | 'edit' | 'playhead' | 'page' | 'tell'> & {
   queue: Pick<SaveQueue, 'between'>;
 };
 
@@ -24,7 +26,7 @@ type ClipboardParts = Pick<EditParts, 'read' | 'pageKnown' | 'edit' | 'playhead'
 type Copied = Omit<CopiedClips, 'html'> & { html: Promise<string> };
 
 export function createClipboardEdits(parts: ClipboardParts): ClipboardEdits {
-  const { read, pageKnown, edit, playhead, page, queue, tell } = parts;
+  const { projectId, read, pageKnown, edit, playhead, page, queue, tell } = parts;
   let copied: Copied | undefined;
 
   function copyChosen(): Copied | undefined {
@@ -46,8 +48,11 @@ export function createClipboardEdits(parts: ClipboardParts): ClipboardEdits {
     const { clips, parts: [part] = [] } = copy;
     let isWhole = true;
     const onLeftOut = () => void (isWhole = false);
-    const pasting = (place: PastePlace) => async (html: string) =>
-      pasteClips(html, { ...copy, html: await copy.html }, { ...place, onLeftOut });
+    const pasting = (place: PastePlace) => async (html: string) => {
+      const isNear = folderOf(copy.page) === folderOf(place.page);
+      const has = isNear ? undefined : filesAndFolders(await listProjectFiles(projectId));
+      return pasteClips(html, { ...copy, html: await copy.html }, { ...place, has, onLeftOut });
+    };
     async function told(saving: Saved): Saved {
       const saved = await saving;
       if (saved.status === 'saved' && !isWhole)

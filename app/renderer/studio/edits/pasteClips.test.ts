@@ -96,6 +96,9 @@ test('a part is copied beside itself, a scene in a folder finds the same files, 
   expect(pasteClips(page, holding('<img src="a.png">'), { ...place, page: 'scenes/one.html' })).toContain(
     'src="../a.png"',
   );
+  const scene = { ...holding('<img src="assets/a.png">'), page: 'scenes/one.html' };
+  const has = (path: string) => path === 'assets/a.png';
+  expect(pasteClips(page, scene, { ...place, has })).toContain('src="assets/a.png"');
   expect(() => pasteClips(page, holding('<i onclick="go()"></i>'), place)).toThrow('runs code');
 });
 

@@ -36,6 +36,8 @@ export interface PastePlace {
   page: ProjectPath;
   /** Seconds by which the copies begin later than their originals did. */
   shift: Seconds;
+  /** Whether the project has such a file: many pages name theirs from the project's folder, not from their own. */
+  has?: ((path: ProjectPath) => boolean) | undefined;
   /** The id and the row of a clip's copy. */
   copyOf?: (clip: TimelineElement) => Pick<TimelineElement, 'id' | 'authoredTrack'>;
   /** A tween could not come along: it needs a name that this page's script lacks, or has no time of its own. */
@@ -44,7 +46,7 @@ export interface PastePlace {
 
 /** Puts copies into a page, each under an id of its own, with the looks and tweens that it had. */
 export function pasteClips(html: string, copied: CopiedClips, place: PastePlace): string {
-  const { page, shift, onLeftOut } = place;
+  const { has, page, shift, onLeftOut } = place;
   const [from, source] = [openSource(copied.html), openSource(html)];
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
@@ -63,7 +65,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
     const element = from.find(original);
     if (!element) throw notInItsFile(original);
     // A page in another folder names the same files otherwise.
-    const copy = openSource(moveReferences(from.outer(element), { from: copied.page, to: page }));
+    const copy = openSource(moveReferences(from.outer(element), { from: copied.page, to: page, ...(has && { has }) }));
     const parts = [...elementsIn(copy.page.documentElement)].filter((part) => part.sourceCodeLocation);
     if (parts.some(runsCode))
       throw new Refusal("Couldn't paste: the copied element runs code (a script, an event handler or a script link)");

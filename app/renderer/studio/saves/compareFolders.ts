@@ -1,6 +1,5 @@
-import { type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { readProjectFile } from './projectFiles.ts';
+import { listProjectFiles, readProjectFile } from './projectFiles.ts';
 
 /** "M": both have it, with other contents. "A": only this side has it. */
 export interface FileDifference {
@@ -52,8 +51,5 @@ const withoutIds = (text: string) => text.replaceAll(/ data-vna-id="[^"]*"/g, ''
 const ownRecords = new Set(['project.json', 'boards/storyboard.json', '.media/received.json']);
 const isOwnRecord = (path: ProjectPath) => ownRecords.has(path) || /^renders\/[^/]+\.meta\.json$/.test(path);
 
-async function filesOf(projectId: string): Promise<Set<ProjectPath>> {
-  const answer = await fetch(projectAddress(projectId, ''));
-  if (!answer.ok) throw new Error(`The app answered ${answer.status}`);
-  return new Set(((await answer.json()) as ProjectAnswer<''>).files.filter((path) => !isOwnRecord(path)));
-}
+const filesOf = async (projectId: string) =>
+  new Set((await listProjectFiles(projectId)).filter((path) => !isOwnRecord(path)));

@@ -55,6 +55,12 @@ export async function readProjectFile(projectId: string, path: ProjectPath): Pro
   return typeof content === 'string' ? content : unread(new Error(`Missing file contents for ${path}`), 'no_content');
 }
 
+export async function listProjectFiles(projectId: string): Promise<ProjectPath[]> {
+  const answer = await fetch(projectAddress(projectId, ''), { signal: AbortSignal.timeout(LONGEST_WAIT) });
+  if (!answer.ok) throw await requestError(answer, "The project's files could not be listed");
+  return ((await answer.json()) as ProjectAnswer<''>).files;
+}
+
 /** All files or none, as one step of the project's history. */
 export async function saveProjectFiles(
   projectId: string,

@@ -18,10 +18,10 @@ const forgottenMs = 180 * 86_400_000;
 
 const nameOf = (project: Folder) => `${createHash('sha256').update(project).digest('hex').slice(0, 32)}.json`;
 
-/** The same after a move or a rename. */
+/** The same after a move or a rename. The drive has no part in it: it is numbered anew whenever it is plugged in. */
 const identityOf = (project: Folder) =>
   stat(project).then(
-    ({ dev, ino, birthtimeMs }) => `${dev}:${ino}:${birthtimeMs}`,
+    ({ ino, birthtimeMs }) => `${ino}:${birthtimeMs}`,
     () => undefined,
   );
 

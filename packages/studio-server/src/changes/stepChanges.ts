@@ -10,7 +10,8 @@ import { readPage } from '../reading/readPage.ts';
 const largestText = 2 * 1024 * 1024;
 const largestPage = 400_000;
 const mostFacts = 40;
-const textFile = /\.(?:html?|css|m?[jt]s|json|svg|txt|md|vtt|srt|csv|xml|ya?ml)$/i;
+const textFile =
+  /\.(?:html?|css|s[ac]ss|less|[cm]?[jt]sx?|json[5cl]?|svg|txt|mdx?|vtt|srt|ass|[ct]sv|xml|ya?ml|toml|ini|py|sh|glsl|frag|vert|cube)$/i;
 const peekable = /\.(?:html?|css|m?[jt]s|txt|md|vtt|srt)$/i;
 
 export interface StepChanges {
