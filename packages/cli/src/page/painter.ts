@@ -35,6 +35,7 @@ export function createPainter(width: number, height: number, videos: HTMLElement
   const canvases = createCanvasFits(scale);
   /** What draws without touching the page would be missed by the browser's own word on whether anything has changed. */
   const tellsChanges = document.querySelector(`canvas:not(#${CAPTURE_ID}, ${FOOTAGE_TAG} > canvas), iframe`) === null;
+  /** Since the last picture. The browser may do so as soon as something changes, before the whole frame is there. */
   let wasPainted = false;
   let hasPicture = false;
   let hadFootage = false;
@@ -62,14 +63,15 @@ export function createPainter(width: number, height: number, videos: HTMLElement
       const shown = ground?.take(footage, glass) ?? footage;
       for (const picture of shown) showPicture(videos[picture.index]!, picture);
       canvases.update();
-      wasPainted = false;
       // Where footage ends, its place is empty, which the page alone does not tell.
       if (!hasPicture || !tellsChanges || footage.length > 0 || hadFootage) canvas.requestPaint();
       hadFootage = footage.length > 0;
       do await nextFrame();
       while (!wasPainted && !hasPicture);
       hasPicture = true;
-      return wasPainted;
+      const isNew = wasPainted;
+      wasPainted = false;
+      return isNew;
     },
     async read(pixels: ArrayBuffer) {
       const picture = new VideoFrame(canvas, { timestamp: 0 });
