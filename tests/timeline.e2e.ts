@@ -43,10 +43,12 @@ test('what is drawn in a clip’s lanes, pulled at its edge and dragged over oth
   };
 
   await clip(/^First boat/).dblclick();
+  // By keys: beside a keyframe lies the way to the next one.
   await page
-    .getByRole('button', { name: /^Ease of Opacity/ })
+    .getByRole('button', { name: /^Opacity keyframe/ })
     .first()
-    .click();
+    .press('ArrowRight');
+  await page.keyboard.press('Enter');
   await page.getByRole('radio', { name: 'Overshoot' }).click();
   await written(/back\.out\(1\.7\)/);
   await page.keyboard.press('Escape');

@@ -51,6 +51,8 @@ async function carry(guide: Guide, { from, name, place, signal }: Carrying): Pro
   const small = Math.min(1, Math.max(place.getBoundingClientRect().height, 24) / CARD);
   let before = from;
   await forFrames(LASTS.carry, signal, (progress) => {
+    // Whoever has taken him away carries something else.
+    if (!guide.holds()) return card.remove();
     const at = onArc(from, to, LIFT.carry, easeInOut(progress));
     guide.steer(at);
     card.style.translate = `calc(${at.x}px - 50%) ${at.y + 4}px`;

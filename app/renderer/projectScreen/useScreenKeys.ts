@@ -167,7 +167,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     if (previewTool === 'comment' || stageSelection || rangeSelection) commentOnChosen(film);
   },
   /** Pressed, it stays in the hand; held, it is laid down again with the key. In a timeline with clips it is a pen for that alone. */
-  draw(_film, { target }) {
+  draw(_film, { code, target }) {
     const studio = useStudio.getState();
     const isThere = studio.elements.length > 0 && (target as Element).closest?.('[aria-label="Timeline"]');
     const over = isThere ? 'timeline' : 'picture';
@@ -175,8 +175,14 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
     if (before === 'draw') return;
     studio.takeTool('draw', over);
     const since = performance.now();
-    const release = () => performance.now() - since > HELD && studio.takeTool(before, over);
-    window.addEventListener('keyup', release, { once: true });
+    const released = new AbortController();
+    // Another key may be let go of meanwhile; a window that has lost the focus hears of none.
+    const release = (event: Event) => {
+      if (event instanceof KeyboardEvent && event.code !== code) return;
+      released.abort();
+      if (event.type === 'blur' || performance.now() - since > HELD) studio.takeTool(before, over);
+    };
+    for (const type of ['keyup', 'blur']) window.addEventListener(type, release, { signal: released.signal });
   },
   /** Beside what is chosen, else in the chat. A key that is held says it once. */
   promptToEdit: (_film, { repeat }) => repeat || promptToEdit() || turnToChat(),

@@ -1,15 +1,15 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Spinner } from '@vantora/kit/marks/Spinner.tsx';
 import type { StyleProgress } from '@vantora/studio-contracts/styles/savedStyle.ts';
-import { useEffect, useState } from 'react';
 import { noteError } from '../frame/reports.ts';
+import { useNow } from '../frame/useNow.ts';
 import { estimateStyle } from './styleEstimate.ts';
 
 type Running = Extract<StyleProgress, { at: 'running' }>;
 
 /** How far the taking of a style is, and its end before the time. `whole`: with what is done just now. */
 export function StyleSavingRow({ running, whole = false }: { running: Running; whole?: boolean }) {
-  const now = useSeconds();
+  const now = useNow();
   const { fills, line, percent, time } = estimateStyle(running, now);
   return (
     <div data-style-saving className="flex flex-col gap-2 text-tool">
@@ -53,13 +53,4 @@ export function StyleSavingRow({ running, whole = false }: { running: Running; w
       )}
     </div>
   );
-}
-
-function useSeconds(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const clock = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(clock);
-  }, []);
-  return now;
 }

@@ -11,6 +11,7 @@ import { splitFollowUps } from '../reply/replyTokens.ts';
 import { SteerBubbles } from '../sent/SteerBubbles.tsx';
 import { usePress } from '../usePress.ts';
 import { AgentMessages, Answers } from './AgentMessages.tsx';
+import { ClosePreview } from '../../runs/ClosePreview.tsx';
 import { RunClock } from '../../runs/RunClock.tsx';
 import { RunFeedList } from './RunFeedList.tsx';
 import { RunMediaCards } from './RunMediaCards.tsx';
@@ -67,15 +68,13 @@ export function WorkingRun({ job }: { job: AgentJob }) {
 function Waits({ job }: { job: AgentJob }) {
   const { heldBy, id, queuePlace = 1 } = job;
   const { press } = usePress();
-  async function closeHolder() {
-    if ((await desktop.agent.closeHoldingPreview(id)) === 'failed')
-      throw new Error(`${heldBy!.name} could not be closed. Close it yourself, and the request begins.`);
-  }
   const inLine = queuePlace === 1 ? 'Next in line' : `${queuePlace} in line`;
   return (
-    <p role="status" className="flex items-center gap-3 text-tool text-ink-3 *:not-first:flex-none">
-      <span className="flex-1">{heldBy ? `Waits until ${heldBy.name} lets go of this project` : inLine}</span>
-      {heldBy?.closable && <TextButton onClick={() => press(closeHolder)}>Close it</TextButton>}
+    <p role="status" className="flex flex-wrap items-center gap-x-3 gap-y-1 text-tool text-ink-3 *:not-first:flex-none">
+      <span className={heldBy ? 'basis-full' : 'flex-1'}>
+        {heldBy ? `Waits until ${heldBy.name} lets go of this project` : inLine}
+      </span>
+      {heldBy?.closable && <ClosePreview jobId={id} />}
       {!heldBy && <TextButton onClick={() => press(() => desktop.agent.promote(id))}>Send now</TextButton>}
       {jobState(job) === 'queued' && <TextButton onClick={() => void takeBack(job)}>Take back</TextButton>}
     </p>

@@ -61,9 +61,12 @@ export async function actOnStage({ acts, guide, isActed, player, runId, signal }
     const frames = createFrames(shown.length);
     signal.addEventListener('abort', frames.remove);
     const marks = shown.map(({ act: { id, keys } }) => markChangeRow(runId, [id, keys[0]]));
+    let told = 0;
     await forFrames(plan.total, signal, (progress) => {
       const time = progress * plan.total;
-      if (time > plan.acts[0]!.tTouch) guide.say(null);
+      const reached = plan.acts.filter(({ tTouch }) => time > tTouch).length;
+      if (reached !== told) guide.say(shown.length > 1 ? `${reached} of ${shown.length}` : null);
+      told = reached;
       guide.steer(pathAt(plan, time));
       const press = plan.presses.find(({ t0, t1 }) => time >= t0 && time < t1);
       guide.squeeze(press ? Math.sin((Math.PI * (time - press.t0)) / (press.t1 - press.t0)) : 0);

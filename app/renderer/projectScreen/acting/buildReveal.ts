@@ -19,7 +19,9 @@ import { onPersonBusy } from './personBusy.ts';
 const MANY = 4;
 /** Milliseconds between two clips. */
 const PACE = { calm: 240, quick: 70 };
-const spring = springCurve(420, 22);
+const HASTE = 1.6;
+/** Of the same bounce, the quick one in less time. */
+const springs = { calm: springCurve(420, 22), quick: springCurve(420 * HASTE ** 2, 22 * HASTE) };
 /** Seconds. */
 const ROUNDING = 0.01;
 
@@ -92,7 +94,7 @@ export function revealBuild({ id, player, store }: Film): () => void {
           { opacity: 0, transform: 'translateY(-38px) scale(0.4, 0.6)' },
           { opacity: 1, transform: 'none' },
         ],
-        spring,
+        isCalm ? springs.calm : springs.quick,
       );
       await forFrames(isCalm ? PACE.calm : PACE.quick, signal, () => {});
     }

@@ -8,6 +8,8 @@ const FILLED = 0.7;
 /** Per cent. A smaller step is not worth the way. */
 const [LEAST, MOST] = [120, 170];
 const LASTS = 400;
+/** On its way the picture steps back by this share, as a camera that is carried. */
+const LIFT = 0.03;
 
 const around = (boxes: readonly Box[]): Box => {
   const [x, y] = [Math.min(...boxes.map((box) => box.x)), Math.min(...boxes.map((box) => box.y))];
@@ -44,7 +46,8 @@ export async function comeNear(boxes: readonly Box[], film: Size, picture: Eleme
     forFrames(LASTS, over, (progress) => {
       const way = easeInOut(progress);
       const along = (name: keyof StageView) => between(from[name], to[name], way);
-      show(progress === 1 ? to : { zoomPercent: along('zoomPercent'), panX: along('panX'), panY: along('panY') });
+      const lifted = along('zoomPercent') * (1 - LIFT * Math.sin(Math.PI * progress));
+      show(progress === 1 ? to : { zoomPercent: lifted, panX: along('panX'), panY: along('panY') });
     });
   await go(wholeView, near, signal);
   return () => {

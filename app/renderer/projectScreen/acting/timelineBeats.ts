@@ -11,6 +11,7 @@ import {
   clipFlightKind,
   type ClipFlight,
 } from '../../timeline/flights/clipFlight.ts';
+import { carryClip } from '../../timeline/flights/carryClip.ts';
 import { leavingClip } from '../../timeline/flights/leavingClip.ts';
 import { markChangeRow } from './changeRow.ts';
 
@@ -49,6 +50,9 @@ const phases: Record<ClipFlight['kind'], Phase[]> = {
     { lasts: 1.6 * RAISE, ease: easeOut, at: (share) => [1, 1 - share, 0] },
   ],
 };
+
+/** What comes in the hand has only to be put down, and its name to be read. */
+const putDown: Phase[] = [{ lasts: 420, ease: easeOut, at: (share) => [1, 1 - share, 1 - share] }];
 
 /** For the timeline to draw what it has been taken to. Milliseconds. */
 const DRAWN = 60;
@@ -98,7 +102,7 @@ interface BeatParts {
 }
 
 export async function playBeats(beats: readonly Beat[], { guide, follow, runId, signal }: BeatParts): Promise<void> {
-  for (const beat of beats) {
+  for (const [place, beat] of beats.entries()) {
     const { difference } = beat;
     if (!beat.flight) {
       await follow.show(clipsOf([beat]));
@@ -107,11 +111,17 @@ export async function playBeats(beats: readonly Beat[], { guide, follow, runId, 
     const flight = (beat.flight ??= signal.aborted ? undefined : flightOf(difference));
     beat.veil?.remove();
     if (!flight) continue;
-    if (!(await flyGuide(guide, () => flight.point(0, 0), signal))) return;
+    const clip = place === 0 && difference.kind === 'added' ? difference.after : undefined;
+    const element = clip && clipElement(difference.key);
+    const isThere =
+      clip && element
+        ? carryClip({ clip, element, flight }, guide, signal)
+        : flyGuide(guide, () => flight.point(0, 0), signal);
+    if (!(await isThere)) return;
     guide.say(difference.caption);
     const { domId, vnaId } = difference.kind === 'removed' ? difference.before : difference.after;
     const unmark = markChangeRow(runId, [domId, vnaId]);
-    const all = phases[flight.kind];
+    const all = element ? putDown : phases[flight.kind];
     const pace = beats.length < MANY ? 1 : Math.min(1, HURRY / all.reduce((sum, { lasts }) => sum + lasts, 0));
     for (const { at, ease, lasts } of all) {
       await forFrames(lasts * pace, signal, (progress) => {

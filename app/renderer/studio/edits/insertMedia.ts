@@ -43,6 +43,7 @@ export function insertMedia(html: string, media: readonly PlacedMedium[], page: 
     const { tag, trackKind, more, closed } = elements[kind];
     const attributes = {
       id,
+      class: 'clip',
       src: addressFrom(page, path),
       [names.start]: String(roundForSource(start)),
       [names.duration]: String(roundForSource(duration)),

@@ -103,7 +103,11 @@ test('a part is copied beside itself, a scene in a folder finds the same files, 
 });
 
 test.each([
-  { path: 'assets/Two words.mp4', kind: 'video', tag: '<video id="two-words" src="assets/Two%20words.mp4"' },
+  {
+    path: 'assets/Two words.mp4',
+    kind: 'video',
+    tag: '<video id="two-words" class="clip" src="assets/Two%20words.mp4"',
+  },
   { path: 'assets/7.png', kind: 'image', tag: '<img id="clip-7"' },
   { path: 'a"b.mp3', kind: 'audio', tag: 'data-label="a&quot;b"' },
 ] as const)('$path becomes a clip', ({ path, kind, tag }) => {

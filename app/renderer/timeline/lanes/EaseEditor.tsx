@@ -1,6 +1,7 @@
 import { easeCurveOf } from '@vantora/core/gsap/eases.ts';
 import { followPointer } from '@vantora/kit/controls/followPointer.ts';
 import { NumberField } from '@vantora/kit/controls/NumberField.tsx';
+import { readNumber } from '@vantora/kit/controls/numberText.ts';
 import { Segmented } from '@vantora/kit/controls/Segmented.tsx';
 import { useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { readRunEase } from '../../studio/animation/runEase.ts';
@@ -44,7 +45,11 @@ export function EaseEditor({ title, ease, onChange }: EaseEditorProps) {
       <Segmented
         label="Ease editor mode"
         value={mode}
-        options={Object.entries(easeModes).map(([value, { label }]) => ({ value: value as EaseMode, label }))}
+        options={Object.entries(easeModes).map(([value, { label }]) => ({
+          value: value as EaseMode,
+          label,
+          'data-ease-mode': value,
+        }))}
         onChange={(next) => next !== mode && onChange(easeModes[next].usual)}
       />
       <div role="radiogroup" aria-label="Eases" className="grid grid-cols-4 gap-1" onKeyDown={rove}>
@@ -72,18 +77,33 @@ export function EaseEditor({ title, ease, onChange }: EaseEditorProps) {
         ))}
       </div>
       {mode === 'spring' && (
-        <NumberField
-          label="Bounce"
-          value={bounce}
-          min={0}
-          max={1}
-          step={0.01}
-          onCommit={(value) => onChange(`spring(${Math.round(value * 100) / 100})`)}
-        />
+        <div className="flex items-center justify-between text-ink-2">
+          <span aria-hidden>Bounce</span>
+          <NumberField
+            label="Spring bounce"
+            showLabel={false}
+            value={Number.isFinite(bounce) ? bounce : null}
+            form={bounceForm}
+            min={0}
+            max={1}
+            step={0.01}
+            onCommit={(value) => onChange(`spring(${Math.round(value * 100) / 100})`)}
+            className="w-16"
+          />
+        </div>
       )}
     </div>
   );
 }
+
+/** No spring has another bounce, so the field then shows again what it had. */
+const bounceForm = {
+  write: String,
+  read(text: string) {
+    const typed = readNumber(text);
+    return typed !== null && typed >= 0 && typed <= 1 ? typed : null;
+  },
+};
 
 /** The arrows go from one to the next; Enter or Space takes it. */
 function rove({ currentTarget, key }: KeyboardEvent<HTMLElement>): void {

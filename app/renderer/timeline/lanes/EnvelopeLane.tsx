@@ -18,6 +18,7 @@ import {
   pointAt,
   seenRange,
   segmentAt,
+  segmentPath,
   shareOf,
   simplify,
   type EnvelopePoint,
@@ -33,6 +34,7 @@ const SHAPES: Record<EnvelopeShape, string> = {
   swell: 'Swell',
   dip: 'Dip',
 };
+const HELP_UNCHOSEN = 'Drag a box to select points, which also selects this clip; then double-click to add a point';
 const HELP =
   'Double-click to add a point, drag to shape, double-click a point to type a value, right-click or Shift+click to remove it. Drag a line segment to move both endpoints. Drag the background to draw a box around points, then Delete to remove them or drag one to move them all. Alt-drag the line to curve it. Shift locks an axis mid-drag; Alt ignores the grid.';
 
@@ -50,7 +52,12 @@ export function EnvelopeLane({ owner, lane }: { owner: LaneOwner; lane: Lane }) 
   const points = draft ?? lane.points;
   const range = seenRange(lane.id, lane.range, points);
   const { duration } = owner;
-  const isFixed = refused !== null || owner.isLocked;
+  const isUnchosen = useStudio(
+    ({ elements, selectedElementIds }) =>
+      !selectedElementIds.has(owner.key) && elements.some((clip) => keyOf(clip) === owner.key),
+  );
+  const fixed = refused ?? (owner.isLocked ? `“${owner.label}” is locked.` : null);
+  const isFixed = fixed !== null;
   const isChosen = ({ t, v }: EnvelopePoint) =>
     selection !== null && t >= selection.t0 && t <= selection.t1 && v >= selection.v0 && v <= selection.v1;
 
@@ -126,7 +133,7 @@ export function EnvelopeLane({ owner, lane }: { owner: LaneOwner; lane: Lane }) 
     let isDrawn = false;
     followPointer(press, {
       onMove({ x, y }, event) {
-        isDrawn ||= Math.hypot(x, y) > 3;
+        isDrawn ||= Math.max(Math.abs(x), Math.abs(y)) > 3;
         const to = placeOf(event);
         if (isDrawn)
           setAutomationSelection({
@@ -167,8 +174,8 @@ export function EnvelopeLane({ owner, lane }: { owner: LaneOwner; lane: Lane }) 
     <div
       ref={box}
       data-automation-lane={lane.id}
-      title={isFixed ? (refused ?? `“${owner.label}” is locked.`) : HELP}
-      className="absolute inset-y-0 overflow-hidden bg-clip-sound/45 text-clip-sound-ink touch-none"
+      title={isFixed ? undefined : isUnchosen ? HELP_UNCHOSEN : HELP}
+      className="group/envelope absolute inset-y-0 overflow-hidden bg-clip-sound/45 text-clip-sound-ink touch-none"
       style={{ left: `calc(var(--pps) * ${owner.start} * 1px)`, width: `calc(var(--pps) * ${duration} * 1px)` }}
       // The clips' own menu lies around it.
       onContextMenu={(event) => event.stopPropagation()}
@@ -186,12 +193,21 @@ export function EnvelopeLane({ owner, lane }: { owner: LaneOwner; lane: Lane }) 
           <path
             data-automation-envelope
             d={envelopePath(points, range, duration)}
-            className="stroke-current data-near:stroke-[2.5] data-unset:opacity-35"
-            data-near={near === null ? undefined : ''}
+            className="stroke-current data-unset:opacity-35"
             data-unset={points.length === 0 ? '' : undefined}
             strokeWidth={1.5}
             vectorEffect="non-scaling-stroke"
           />
+          {near !== null && points[near + 1] && (
+            <path
+              data-automation-segment-active={near}
+              d={segmentPath(points, near, range, duration)}
+              className="stroke-current"
+              strokeWidth={3}
+              strokeLinecap="round"
+              vectorEffect="non-scaling-stroke"
+            />
+          )}
         </svg>
         {selection && (
           <i
@@ -203,6 +219,14 @@ export function EnvelopeLane({ owner, lane }: { owner: LaneOwner; lane: Lane }) 
               top: percent(1 - shareOf(selection.v1, range)),
             }}
           />
+        )}
+        {isFixed && !selection && (
+          <span
+            data-automation-readonly-note
+            className="pointer-events-none absolute -top-1 left-1.5 z-2 hidden max-w-[max(120px,100%-12px)] truncate text-micro text-ink group-hover/envelope:block"
+          >
+            {fixed}
+          </span>
         )}
         {points.map((point, at) => (
           <i

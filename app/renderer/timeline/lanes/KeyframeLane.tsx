@@ -69,6 +69,8 @@ function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarke
   if (!isOne || end - start < 0.001) return null;
   const times = `${filmTime(start)} to ${filmTime(end)}`;
   const isStill = Object.entries(to.properties).every(([name, value]) => from.properties[name] === value);
+  // Animations that meet there may come to it each in its own way.
+  const eases = new Set(to.places.map(({ animationId, ease }) => ease ?? lane.eases.get(animationId)!));
   const line = 'absolute inset-x-0 top-1/2 h-[1.5px] -translate-y-1/2 bg-current data-still:opacity-40';
   const span = {
     left: `calc(var(--pps) * ${start} * 1px)`,
@@ -93,6 +95,11 @@ function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarke
           data-keyframe-connector
           className="absolute inset-y-0 hover:text-ink"
           style={span}
+          onKeyDown={(event) => {
+            if (!reachPlace(event, event.currentTarget)) return;
+            event.preventDefault();
+            event.stopPropagation();
+          }}
         >
           <i className={line} data-still={isStill ? '' : undefined} />
         </button>
@@ -100,7 +107,7 @@ function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarke
     >
       <EaseEditor
         title={`${lane.name}, ${times}`}
-        ease={place!.ease ?? lane.eases.get(place!.animationId)!}
+        ease={eases.size === 1 ? [...eases][0]! : lane.eases.get(place!.animationId)!}
         onChange={(ease) => void animation.easeTo(layerOf(clip), to.places, ease)}
       />
     </Popover>
@@ -159,13 +166,13 @@ function Keyframe({ clip, lane, marker, isOnFace = false }: KeyframeProps) {
     });
   }
 
-  /** The arrows go to the keyframes beside it, up and down, by pages too, to the other lanes. */
+  /** The arrows go to what is beside it, up and down, by pages too, to the other lanes. */
   function press(event: KeyboardEvent<HTMLElement>) {
     if (event.key === 'Enter' || event.key === ' ') choose();
     else if (event.key === 'Delete' || event.key === 'Backspace') {
-      reachKeyframe('ArrowLeft', button.current!);
+      leaveKeyframe(button.current!);
       void animation.removeKeyframe(layerOf(clip), place.animationId, place.percentage);
-    } else if (!reachKeyframe(event.key, button.current!)) return;
+    } else if (!reachPlace(event, button.current!)) return;
     event.preventDefault();
     event.stopPropagation();
   }
@@ -193,26 +200,44 @@ function Keyframe({ clip, lane, marker, isOnFace = false }: KeyframeProps) {
   );
 }
 
-function reachKeyframe(key: string, from: HTMLElement): boolean {
+const KEYFRAMES = '[data-keyframe]';
+/** The ways between them are reached too. */
+const PLACES = `${KEYFRAMES}, [data-keyframe-connector]`;
+
+const placesIn = (lane: Element, which = PLACES) =>
+  [...lane.querySelectorAll<HTMLElement>(which)].toSorted((one, other) => middleOf(one) - middleOf(other));
+
+function middleOf(place: Element): number {
+  const { left, width } = place.getBoundingClientRect();
+  return left + width / 2;
+}
+
+/** To the keyframe before one that goes. The first one's place is taken by the next. */
+function leaveKeyframe(from: HTMLElement): void {
+  const all = placesIn(from.closest('[data-timeline-lane], [data-keyframe-strip]')!, KEYFRAMES);
+  all[all.indexOf(from) - 1]?.focus();
+}
+
+/** Along a lane, and to the place of another one that is nearest in time; with the command key to the first and the last lane. */
+function reachPlace({ ctrlKey, key, metaKey }: Pick<KeyboardEvent, 'ctrlKey' | 'key' | 'metaKey'>, from: HTMLElement) {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[key];
+  const end = { Home: 0, End: -1 }[key];
   const lane = from.closest('[data-timeline-lane], [data-keyframe-strip]')!;
-  const all = (within: Element) => [...within.querySelectorAll<HTMLElement>('[data-keyframe]')];
-  const placeOf = (one: HTMLElement) => one.getBoundingClientRect().left;
-  const ends: Record<string, number> = { Home: 0, End: -1 };
-  if (step !== undefined || key in ends) {
-    const sorted = all(lane).toSorted((one, other) => placeOf(one) - placeOf(other));
-    (step === undefined ? sorted.at(ends[key]!) : sorted[sorted.indexOf(from) + step])?.focus();
+  const lanes = [...document.querySelectorAll('[data-timeline-lane]')].filter((one) => one.querySelector(KEYFRAMES));
+  if (step !== undefined || end !== undefined) {
+    const isWhole = end !== undefined && (ctrlKey || metaKey);
+    const places = placesIn((isWhole && lanes.at(end)) || lane);
+    (end === undefined ? places[places.indexOf(from) + step!] : places.at(end))?.focus();
     return true;
   }
-  const lanes = [...document.querySelectorAll('[data-timeline-lane]')].filter((one) => all(one).length > 0);
   const at = lanes.indexOf(lane);
   const tops = lanes.map((one) => one.getBoundingClientRect().top);
   const by = { ArrowUp: -1, ArrowDown: 1, PageUp: -pageSize(tops, at, -1), PageDown: pageSize(tops, at, 1) }[key];
   const next = by !== undefined && lanes[Math.min(lanes.length - 1, Math.max(0, at + by))];
   if (!next || next === lane) return false;
-  const distance = (one: HTMLElement) => Math.abs(placeOf(one) - placeOf(from));
-  all(next)
-    .toSorted((one, other) => distance(one) - distance(other))[0]!
+  const distance = (one: HTMLElement) => Math.abs(middleOf(one) - middleOf(from));
+  placesIn(next)
+    .reduce((near, one) => (distance(one) < distance(near) ? one : near))
     .focus();
   return true;
 }

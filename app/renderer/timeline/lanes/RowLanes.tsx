@@ -13,10 +13,12 @@ import { KeyframeLane } from './KeyframeLane.tsx';
 import { ownerOfClip, ownerOfGroup } from './laneOwner.ts';
 import { useOpenLanes } from './openLanes.ts';
 
+export const lanesId = (row: number) => `timeline-lanes-${row}`;
+
 /** What changes over time in a row's open clips. It hangs on them without a gap. */
-export function RowLanes({ lanes }: { lanes: readonly RowLane[] }) {
+export function RowLanes({ row, lanes }: { row: number; lanes: readonly RowLane[] }) {
   const film = useFilm();
-  return lanes.map((lane) => (
+  const all = lanes.map((lane) => (
     <div key={lane.id} role="row" data-timeline-lane={lane.id} className="flex" style={{ height: lane.height }}>
       <LaneHead name={lane.name} times={timesOf(lane)} />
       <div className="relative flex-1 bg-sunk">
@@ -39,6 +41,13 @@ export function RowLanes({ lanes }: { lanes: readonly RowLane[] }) {
       </div>
     </div>
   ));
+  return (
+    all.length > 0 && (
+      <div role="rowgroup" id={lanesId(row)}>
+        {all}
+      </div>
+    )
+  );
 }
 
 /** What changes over the film's time for a whole group of sounds; it hangs on the group's head. */

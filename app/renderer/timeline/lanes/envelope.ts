@@ -31,24 +31,31 @@ export function seenRange<Of extends Range>(target: string, range: Of, points: r
   return { ...range, max: points.some(({ v }) => v > 1) ? range.max : 1 };
 }
 
+const heightOf = (value: number, range: Range) => (1 - shareOf(value, range)).toFixed(4);
+const placeOf = (time: Seconds, duration: Seconds) => (time / duration).toFixed(5);
+
 /** The line as a path 1 wide and 1 high, its top at 0. */
 export function envelopePath(points: readonly LanePoint[], range: Range, duration: Seconds): string {
-  const y = (value: number) => (1 - shareOf(value, range)).toFixed(4);
-  const x = (time: Seconds) => (time / duration).toFixed(5);
-  const [first, last] = [points[0], points.at(-1)];
-  if (!first || !last) return `M0 ${y(range.default)}H1`;
-  const parts = [`M0 ${y(first.v)}H${x(first.t)}`];
-  for (const [at, point] of points.slice(0, -1).entries()) {
-    const next = points[at + 1]!;
-    const steps = isCurved(point) || range.scale === 'log' ? 16 : 1;
-    for (let step = 1; step <= steps; step += 1) {
-      const time = point.t + ((next.t - point.t) * step) / steps;
-      parts.push(
-        `L${x(time)} ${y(step === steps ? next.v : laneValueAt({ points: [...points] }, time, range.scale)!)}`,
-      );
-    }
-  }
-  return `${parts.join('')}H1`;
+  const [first] = points;
+  if (!first) return `M0 ${heightOf(range.default, range)}H1`;
+  const ways = points.slice(1).map((_, at) => wayFrom(points, at, range, duration));
+  return `M0 ${heightOf(first.v, range)}H${placeOf(first.t, duration)}${ways.join('')}H1`;
+}
+
+/** The part of that line which leaves a point. */
+export function segmentPath(points: readonly LanePoint[], at: number, range: Range, duration: Seconds): string {
+  const { t, v } = points[at]!;
+  return `M${placeOf(t, duration)} ${heightOf(v, range)}${wayFrom(points, at, range, duration)}`;
+}
+
+function wayFrom(points: readonly LanePoint[], at: number, range: Range, duration: Seconds): string {
+  const [point, next] = [points[at]!, points[at + 1]!];
+  const steps = isCurved(point) || range.scale === 'log' ? 16 : 1;
+  return Array.from({ length: steps }, (_, step) => {
+    const time = point.t + ((next.t - point.t) * (step + 1)) / steps;
+    const value = step + 1 === steps ? next.v : laneValueAt({ points: [...points] }, time, range.scale)!;
+    return `L${placeOf(time, duration)} ${heightOf(value, range)}`;
+  }).join('');
 }
 
 interface Drag {

@@ -16,8 +16,8 @@ import { copySpan, replaceSpan, shareOf, valueAt } from './envelope.ts';
 import { ownerOfClip, ownerOfGroup } from './laneOwner.ts';
 import { useOpenLanes } from './openLanes.ts';
 
-/** Points of a lane, their heights as shares: another lane may measure in another unit. */
-let copied: { points: LanePoint[]; length: Seconds } | undefined;
+/** Points of a project's lane, their heights as shares: another lane may measure in another unit. */
+let copied: { project: string; points: LanePoint[]; length: Seconds } | undefined;
 let pastes = 0;
 
 /** What the keys do to a box that is drawn in a lane. They come before the film's own. */
@@ -59,19 +59,21 @@ function runKey(event: KeyboardEvent, film: Film): boolean {
   const isIn = ({ t, v }: LanePoint) => t >= box.t0 && t <= box.t1 && v >= box.v0 && v <= box.v1;
 
   if (event.key === 'Delete' || event.key === 'Backspace') {
-    void write(lane.points.filter((point) => !isIn(point)));
+    // The clip itself is not meant either.
+    if (!owner.isLocked) void write(lane.points.filter((point) => !isIn(point)));
     return true;
   }
   if (pressMatches(event, keys.copy)) {
     const points = copySpan(lane.points.filter(isIn), span);
     if (points.length === 0) return false;
     copied = {
+      project: film.id,
       points: points.map((point) => ({ ...point, v: shareOf(point.v, lane.range) })),
       length: box.t1 - box.t0,
     };
     return true;
   }
-  if (!pressMatches(event, keys.paste) || !copied) return false;
+  if (!pressMatches(event, keys.paste) || copied?.project !== film.id || owner.isLocked) return false;
   // At the playhead where that is in the clip, else where the box begins.
   const playhead = film.player.playhead.time() - owner.start;
   const from = playhead >= 0 && playhead < owner.duration ? playhead : box.t0;

@@ -3,20 +3,14 @@ import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { useState, type ComponentPropsWithRef } from 'react';
-import { turnToChat } from '../../composer/projectChat.ts';
-import { offerRemoval } from '../../pictures/background/removeBackground.ts';
-import { useCanRemoveBackground } from '../../pictures/models/pictureTools.ts';
-import { openPictureEditor } from '../../pictures/pictureEdit.ts';
-import { fileOf, keyOf } from '../../studio/clipKey.ts';
+import { keyOf } from '../../studio/clipKey.ts';
 import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { pathOfFile } from '../../studio/frameToken.ts';
-import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { seamBeside } from '../../studio/tracks/seams.ts';
-import { useSpokenFiles } from '../../studio/words/spokenFiles.ts';
 import { openPicker } from '../transitions/openPicker.ts';
 import { ClipTools } from '../../stage/ClipTools.tsx';
+import { askAbout, useOpenScript, useRemoveBackground } from './clipWishes.ts';
 
 /** What people do most with a clip, on its strip. A short clip has them in its menu alone. */
 export function ClipActions({ clip }: { clip: TimelineElement }) {
@@ -26,8 +20,8 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
   const plays = tag === 'video' || tag === 'audio';
   const hasTransitions = useFlag('desktop-transitions');
   const seam = useStudio(({ elements }) => (hasTransitions ? seamBeside(clip, elements) : undefined));
-  const path = plays && clip.src ? pathOfFile(clip.src) : undefined;
-  const speaks = useSpokenFiles(({ files }) => path !== undefined && files.has(path));
+  const openScript = useOpenScript(clip);
+  const removeBackground = useRemoveBackground(clip);
   const mayEdit = refused === null && !timelineLocked;
   return (
     <span className="@container pointer-events-none absolute inset-0 z-3">
@@ -47,30 +41,15 @@ export function ClipActions({ clip }: { clip: TimelineElement }) {
             onClick={() => edits.onToggleElementHidden(keyOf(clip), false)}
           />
         )}
-        <Action
-          icon="chat"
-          label={`Ask about ${label}`}
-          onClick={() => {
-            useStudio.getState().select([keyOf(clip)]);
-            turnToChat();
-          }}
-        />
-        {mayEdit && <RemoveBackground clip={clip} />}
+        <Action icon="chat" label={`Ask about ${label}`} onClick={() => askAbout(clip)} />
+        {removeBackground && mayEdit && (
+          <Action icon="removeBackground" label={`Remove background from ${label}`} onClick={removeBackground} />
+        )}
         {plays && mayEdit && <ClipToolsPopover clip={clip} />}
         {seam && mayEdit && (
           <Action icon="transition" label="Add a transition" onClick={() => openPicker(seam, 'clip_menu')} />
         )}
-        {speaks && (
-          <Action
-            icon="script"
-            label={`Script for ${label}`}
-            text="Script"
-            onClick={() => {
-              player.seek(clip.start);
-              useSideColumn.setState({ open: 'script' });
-            }}
-          />
-        )}
+        {openScript && <Action icon="script" label={`Script for ${label}`} text="Script" onClick={openScript} />}
         <Action
           icon="trash"
           label={`Delete ${label}`}
@@ -119,27 +98,6 @@ function ClipToolsPopover({ clip }: { clip: TimelineElement }) {
     >
       <ClipTools clip={clip} />
     </Popover>
-  );
-}
-
-function RemoveBackground({ clip }: { clip: TimelineElement }) {
-  const film = useFilm();
-  const { label, selector, src, tag, vnaId } = clip;
-  const kind = tag === 'video' ? 'video' : tag === 'img' ? 'image' : undefined;
-  const canRemove = useCanRemoveBackground(kind);
-  const path = src && pathOfFile(src);
-  if (!canRemove || !path || !vnaId) return null;
-  const target = { vnaId, ...(selector && { selector }), file: fileOf(clip) };
-  return (
-    <Action
-      icon="removeBackground"
-      label={`Remove background from ${label}`}
-      onClick={() => {
-        useStudio.getState().select([keyOf(clip)]);
-        if (kind === 'video') void offerRemoval({ project: film.path, file: path, target });
-        else openPictureEditor({ verb: 'removeBackground', project: film, assetPath: path, target });
-      }}
-    />
   );
 }
 

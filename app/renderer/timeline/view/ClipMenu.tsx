@@ -9,6 +9,7 @@ import { useKeyLabel } from '../../frame/personKeys.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useFlag } from '../../frame/flags.ts';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
+import { withLinked } from '../../studio/edits/clipSteps.ts';
 import { cropClip } from '../../studio/layers/cropClip.ts';
 import { useSideColumn } from '../../studio/layout/sideColumn.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -21,6 +22,7 @@ import { SoundItems } from './SoundItems.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { openPicker } from '../transitions/openPicker.ts';
 import { ClipSoundActions } from './ClipSoundActions.tsx';
+import { WishItems } from './WishItems.tsx';
 
 /** Where the menu was asked for. */
 export interface TimelinePlace {
@@ -160,6 +162,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
           </MenuItem>
         </>
       )}
+      <WishItems clip={clip} refused={refused} />
       <MenuItem onClick={() => useSideColumn.setState({ open: 'inspector' })}>Details</MenuItem>
       <MenuItem onClick={() => toggleLanes(clip)}>
         {expandedClipIds.has(keyOf(clip)) ? 'Hide lanes' : 'Show lanes'}
@@ -181,7 +184,7 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
       >
         Delete
       </MenuItem>
-      {clip.linkId && (
+      {withLinked([clip], elements).length > 1 && (
         <MenuItem
           tone="danger"
           shortcut={keyLabel('deleteLinked')}

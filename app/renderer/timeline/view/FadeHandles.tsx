@@ -5,7 +5,7 @@ import { useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { beatsOf } from '../../studio/media/clipBeats.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
-import { nearestTarget } from '../../studio/tracks/snapping.ts';
+import { nearestTarget, typeOfTarget, type SnapTarget, type SnapType } from '../../studio/tracks/snapping.ts';
 
 type Side = 'in' | 'out';
 
@@ -14,6 +14,7 @@ const [HALF, EDGE] = [9, 8];
 const STEP: Seconds = 0.1;
 
 const words = { in: 'Fade in', out: 'Fade out' };
+const caught: Record<SnapType, string> = { beat: 'the beat', 'clip-edge': 'a cut', playhead: 'the playhead' };
 const seconds = (value: Seconds) => `${Math.round(value * 100) / 100}`;
 
 interface FadeHandlesProps {
@@ -25,7 +26,7 @@ interface FadeHandlesProps {
 export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
   const film = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
-  const [draft, setDraft] = useState<{ side: Side; value: Seconds; caught: boolean }>();
+  const [draft, setDraft] = useState<{ side: Side; value: Seconds; snapped: SnapType | null }>();
   const { duration, label, fadeIn = 0, fadeOut = 0 } = clip;
   const values = { in: fadeIn, out: fadeOut, ...(draft && { [draft.side]: draft.value }) };
   const most = (side: Side) => Math.max(0, duration - values[side === 'in' ? 'out' : 'in']);
@@ -40,7 +41,10 @@ export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
     const scale = press.currentTarget.parentElement!.clientWidth / duration;
     const name = `data-fade-${side}`;
     const beats = useStudio.getState().snapping ? beatsOf(film.id, clip) : [];
-    const targets = [...beats, film.player.playhead.time()].map((time) => ({ time, type: 'beat' as const }));
+    const targets: SnapTarget[] = [
+      { time: film.player.playhead.time(), type: 'playhead' },
+      ...beats.map((time) => ({ time, type: 'beat' as const })),
+    ];
     const timeAt = (value: Seconds) => (side === 'in' ? clip.start + value : clip.start + duration - value);
     let latest = before;
     followPointer(press, {
@@ -51,7 +55,7 @@ export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
           side,
           near === undefined ? wanted : side === 'in' ? near - clip.start : clip.start + duration - near,
         );
-        setDraft({ side, value: latest, caught: near !== undefined });
+        setDraft({ side, value: latest, snapped: typeOfTarget(near ?? null, targets) });
         film.edits.onSetElementAttributeLive(clip, name, String(latest));
       },
       onEnd(kept) {
@@ -96,7 +100,7 @@ export function FadeHandles({ clip, chosen }: FadeHandlesProps) {
             aria-valuemax={most(side)}
             aria-valuenow={values[side]}
             aria-valuetext={`${seconds(values[side])}s`}
-            title={`${words[side]} ${seconds(values[side])} s${draft?.side === side && draft.caught ? ', snapped to the beat' : ''}`}
+            title={`${words[side]} ${seconds(values[side])} s${draft?.side === side && draft.snapped ? `, snapped to ${caught[draft.snapped]}` : ''}`}
             data-dragging={draft?.side === side ? '' : undefined}
             data-chosen={chosen ? '' : undefined}
             className="group/fade absolute -top-1.5 z-3 h-3.5 cursor-ew-resize touch-none opacity-0 group-hover/clip:opacity-100 data-chosen:opacity-100 data-dragging:opacity-100"

@@ -58,7 +58,7 @@ export function PlayheadLine({ headers }: { headers: number }) {
       {/* As high as the view, so that its head stays in sight while rows pass below the ruler. */}
       <span className="sticky top-0 block h-[100cqh] max-h-full">
         <i className="absolute inset-x-0 top-2.5 bottom-0 bg-(--timeline-accent) shadow-[0_0_6px_var(--timeline-playhead-glow)]" />
-        <b className="absolute top-2 -left-[4.5px] size-2.5 rotate-45 rounded-[2px] border-[1.5px] border-(--timeline-accent) bg-ground in-data-scrubbing:bg-(--timeline-accent)" />
+        <b className="absolute top-2 -left-[4.5px] size-2.5 rotate-45 rounded-[2px] border-[1.5px] border-(--timeline-accent) bg-ground shadow-[0_1px_2px_var(--timeline-playhead-shadow)] in-data-scrubbing:bg-(--timeline-accent)" />
       </span>
     </i>
   );

@@ -11,6 +11,7 @@ import { HistoryButtons } from '../../studio/HistoryButtons.tsx';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { useScale, zoomShare, zoomTo } from '../../studio/tracks/timelineScale.ts';
 import { ClipVolume } from '../dock/ClipVolume.tsx';
+import { DrawHint } from '../dock/DrawHint.tsx';
 import { LinkedSelection } from '../dock/LinkedSelection.tsx';
 import { TimelineOptions } from '../dock/TimelineOptions.tsx';
 import { UpdatingBadge } from '../dock/UpdatingBadge.tsx';
@@ -57,7 +58,7 @@ export function TimelineTools({ open, onOpen }: TimelineToolsProps) {
           <ClipVolume />
         </>
       )}
-      <span className="flex-1" />
+      <DrawHint />
       <span className="order-1 flex flex-none items-center gap-px">
         <UpdatingBadge />
         <IconButton

@@ -6,6 +6,7 @@ import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
+import { lanesId } from '../lanes/RowLanes.tsx';
 import { toggleLanes } from '../lanes/toggleLanes.ts';
 import { RowVolume } from './RowVolume.tsx';
 
@@ -19,13 +20,14 @@ const signs: Record<ClipKind, IconName> = {
 };
 
 export const TrackHeader = memo(function TrackHeader({ row }: { row: TrackRow }) {
+  const count = row.clips.length;
   return (
     <div
       role="rowheader"
       className="group/head sticky left-0 z-5 flex w-(--headers) [--pps:0] flex-none items-center gap-[7px] bg-ground pr-2.5 pl-2 text-tool text-ink-2"
     >
       <RowSwitch row={row} />
-      <span className="flex-1 truncate" title={row.name}>
+      <span className="flex-1 truncate" title={`${row.name}, ${count === 1 ? '1 clip' : `${count} clips`}`}>
         {row.name}
       </span>
       <LanesToggle row={row} />
@@ -45,6 +47,7 @@ function LanesToggle({ row }: { row: TrackRow }) {
       type="button"
       tabIndex={-1}
       aria-expanded={open !== undefined}
+      aria-controls={open && lanesId(row.index)}
       aria-label={`${open ? 'Hide' : 'Show'} ${clip.label} lanes`}
       title={`${open ? 'Hide' : 'Show'} lanes`}
       className="absolute right-2.5 bg-ground pl-1.5 text-ink-3 opacity-0 group-hover/head:opacity-100 hover:text-ink data-beside:right-[38px] narrow:data-beside:right-2.5 aria-expanded:text-(--timeline-accent)"

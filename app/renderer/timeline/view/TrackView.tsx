@@ -166,7 +166,7 @@ export function TrackView() {
                     {height > 0 && (
                       <div style={{ marginBottom: ROW_GAP }}>
                         <Lane row={row} height={height} reachable={reachable} from={drawn.from} to={drawn.to} />
-                        <RowLanes lanes={lanes[row.index]!} />
+                        <RowLanes row={row.index} lanes={lanes[row.index]!} />
                       </div>
                     )}
                   </Fragment>
