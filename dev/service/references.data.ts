@@ -52,7 +52,7 @@ export function referencePayload(library: string) {
     const [reference, result] = [clip(from), clip(to)];
     const { height, width } = shapeOf(from);
     return {
-      ...{ id, name, kind, ...rest, ratio: width / height, seconds: 4 },
+      ...{ id, name, kind, ...rest, ratio: width / height, seconds: 4, from: 1, until: 3.5 },
       ...{ reference: reference.clip, referencePoster: reference.still, referenceName: `${name}.webm` },
       ...{ result: result.clip, resultPoster: result.still },
       reading: { kind: kind === 'motion' ? 'motion' : 'aroll', title: name, inputs },

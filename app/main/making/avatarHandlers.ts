@@ -78,8 +78,8 @@ export function buildAvatarHandlers(host: Host): AvatarHandlers {
       if ('answer' in own) return refusedAs(own);
       const inSlot = createSlots(askedAtOnce);
       const avatars = usedFirst(own, await voices.avatars.uses.of(voices.who())).map(
-        ({ created_at: createdAt, id, name }) =>
-          inSlot(async () => stateNow({ id, name, createdAt, state: 'ready' }, signal)),
+        ({ created_at: createdAt, id, looks_count: looks, name }) =>
+          inSlot(async () => stateNow({ id, name, looks, createdAt, state: 'ready' }, signal)),
       );
       return { avatars: await Promise.all(avatars) };
     },

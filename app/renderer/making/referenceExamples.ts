@@ -14,12 +14,15 @@ function readOffer(example: ReferenceExample): ReferenceOffer[] {
   const referencePoster = addressOf(example.referencePoster);
   const [result, resultPoster] = [addressOf(example.result), addressOf(example.resultPoster)];
   const seconds = numberOf(example.seconds);
+  const from = numberOf(example.from);
+  const until = numberOf(example.until);
   const isRead = Array.isArray((reading as Partial<ReferenceReading> | undefined)?.inputs);
   return [
     {
       ...{ id, name, reference, isSeries: kind === 'series', ratio: numberOf(example.ratio) ?? 16 / 9 },
       ...(typeof handle === 'string' && { handle }),
       ...(seconds && { seconds }),
+      ...((from ?? until) && { shows: { from: from ?? 0, until } }),
       ...(referencePoster && { referencePoster }),
       ...(result && { result }),
       ...(resultPoster && { resultPoster }),

@@ -66,7 +66,10 @@ export function install({ app, assets, buy, buyer }: House): void {
     const link = (id: string) => new URL(`/avatar-pictures/${id}.png`, context.req.url).href;
     const mine = [...own.values()]
       .filter(({ accountId }) => accountId === buyer(context))
-      .map(({ createdAt, id, name }) => ({ id, name, created_at: createdAt, preview_image_url: link('avatar0') }));
+      .map(({ createdAt, id, name }) => ({
+        ...{ id, name, created_at: createdAt, looks_count: 2 },
+        preview_image_url: link('avatar0'),
+      }));
     return context.json({
       data: isOwn ? mine : people.map((one) => ({ ...one, preview_image_url: link(one.id) })),
     });

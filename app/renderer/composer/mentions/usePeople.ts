@@ -73,9 +73,7 @@ function useAvatarRows(wanted: boolean, { group, whose }: Pick<PeopleShown, 'gro
   const looks = useLooks(group?.id);
   const labels = sources.map(({ label }) => label);
   const shown = sources.find(({ label }) => label === whose) ?? sources[0];
-  const people = (shown?.avatars ?? []).map((person): MentionRow => {
-    const { id, name } = person;
-    const count = 'looks' in person && typeof person.looks === 'number' ? person.looks : 1;
+  const people = (shown?.avatars ?? []).map(({ id, looks: count = 1, name }): MentionRow => {
     const trailing = count > 1 ? `${count} looks` : '';
     return { kind: 'avatar', name, trailing, reference: { t: 'avatar', id, name }, looks: count };
   });

@@ -3,7 +3,7 @@ import { useMemo } from 'react';
 import { inFolder, useSaved } from '../../inspirations/savedStore.ts';
 import { useLibrary } from '../feed/momentsStore.ts';
 import { factsOfSaved } from '../feed/narrow/ideaFacts.ts';
-import { readPosterColours, usePosterColours } from '../feed/narrow/posterColours.ts';
+import { askForColours, useColoursOf } from '../feed/narrow/posterColours.ts';
 import { useNarrowedFeed, useWallView } from '../feed/narrow/useWallView.ts';
 import { useFeed } from '../feed/useFeed.ts';
 import { useInspirationsView } from './inspirationsView.ts';
@@ -40,11 +40,11 @@ export function useWalls() {
 
 function useSavedView(inspirations: readonly Inspiration[], folder: string | null) {
   const filter = useInspirationsView();
-  const colours = usePosterColours(({ found }) => found);
   const inside = useMemo(() => inFolder(inspirations, folder), [folder, inspirations]);
+  const colours = useColoursOf(useMemo(() => inside.flatMap(({ poster }) => poster || []), [inside]));
   const facts = useMemo(() => inside.map((one) => factsOfSaved(one, { colours })), [colours, inside]);
   return {
     view: useWallView(facts, filter),
-    readLooks: () => readPosterColours(inside.flatMap(({ poster }) => poster || [])),
+    readLooks: askForColours,
   };
 }

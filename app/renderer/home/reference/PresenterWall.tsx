@@ -1,5 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
+import { SearchField } from '@vantora/kit/controls/SearchField.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { Badge } from '@vantora/kit/marks/Badge.tsx';
 import { Shimmer } from '@vantora/kit/marks/Shimmer.tsx';
@@ -9,7 +10,7 @@ import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { avatarsIn, useOwnAvatars } from '../../making/presenters/ownAvatars.ts';
 import { type Person, useFace, usePresenters } from '../../making/presenters/usePresenters.ts';
 import { shapeNames } from './recreate.ts';
-import type { ChosenPresenter } from './setup.ts';
+import { type ChosenPresenter, stillNeedsLook } from './setup.ts';
 import { setupActions, useSetup } from './setupStore.ts';
 import { useLooks } from './useLooks.ts';
 
@@ -36,23 +37,37 @@ export function PresenterWall() {
   useEffect(() => {
     if (isGone) setupActions.change({ presenter: null });
   }, [isGone]);
-  const all = sources.flatMap(({ avatars }) => avatars);
   const isOwn = (id: string) => ownIds.split(' ').includes(id);
+  const [query, setQuery] = useState('');
+  const wanted = query.trim().toLowerCase();
+  const everybody = sources.flatMap(({ avatars }) => avatars);
+  const mine = everybody.filter(({ id }) => isOwn(id));
+  const all = wanted ? mine.filter(({ name }) => name.toLowerCase().includes(wanted)) : everybody;
   // Whoever was chosen earlier is in sight.
   const [start, setStart] = useState<number>();
   const first =
     start ?? Math.max(0, Math.floor(all.findIndex(({ id }) => id === presenter?.id) / shownAtOnce) * shownAtOnce);
-  const [withLooks, setWithLooks] = useState(presenter?.look ? presenter : null);
+  const [withLooks, setWithLooks] = useState(presenter?.look || stillNeedsLook(presenter) ? presenter : null);
+  // Whoever went back without a look, and is told so, sees the looks again.
+  useEffect(
+    () =>
+      useSetup.subscribe(({ missing, nudge, presenter: now }, before) => {
+        if (nudge > before.nudge && missing.has('presenter') && now) setWithLooks(now);
+      }),
+    [],
+  );
 
-  function pick({ id, name }: Person) {
-    const chosen: ChosenPresenter = presenter?.id === id ? presenter : { id, name, ...(isOwn(id) && { own: true }) };
+  function pick({ id, looks, name }: Person) {
+    const fresh: ChosenPresenter = { id, name, ...(isOwn(id) && { own: true, ...(looks && { looks }) }) };
+    const chosen = presenter?.id === id ? presenter : fresh;
     setupActions.choose('avatar', isOwn(id) ? 'own' : 'stock');
     setupActions.change({ presenter: chosen });
-    if (isOwn(id)) setWithLooks(chosen);
+    if (chosen.look || stillNeedsLook(chosen)) setWithLooks(chosen);
   }
+  const hasMore = next !== null && !wanted;
   function shuffle() {
     const to = first + shownAtOnce;
-    if (to + shownAtOnce > all.length && next !== null) more();
+    if (to + shownAtOnce > all.length && hasMore) more();
     setStart(to >= all.length ? 0 : to);
   }
 
@@ -60,12 +75,24 @@ export function PresenterWall() {
   const others = all.length - shownAtOnce;
   return (
     <div className="-m-1 min-h-0 flex-1 overflow-y-auto">
+      {mine.length > shownAtOnce && (
+        <SearchField
+          aria-label="Search your avatars"
+          placeholder={`Search your ${mine.length} avatars`}
+          className="p-1"
+          value={query}
+          onSearch={(words) => {
+            setQuery(words);
+            setStart(0);
+          }}
+        />
+      )}
       <div role="group" aria-label="Presenters" className={wall}>
         {all.slice(first, first + shownAtOnce).map((person) => (
           <PersonTile
             key={person.id}
             person={person}
-            whose={isOwn(person.id) ? 'Yours' : 'Zentrik'}
+            whose={isOwn(person.id) ? ownWords(person) : 'Zentrik'}
             chosen={person.id === presenter?.id}
             onPick={() => pick(person)}
           />
@@ -79,16 +106,21 @@ export function PresenterWall() {
               <b className="font-strong">Others</b>{' '}
               <span className="figures text-tool text-ink-3">
                 {others.toLocaleString('en-US')}
-                {next === null ? '' : '+'} more
+                {hasMore ? '+' : ''} more
               </span>
             </span>
           </button>
         )}
-        {all.length === 0 &&
+        {everybody.length === 0 &&
           reading &&
           [0, 1, 2].map((at) => <Shimmer key={at} className="aspect-[12/10] rounded-panel" />)}
       </div>
-      {all.length === 0 && reading && (
+      {wanted && all.length === 0 && (
+        <p role="status" className="p-1 text-read text-ink-2">
+          None of your avatars is called “{query.trim()}”.
+        </p>
+      )}
+      {everybody.length === 0 && reading && (
         <p role="status" className="sr-only">
           Loading Zentrik presenters…
         </p>
@@ -109,6 +141,8 @@ export function PresenterWall() {
     </div>
   );
 }
+
+const ownWords = ({ looks = 1 }: Person) => (looks > 1 ? `Yours, ${looks} looks` : 'Yours');
 
 interface PersonTileProps {
   person: Person;

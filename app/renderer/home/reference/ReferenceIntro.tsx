@@ -79,6 +79,14 @@ function IntroBody({ pairs }: { pairs: readonly Pair[] }) {
   const body = useRef<HTMLDivElement>(null);
   const isCalm = useReducedMotion();
   const isFirst = useRef(true);
+  /** Both videos of a pair begin anew together. */
+  function replay(own: Lane) {
+    const { shows } = pairs.find((pair) => pair.lane === own)!.example;
+    for (const clip of body.current!.querySelectorAll<HTMLVideoElement>(`[data-clip-of=${own}]`)) {
+      clip.currentTime = shows?.from ?? 0;
+      clip.play().catch(() => {});
+    }
+  }
   useEffect(() => {
     const element = body.current!;
     drawIntroPath(element, isFirst.current && !isCalm ? 420 : undefined);
@@ -116,7 +124,13 @@ function IntroBody({ pairs }: { pairs: readonly Pair[] }) {
               onClick={() => setLane(own)}
               className="relative overflow-hidden rounded-panel outline-offset-2 outline-focus aria-pressed:outline-2"
             >
-              <Clip src={example.reference} still={example.referencePoster} plays={own === lane && !isCalm} />
+              <Clip
+                lane={own}
+                example={example}
+                src={example.reference}
+                still={example.referencePoster}
+                plays={own === lane && !isCalm}
+              />
               <span className="absolute bottom-2 left-2 flex">
                 <Badge tone="picture">{[lanes[own].kind, example.handle].filter(Boolean).join(' · ')}</Badge>
               </span>
@@ -149,7 +163,14 @@ function IntroBody({ pairs }: { pairs: readonly Pair[] }) {
             aria-label={lanes[own].label}
             className={own === lane ? 'overflow-hidden rounded-panel' : 'hidden'}
           >
-            <Clip src={example.result} still={example.resultPoster} plays={own === lane && !isCalm} />
+            <Clip
+              lane={own}
+              example={example}
+              src={example.result}
+              still={example.resultPoster}
+              plays={own === lane && !isCalm}
+              onOver={() => replay(own)}
+            />
           </figure>
         ))}
       </Step>
@@ -171,21 +192,36 @@ function Step({ children, line, number, title }: { number: number; title: string
   );
 }
 
-function Clip({ plays, src, still }: { src: string | undefined; still: string | undefined; plays: boolean }) {
+interface ClipProps extends Pair {
+  src: string | undefined;
+  still: string | undefined;
+  plays: boolean;
+  /** The stretch that it shows has ended. */
+  onOver?: () => void;
+}
+
+function Clip({ example: { shows }, lane, onOver, plays, src, still }: ClipProps) {
   const video = useRef<HTMLVideoElement>(null);
+  const from = shows?.from ?? 0;
   useEffect(() => {
     const clip = video.current!;
-    if (plays) clip.play().catch(() => {});
-    else clip.pause();
-  }, [plays]);
+    if (plays) {
+      clip.currentTime = from;
+      clip.play().catch(() => {});
+    } else clip.pause();
+  }, [from, plays]);
   return (
     <video
       ref={video}
       src={src}
       poster={still}
+      data-clip-of={lane}
       muted
-      loop
       playsInline
+      onEnded={onOver}
+      onTimeUpdate={({ currentTarget }) => {
+        if (plays && shows?.until && currentTarget.currentTime >= shows.until) onOver?.();
+      }}
       preload="auto"
       className="aspect-video w-full bg-sunk object-cover"
     />

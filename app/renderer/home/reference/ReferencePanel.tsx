@@ -1,6 +1,6 @@
 import { chooseFiles } from '@vantora/kit/controls/chooseFiles.ts';
 import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { typedWords } from '../../composer/references/promptReference.ts';
 import { AssetsDrop } from '../start/AssetsDrop.tsx';
 import { StartBar } from '../start/StartBar.tsx';
@@ -27,6 +27,8 @@ export function ReferencePanel() {
   const { changing, error, idea, missing, source, starting, swaps } = setup;
   const found = useReading(source);
   const shown = useSource();
+  const [isRewriting, setRewriting] = useState(false);
+  const [preview, setPreview] = useState<string | null>(null);
   useOwnSide();
   const isSeen = useStart(({ way }) => way === 'reference');
   const facts = { ...factsOf(source), reading: found.reading };
@@ -57,11 +59,15 @@ export function ReferencePanel() {
             ? 'Cut the pauses, keep it under 30 seconds.'
             : 'Then say what yours is about.'
         }
-        words={idea}
+        words={preview ?? idea}
+        rewriting={isRewriting}
         starting={starting}
         error={error}
         waiting={null}
-        onChange={(words) => setupActions.change({ idea: words })}
+        onChange={(words) => {
+          setPreview(null);
+          setupActions.change({ idea: words });
+        }}
         onGo={() => void startSetup()}
         files={{ choose, take: (files) => void takeDropped(files) }}
         top={
@@ -83,6 +89,8 @@ export function ReferencePanel() {
               reference={found.reading?.title ?? shown?.name ?? ''}
               path={setup.camera === 'copy' ? 'footage' : 'copy'}
               onIdea={(words) => setupActions.change({ idea: words })}
+              onWriting={setRewriting}
+              onPreview={setPreview}
             />
           ) : null
         }

@@ -74,7 +74,7 @@ function OnCamera({ setup: { avatarFrom, avatarImages, camera, presenter, takes 
     <>
       <Face id={presenter.id} look={presenter.look?.id} />
       {presenter.name}
-      {stillNeedsLook(presenter) && presenter.own ? ' …' : ''}
+      {stillNeedsLook(presenter) ? ' …' : ''}
     </>
   );
 }

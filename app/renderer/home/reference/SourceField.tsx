@@ -138,7 +138,7 @@ function LinkHint({ link, otherwise }: { link: string; otherwise: string }) {
   const lit = linkSources.find(({ id }) => id === (pointedAt ?? typed));
   return (
     <div className="flex items-center gap-3 px-0.5 text-read text-ink-3">
-      <span className="flex flex-none gap-1.5">
+      <span className="flex flex-none">
         {linkSources.map(({ icon: Sign, id, name, takes }) => (
           <Tooltip
             key={id}
@@ -150,13 +150,15 @@ function LinkHint({ link, otherwise }: { link: string; otherwise: string }) {
           >
             <span
               role="img"
-              tabIndex={0}
+              tabIndex={typed && typed !== id ? -1 : 0}
               aria-label={name}
               onPointerEnter={() => setPointedAt(id)}
               onPointerLeave={() => setPointedAt(undefined)}
               onFocus={() => setPointedAt(id)}
               onBlur={() => setPointedAt(undefined)}
-              className={`rounded-clip transition-colors ${lit?.id === id ? 'text-ink' : 'hover:text-ink-2'}`}
+              // The site that a typed link leads to slides to the front.
+              data-away={typed && typed !== id ? '' : undefined}
+              className={`mr-1.5 w-[15px] rounded-clip transition-[color,opacity,width,margin,scale,translate] duration-(--time-move) hover:-translate-y-0.5 data-away:pointer-events-none data-away:mr-0 data-away:w-0 data-away:scale-75 data-away:opacity-0 motion-reduce:translate-none! ${lit?.id === id ? 'text-ink' : 'hover:text-ink-2'}`}
             >
               <Sign size={15} stroke={1.75} />
             </span>

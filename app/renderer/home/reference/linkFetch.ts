@@ -3,7 +3,7 @@ import { signInFor } from '../../account/signInFor.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { draftName } from './draftFiles.ts';
 import { linkSource } from './linkSources.data.ts';
-import { expectFile, setupActions, useSetup } from './setupStore.ts';
+import { expectArrival, setupActions, useSetup } from './setupStore.ts';
 
 const stages: Record<LinkProgress['at'], string> = {
   waiting: 'Looking for the video',
@@ -14,7 +14,7 @@ const stages: Record<LinkProgress['at'], string> = {
 let latest = 0;
 
 /** Fetches the video behind a link; it then is what the film follows. */
-export const fetchLink = (text: string): Promise<void> => expectFile(fetchNow(text));
+export const fetchLink = (text: string): Promise<void> => expectArrival(fetchNow(text));
 
 async function fetchNow(text: string): Promise<void> {
   const typed = text.trim();

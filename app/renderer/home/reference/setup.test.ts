@@ -23,6 +23,13 @@ test.each<[string, Partial<Setup>, object, string[]]>([
   ['no photo', { camera: 'avatar', avatarFrom: 'photo' }, {}, ['Add a photo of who should present to continue']],
   ['no presenter', { camera: 'avatar' }, {}, ['Pick a presenter to continue']],
   ['a presenter of several looks', { camera: 'avatar', presenter: ingrid }, {}, ['Pick a look to continue']],
+  [
+    'a presenter whose looks are not known yet',
+    { camera: 'avatar', presenter: { id: 'g', name: 'Ingrid', own: true } },
+    {},
+    ['Pick a look to continue'],
+  ],
+  ['a presenter of one look', { camera: 'avatar', presenter: { ...ingrid, looks: 1 } }, {}, []],
   ['a look', { camera: 'avatar', presenter: { ...ingrid, look: { id: 'l', name: 'On deck' } } }, {}, []],
   ['motion needs nobody', {}, { reading: { ...reading, kind: 'motion' } }, []],
   ['the person decides', { lane: 'motion' }, { reading }, []],

@@ -101,8 +101,9 @@ export const laneOf = ({ lane }: Pick<Setup, 'lane'>, facts: SourceFacts): Lane 
 export const needsCamera = (lane: Lane, { series }: SourceFacts): boolean =>
   lane === 'copy' || (lane === 'series' && series?.hasPresenter === true);
 
+/** Also while nobody knows yet how many there are. */
 export const stillNeedsLook = (presenter: ChosenPresenter | null): boolean =>
-  presenter !== null && (presenter.looks ?? 0) > 1 && !presenter.look;
+  presenter?.own === true && presenter.looks !== 1 && !presenter.look;
 
 /** What the film cannot begin without, each with what to say beside it. */
 export function missingFields(setup: Setup, facts: SourceFacts): [field: string, sentence: string][] {
@@ -124,7 +125,7 @@ function missingOnCamera({ avatarFrom, avatarImages, camera, presenter, takes }:
   if (avatarFrom === 'photo')
     return avatarImages.length > 0 ? [] : [['avatar', 'Add a photo of who should present to continue']];
   if (!presenter) return [['presenter', 'Pick a presenter to continue']];
-  return presenter.own && stillNeedsLook(presenter) ? [['presenter', 'Pick a look to continue']] : [];
+  return stillNeedsLook(presenter) ? [['presenter', 'Pick a look to continue']] : [];
 }
 
 /** All files of this computer that it names. */

@@ -183,8 +183,8 @@ export const setupActions = {
 
 const coming = new Set<Promise<void>>();
 /** Settles when all that was added is there, or has failed to come. */
-export const filesCame = (): Promise<unknown> => Promise.allSettled(coming);
-export async function expectFile(arrival: Promise<void>): Promise<void> {
+export const allCame = (): Promise<unknown> => Promise.allSettled(coming);
+export async function expectArrival(arrival: Promise<void>): Promise<void> {
   coming.add(arrival);
   await arrival.finally(() => coming.delete(arrival));
 }
@@ -193,7 +193,7 @@ export async function expectFile(arrival: Promise<void>): Promise<void> {
 export async function take(files: readonly File[], use: (kept: DraftFile[]) => void | Promise<void>): Promise<void> {
   if (files.length === 0 || useSetup.getState().starting) return;
   const tell = (failure: unknown) => useSetup.setState({ error: failureSentence(failure) });
-  await expectFile(keepFiles(files).then(use, tell));
+  await expectArrival(keepFiles(files).then(use, tell));
 }
 
 export const referenceTypes = '.mp4,.mov,.webm';

@@ -34,7 +34,7 @@ import {
   type SourceFacts,
 } from './setup.ts';
 import { copyStyleLine, swapLines } from './setupLines.ts';
-import { clearSetup, factsOf, filesCame, setupRead, useSetup } from './setupStore.ts';
+import { clearSetup, factsOf, allCame, setupRead, useSetup } from './setupStore.ts';
 
 /**
  * Makes the project with everything that was settled, and hands it to its chat, which sets the agent going. `asksFirst`:
@@ -47,7 +47,7 @@ export async function startSetup({ asksFirst = false } = {}): Promise<void> {
   // Whoever presses at once has added them all the same.
   const takesLinks = accountNow() !== null;
   if (takesLinks) void fetchLink(useSetup.getState().link);
-  await filesCame();
+  await allCame();
   const setup = useSetup.getState();
   // Its field says why it did not come; another video is not what they asked for.
   if (setup.linkError !== null || (takesLinks && setup.link.trim())) return useSetup.setState({ starting: false });

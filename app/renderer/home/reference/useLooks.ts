@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { failureSentence } from '../../frame/reports.ts';
 import type { Shape } from './recreate.ts';
 import type { ChosenPresenter } from './setup.ts';
-import { setupActions, useSetup } from './setupStore.ts';
+import { expectArrival, setupActions, useSetup } from './setupStore.ts';
 
 interface Look {
   id: string;
@@ -16,17 +16,18 @@ export function useLooks({ id }: ChosenPresenter, shape: Shape) {
   const [found, setFound] = useState<{ turn: number; looks: Look[]; refusal?: string }>({ turn: -1, looks: [] });
   useEffect(() => {
     let isOver = false;
-    void desktop.avatarLooks
+    const answered = desktop.avatarLooks
       .list(id)
       .catch((failure: unknown) => ({ at: 'refused' as const, message: failureSentence(failure) }))
       .then((answer) => {
-        if (isOver) return;
-        if (answer.at === 'refused') return setFound({ turn, looks: [], refusal: answer.message });
-        setFound({ turn, looks: answer.value });
+        const looks = answer.at === 'refused' ? [] : answer.value;
         const { presenter } = useSetup.getState();
-        if (presenter?.id === id && presenter.looks !== answer.value.length)
-          setupActions.change({ presenter: { ...presenter, looks: answer.value.length } });
+        if (answer.at !== 'refused' && presenter?.id === id && presenter.looks !== looks.length)
+          setupActions.change({ presenter: { ...presenter, looks: looks.length } });
+        if (!isOver) setFound({ turn, looks, ...(answer.at === 'refused' && { refusal: answer.message }) });
       });
+    // Whoever has just one look needs no further press.
+    void expectArrival(answered);
     return () => void (isOver = true);
   }, [id, turn]);
   const looks = found.looks.map((look) => ({ ...look, fits: look.orientation === shape }));

@@ -13,6 +13,8 @@ interface StartBarProps {
   placeholder: string;
   words: string;
   onChange: (words: string) => void;
+  /** Other words are being written for these, which stay as they are until then. */
+  rewriting?: boolean;
   /** A film is on its way. */
   starting: boolean;
   /** Why it has not begun. */
@@ -48,6 +50,7 @@ export function StartBar({
   lacks,
   onChange,
   onGo,
+  rewriting = false,
   starting,
   tool,
   top,
@@ -59,7 +62,7 @@ export function StartBar({
     ...field,
     surface: 'home',
     place: homePlace,
-    locked: starting,
+    locked: starting || rewriting,
     value: words,
     onChange,
     files,
@@ -89,7 +92,12 @@ export function StartBar({
         <div {...frame} className="relative flex min-h-0 flex-1 flex-col rounded-sheet bg-raised p-3.5 shadow-sheet">
           {top}
           <div className="flex flex-none">{strip}</div>
-          <div className="min-h-0 flex-1 px-1.5 py-3.5 text-prompt">{editor}</div>
+          <div
+            aria-busy={rewriting || undefined}
+            className="min-h-0 flex-1 px-1.5 py-3.5 text-prompt transition-opacity aria-busy:animate-pulse aria-busy:opacity-60 motion-reduce:animate-none!"
+          >
+            {editor}
+          </div>
           {notice || lacks}
           {!follows && <WorkflowNudge prompt={prompt} onSend={() => onGo({ asWritten: true })} />}
           <div className="-mx-1 -mb-1 flex items-center gap-0.5">

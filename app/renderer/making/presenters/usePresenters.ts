@@ -4,7 +4,7 @@ import { create } from 'zustand';
 import { failureSentence } from '../../frame/reports.ts';
 import { avatarsIn, useOwnAvatars } from './ownAvatars.ts';
 
-export type Person = Pick<Presenter, 'id' | 'name'>;
+export type Person = Pick<Presenter, 'id' | 'looks' | 'name'>;
 
 interface Stock {
   presenters: readonly Presenter[];

@@ -48,6 +48,8 @@ export interface ReferenceOffer {
   /** Width by height. */
   ratio: number;
   seconds?: Seconds;
+  /** The stretch that shows best what was taken over, in both videos. */
+  shows?: { from: Seconds; until?: Seconds | undefined };
   reference: string;
   referencePoster?: string;
   result?: string;

@@ -104,6 +104,7 @@ function FilterPanelResizer({ isOpen, onClose, width }: Pick<FilterPanelProps, '
       onPointerDown={drag}
       onDoubleClick={reset}
       onKeyDown={press}
+      onKeyUp={animate}
       className="mx-1.5 mb-4 w-1.5 flex-none cursor-col-resize rounded-pill transition-colors hover:bg-line focus-visible:bg-line"
     />
   );

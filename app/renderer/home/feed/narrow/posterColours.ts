@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { create } from 'zustand';
 import { colourName } from './colourName.ts';
 import type { PosterColour } from './posterColours.data.ts';
@@ -9,7 +10,7 @@ interface PosterColours {
   found: ReadonlyMap<string, PosterColour>;
 }
 
-export const usePosterColours = create<PosterColours>(() => ({ asked: false, found: new Map() }));
+const usePosterColours = create<PosterColours>(() => ({ asked: false, found: new Map() }));
 
 const side = 16;
 const atOnce = 4;
@@ -21,8 +22,18 @@ let busy = 0;
 let fresh: [string, PosterColour][] = [];
 let telling: ReturnType<typeof setTimeout> | undefined;
 
-export function readPosterColours(addresses: readonly string[]): void {
-  usePosterColours.setState({ asked: true });
+export const askForColours = () => usePosterColours.setState({ asked: true });
+
+/** The colours of these and all others, as far as they are known. Those that come later are looked at too. */
+export function useColoursOf(addresses: readonly string[]) {
+  const { asked, found } = usePosterColours();
+  useEffect(() => {
+    if (asked) readPosterColours(addresses);
+  }, [addresses, asked]);
+  return found;
+}
+
+function readPosterColours(addresses: readonly string[]): void {
   waiting = [...waiting, ...new Set(addresses.filter((address) => !begun.has(address)))];
   for (const address of waiting) begun.add(address);
   while (busy < atOnce && waiting.length > 0) void work();

@@ -4,7 +4,7 @@ import { itemKey, posterOf, type FeedItem } from '../feedItem.ts';
 import { newMoments } from '../order/feedForMode.ts';
 import type { WallFilter } from './feedFilter.ts';
 import { factsOfItem } from './ideaFacts.ts';
-import { readPosterColours, usePosterColours } from './posterColours.ts';
+import { askForColours, useColoursOf } from './posterColours.ts';
 import { wallView, type IdeaFacts } from './wallView.ts';
 
 /** Ideas as a filter leaves them. */
@@ -17,7 +17,7 @@ export function useWallView(ideas: readonly IdeaFacts[], { picks, query }: WallF
 /** The library as a filter leaves it, what fits the words best first. `name` tells one choice from the next. */
 export function useNarrowedFeed(all: readonly FeedItem[], filter: WallFilter) {
   const { inspirations } = useSaved();
-  const colours = usePosterColours(({ found }) => found);
+  const colours = useColoursOf(useMemo(() => all.flatMap((item) => posterOf(item) ?? []), [all]));
   const facts = useMemo(() => {
     const savedAt = new Map(inspirations.map((saved) => [savedKey(saved), saved.savedAt]));
     const fresh = new Set<unknown>(newMoments(all.flatMap(({ moment }) => moment ?? [])));
@@ -36,6 +36,6 @@ export function useNarrowedFeed(all: readonly FeedItem[], filter: WallFilter) {
     items,
     name: isNarrowed ? JSON.stringify([view.words, filter.picks]) : undefined,
     /** Pictures are looked at only for whoever wants to choose by colour. */
-    readLooks: () => readPosterColours(all.flatMap((item) => posterOf(item) ?? [])),
+    readLooks: askForColours,
   };
 }

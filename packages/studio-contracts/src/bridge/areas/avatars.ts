@@ -8,6 +8,8 @@ export type AvatarPhase = 'consent' | 'preparing' | 'ready' | 'failed' | 'gone';
 export interface Avatar {
   id: string;
   name: string;
+  /** How many there are of them. */
+  looks?: number | undefined;
   createdAt?: Epoch | undefined;
   state: AvatarPhase;
 }
