@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { film, usePlayerPages } from './film.testkit.ts';
@@ -152,4 +153,29 @@ test('words that are given a look all get it, whatever some of them looked like 
   expect(written.replaceAll(/ data-vna-id="[^"]*"/g, '')).toBe(
     '<span style="font-weight: 400; color: blue;">All <b style="font-weight: 400;">strong</b>, <em style="color: blue;">red</em> words</span>',
   );
+});
+
+/** The film may have told its clips before anybody heard, so it is given a reason to tell them again. */
+async function followClips(tab: Page, id: string) {
+  await tab.evaluate(`player.on('timeline', ({ clips }) => (globalThis.clips = clips)), undefined`);
+  const element = tab.frames().at(-1)!.locator(`#${id}`).last();
+  await element.evaluate((one) => one.setAttribute('data-track-index', '9'));
+  return { element, told: (of: string) => tab.evaluate(`globalThis.clips?.${of}`) };
+}
+
+test('a sound tells how long it is before the film comes to it, and forgets that with its file', async () => {
+  const sound = '<audio id="late" src="/numbered.mp4" data-start="5" data-duration="1"></audio>';
+  const { element, told } = await followClips(await openPlayer(await film(sound)), 'late');
+  const seconds = () => told('find(({ domId }) => domId === "late").sourceDuration ?? "unknown"');
+  await expect.poll(seconds).toBeGreaterThan(5);
+  expect(await element.evaluate((one) => Reflect.get(one, 'readyState') as number)).toBe(0);
+  await element.evaluate((one) => one.setAttribute('src', '/gone.mp3'));
+  await expect.poll(seconds).toBe('unknown');
+});
+
+test('things that share an id are clips of their own', async () => {
+  const titles = [0, 2].map((start) => `<p id="twice" data-start="${start}" data-duration="2">Hello</p>`).join('');
+  const { told } = await followClips(await openPlayer(await film(titles)), 'twice');
+  const keys = 'filter(({ domId }) => domId === "twice").map(({ key }) => key)';
+  await expect.poll(() => told(keys).then((found) => new Set(found as string[]).size)).toBe(2);
 });

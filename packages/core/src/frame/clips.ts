@@ -31,7 +31,18 @@ export function listClips(runtime: Runtime): TimelineElement[] {
         return describeClip(runtime, element, targetOf(element), start, seconds);
       })
       .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration))
+      .map(createOwnKeys())
   );
+}
+
+/** A page may give several things one id. */
+function createOwnKeys() {
+  const taken = new Set<string>();
+  return (clip: TimelineElement): TimelineElement => {
+    const key = taken.has(clip.key) ? `${clip.key} ${clip.vnaId ?? taken.size}` : clip.key;
+    taken.add(key);
+    return key === clip.key ? clip : { ...clip, key };
+  };
 }
 
 /** Without what scripts in it read. */

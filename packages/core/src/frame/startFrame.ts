@@ -4,6 +4,7 @@ import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
 import { actingRequests } from './acting.ts';
 import { animationRequests } from './animationScript.ts';
 import { captionRequests } from './captions.ts';
+import { createClipLengths } from './clipLengths.ts';
 import { listClips } from './clips.ts';
 import { editingRequests } from './editing.ts';
 import { createGeometry } from './geometry.ts';
@@ -51,17 +52,22 @@ export function startFrame(page: CompositionPage, runtime: Runtime) {
 
   let told = '';
   let telling = 0;
-  // After the picture: a list of a thousand clips takes its time.
   const tellClips = () => {
-    telling = 0;
     const clips = listClips(runtime);
     const news = JSON.stringify(clips);
     if (news !== told) runtime.post('timeline', { clips });
     told = news;
+  };
+  const learnLengths = createClipLengths(runtime, tellClips);
+  const tellChange = () => {
+    telling = 0;
+    tellClips();
     runtime.post('changed', {});
+    learnLengths();
   };
   runtime.onChange(() => {
-    telling ||= realTime.setTimeout(tellClips);
+    // After the picture: a list of a thousand clips takes its time.
+    telling ||= realTime.setTimeout(tellChange);
   });
 
   page.addEventListener('message', (event: MessageEvent<Partial<Request> | null>) => {

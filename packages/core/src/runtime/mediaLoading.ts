@@ -31,10 +31,11 @@ export function letGo(element: HTMLMediaElement) {
   element.load();
 }
 
-const known = new WeakMap<HTMLMediaElement, number>();
+/** With the file's address: an element may be given another file. */
+const known = new WeakMap<HTMLMediaElement, { src: string; seconds: number }>();
 
-function rememberSeconds(element: HTMLMediaElement) {
-  if (Number.isFinite(element.duration)) known.set(element, element.duration);
+export function rememberSeconds(element: HTMLMediaElement, seconds = element.duration): void {
+  if (seconds > 0 && seconds < Infinity) known.set(element, { src: withoutCopy(element.src), seconds });
 }
 
 /** What the app has read of its file; nothing where that could not be read. */
@@ -49,5 +50,6 @@ export function sourceFacts(element: HTMLMediaElement): MediaSourceFacts | undef
 /** Length of the whole file, also while it is not loaded. */
 export function sourceSeconds(element: HTMLMediaElement): number | undefined {
   rememberSeconds(element);
-  return known.get(element) ?? sourceFacts(element)?.duration ?? undefined;
+  const last = known.get(element);
+  return last?.src === withoutCopy(element.src) ? last.seconds : (sourceFacts(element)?.duration ?? undefined);
 }
