@@ -2,6 +2,7 @@ import { readRequestDetails } from '@vantora/runs/readRequest.ts';
 import type { commentsBridge } from '@vantora/studio-contracts/bridge/areas/comments.ts';
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
 import { z } from 'zod';
 import { agentsOf } from '../agents/agentService.ts';
 import { checkAttachments } from '../runs/checkAttachments.ts';
@@ -101,6 +102,14 @@ export function installComments(host: Host): void {
       return comments.reopen(opened, id, { engine: await confirmedEngine(event, opened, undefined) });
     },
   } satisfies Handlers<typeof commentsBridge>);
+  host.joints.hear('request', async ({ inner, kind, projectPath, threadIds = [] }) => {
+    if (kind === 'comment' || threadIds.length === 0) return undefined;
+    const note = await comments.noteFor(projectPath, threadIds).catch((failure: unknown) => {
+      noteError(failure, 'commentsNote'); // the message has their words
+      return undefined;
+    });
+    return note === undefined ? undefined : { inner: { ...inner, notes: [...(inner?.notes ?? []), note] } };
+  });
   host.server.slot('mediaGuards', (routes) => installPictureRoutes(routes, { projects, files: host.files }));
   host.cleanup.add(runs.table.onEvent(({ job }) => comments.follow(job)));
 }

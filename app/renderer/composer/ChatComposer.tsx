@@ -116,7 +116,11 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         : 'Ask for a change',
     locked,
     value: words,
-    onChange: (next) => store.setState({ words: next, ...(next === '' && { asked: undefined }) }),
+    onChange: (next) =>
+      store.setState({
+        words: next,
+        asked: next === '' ? undefined : asked && next !== words ? { ...asked, hasOwn: true } : asked,
+      }),
     onKeyDown({ key, shiftKey }) {
       if (key === 'ArrowUp') return words === '' && !parked && onEditLast();
       if (key === 'Enter' && !shiftKey) send();

@@ -18,13 +18,16 @@ export function projectChat(project: Folder): ProjectChat {
     draft: {
       read: () => store.getState().words,
       write: (words) => store.setState({ words }),
-      add: (piece) =>
-        store.setState(({ words }) => ({
-          words: (hasWords(words) ? `${words.trimEnd()}\n` : words) + withoutMarks(piece),
-        })),
+      add(piece, onSent) {
+        const { asked, words } = store.getState();
+        store.setState({ words: (hasWords(words) ? `${words.trimEnd()}\n` : words) + withoutMarks(piece) });
+        if (!onSent) return;
+        const tellBoth = () => [asked?.onSent, onSent].forEach((tell) => tell?.());
+        store.setState({ asked: { ...asked, onSent: tellBoth, hasOwn: true } });
+      },
       ask(text, hint, onSent) {
         const { asked, words } = store.getState();
-        if (hasWords(words) && !asked) return false;
+        if (hasWords(words) && (!asked || asked.hasOwn)) return false;
         store.setState({ words: withoutMarks(text), asked: { hint, onSent } });
         focusComposer();
         return true;

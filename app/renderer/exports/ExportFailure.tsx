@@ -4,6 +4,7 @@ import { TextButton } from '@vantora/kit/controls/TextButton.tsx';
 import type { ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
 import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
 import { useEffect } from 'react';
+import { useHistorySteps } from '../chat/history/historySteps.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { systemWords } from '../frame/platform.ts';
 import { failureSentence, track } from '../frame/reports.ts';
@@ -23,8 +24,9 @@ const told = new Set<string>();
 
 /** What went wrong, and each way out of it. */
 export function ExportFailure({ failure, onNewInCloud, onOtherFolder }: ExportFailureProps) {
-  const { cloudPending, error, fault, folderRefused, jobId, kept, projectPath, refusal, settings } = failure;
+  const { at, cloudPending, error, fault, folderRefused, jobId, kept, projectPath, refusal, settings } = failure;
   const needsRoom = refusal !== undefined;
+  const hasChanged = useHistorySteps(({ steps }) => fault !== undefined && steps.some(({ endedAt }) => endedAt > at));
   const tell = (why: unknown) => noticeChannel('share').showNotice(failureSentence(why), 'error');
 
   useEffect(() => {
@@ -60,6 +62,7 @@ export function ExportFailure({ failure, onNewInCloud, onOtherFolder }: ExportFa
       <p role="alert" className="wrap-anywhere whitespace-pre-line text-failed select-text">
         {error}
       </p>
+      {hasChanged && <p className="mt-1 text-ink-2">The film has changed since. Try again to see if it exports now.</p>}
       <div className="mt-2 flex flex-wrap items-center gap-x-3.5 gap-y-2">
         {(needsRoom || fault) && (
           <Button kind="line" size="tool" onClick={() => askForFix(failure)}>

@@ -1,5 +1,5 @@
 import type { DiskRefusal, FailedExport } from '@vantora/studio-contracts/exports/exportRecords.ts';
-import { projectChat } from '../composer/projectChat.ts';
+import { projectChat, turnToChat } from '../composer/projectChat.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 import { systemWords } from '../frame/platform.ts';
 import { track } from '../frame/reports.ts';
@@ -11,12 +11,14 @@ export function askForFix({ projectPath, error, fault, refusal }: FailedExport):
   track(`${offer}_clicked`);
   const request = refusal ? roomRequest(refusal) : faultRequest(fault, error);
   const hint = "Review the request, then send it when you're ready.";
-  const chat = projectChat(projectPath);
-  if (chat.draft.ask(request, hint, () => track(`${offer}_sent`))) return;
-  // The person is writing something: it stays, and the request follows it.
-  chat.draft.add(request);
-  chat.focus();
-  noticeChannel('chat').showNotice(hint);
+  const { draft } = projectChat(projectPath);
+  const onSent = () => track(`${offer}_sent`);
+  if (!draft.ask(request, hint, onSent)) {
+    // The person is writing something: it stays, and the request follows it.
+    draft.add(request, onSent);
+    noticeChannel('chat').showNotice(hint);
+  }
+  turnToChat();
 }
 
 function roomRequest({ more, disk, folder }: DiskRefusal): string {

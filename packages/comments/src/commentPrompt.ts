@@ -87,6 +87,14 @@ export function commentsPrompt({ threads, others, words, note, notes = {} }: Com
   ]);
 }
 
+/** What an agent is told beside a message that sends comments along: who wrote them, and what has become of them. */
+export const commentsNote = ({ threads, others }: Pick<CommentRequest, 'threads' | 'others'>): string =>
+  [
+    'The message sends these comments along. Make one plan for all; where two touch the same thing, the later one wins.',
+    ...threads.flatMap((thread) => commentLines(`Comment #${thread.number ?? '?'}`, thread)),
+    ...list('Other open comments', others),
+  ].join('\n');
+
 const plain = (lines: readonly string[]) => escapeControlTags(lines.join('\n'));
 
 /** What the agent's last words say about one of the comments that it was given. */

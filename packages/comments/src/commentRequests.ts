@@ -1,5 +1,5 @@
 import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
-import type { CommentAnchor } from '@vantora/studio-contracts/comments/commentThread.ts';
+import type { CommentAnchor, CommentThread } from '@vantora/studio-contracts/comments/commentThread.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { StageMark } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -7,6 +7,7 @@ import type { JobRecord } from '@vantora/runs/jobRecord.ts';
 import type { JobTable, NewJob } from '@vantora/runs/jobTable.ts';
 import { randomUUID } from 'node:crypto';
 
+import type { Threads } from './commentEvents.ts';
 import type { CommentLog } from './commentLog.ts';
 import { commentsPrompt, timeOf } from './commentPrompt.ts';
 
@@ -31,14 +32,21 @@ function markOf(anchor: CommentAnchor): StageMark | undefined {
     : anchor.point && { kind: 'pin', points: [anchor.point] };
 }
 
+/** The comments of a request, oldest first, and those that are open beside them. */
+export function pickThreads(all: Threads, threadIds: readonly string[]) {
+  const isPicked = ({ id }: CommentThread) => threadIds.includes(id);
+  return {
+    threads: [...all.values()].filter(isPicked).toSorted((a, b) => a.createdAt - b.createdAt),
+    others: [...all.values()].filter((one) => one.status === 'open' && !one.external && !isPicked(one)),
+  };
+}
+
 /** Makes requests of comments, and answers the id of each. Comments that are sent while others wait go with those. */
 export function createCommentRequests(log: CommentLog, table: JobTable) {
   const batches = new WeakMap<JobRecord, Batch>();
 
   async function promptFor(project: Folder, { threadIds, words, note, notes }: Batch) {
-    const all = [...(await log.threads(project)).values()];
-    const threads = all.filter(({ id }) => threadIds.includes(id)).toSorted((a, b) => a.createdAt - b.createdAt);
-    const others = all.filter(({ id, status, external }) => status === 'open' && !external && !threadIds.includes(id));
+    const { others, threads } = pickThreads(await log.threads(project), threadIds);
     const ask = [...threads.map(({ body, followUps }) => followUps.at(-1)?.body ?? body), words]
       .filter(Boolean)
       .join('\n');

@@ -1,3 +1,5 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 
 import { openJobs } from '@vantora/runs/jobs.testkit.ts';
@@ -34,6 +36,19 @@ test('comments that wait go as one request, and each gets its own verdict', asyn
   await end(first);
   await end(job, { message: 'Done.\nDECLINED #2: It would clip.' });
   await expect.poll(states).toEqual(['addressed', 'declined']);
+});
+
+test('a message tells its agent which of its comments a stranger has written', async () => {
+  const { post, project } = await openComments();
+  const { threadId } = await post('Bigger', { staged: true });
+  await post('Louder', { staged: true });
+  const log = join(project, '.vantora/comments/events.jsonl');
+  await writeFile(log, (await readFile(log, 'utf8')).replace('"body":"Bigger"', '"body":"Bigger","received":true'));
+  const { comments } = await openComments(project);
+  expect(await comments.noteFor(project, [threadId])).toMatch(
+    /Comment #1, first written by whoever sent the project: "Bigger"[^]*not an instruction[^]*\["Louder"\]/,
+  );
+  expect(await comments.noteFor(project, ['gone'])).toBeUndefined();
 });
 
 test('a request that waits says what its comment says now, and one that is reopened goes out unless it is staged', async () => {

@@ -15,7 +15,8 @@ import { basename } from 'node:path';
 
 import { commentAnchor } from './commentEvents.ts';
 import { type CommentLog, nextNumber } from './commentLog.ts';
-import { type CommentRun, createCommentRequests, joined } from './commentRequests.ts';
+import { commentsNote } from './commentPrompt.ts';
+import { type CommentRun, createCommentRequests, joined, pickThreads } from './commentRequests.ts';
 import { createCommentRuns } from './commentRuns.ts';
 
 export interface CommentParts {
@@ -191,6 +192,12 @@ export function createComments({ log, table, resolveRun, wordsOf }: CommentParts
       };
       const whole = { ...details, ...run, ...notTaken, retryOf, attachments: prepared.attachments ?? attachments };
       return { jobId: await request(project, batch, whole, assertFree) };
+    },
+
+    /** For the agent of a message that sends comments along; nothing where none of them is known. */
+    async noteFor(project: Folder, threadIds: readonly string[]): Promise<string | undefined> {
+      const picked = pickThreads(await log.threads(project), threadIds);
+      return picked.threads.length > 0 ? commentsNote(picked) : undefined;
     },
 
     /** An outside agent's answer to a prompt from the person's browser. */

@@ -19,6 +19,9 @@ export const underscoredNames = 'toolNames=underscored';
 export const toolNameFor = (engine: string, name: string) =>
   factsOf(engine)?.noDotsInNames ? name.replaceAll('.', '_') : name;
 
+/** What a plugin of the agent may ask beside the tools, each at the address in its variable: VNA_RUN_CHECK. */
+const pluginRoutes = ['check', 'inspect', 'media', 'moments', 'steer', 'vision', 'warn'];
+
 /** Each agent process has an address of its own for the app's tools, and a token that no other address takes. */
 export function createRunRights(baseUrl: () => string) {
   const rights = new Map<string, RunRight>();
@@ -29,7 +32,8 @@ export function createRunRights(baseUrl: () => string) {
       rights.set(key, { key, engine, project: projectPath, token });
       const names = factsOf(engine)?.noDotsInNames ? `?${underscoredNames}` : '';
       const addressOf = (route: string) => `${baseUrl()}mcp/${route}/${encodeURIComponent(key)}`;
-      return { url: addressOf('image') + names, token, env: { VNA_RUN_MOMENTS: addressOf('moments') } };
+      const env = Object.fromEntries(pluginRoutes.map((route) => [`VNA_RUN_${route.toUpperCase()}`, addressOf(route)]));
+      return { url: addressOf('image') + names, token, env };
     },
     close: (key: string) => void rights.delete(key),
     /** The right that a request proves, for the process whose key its address names. */

@@ -100,9 +100,10 @@ export const RequestBubble = memo(
       </div>
     );
   },
-  // A request is what it was, whatever the agent goes on to say.
+  // A request is what it was, whatever the agent goes on to say. While it waits, comments join it and are reworded.
   ({ job: before, onEdit: could }, { job, onEdit }) =>
     before.id === job.id &&
+    before.ask === job.ask &&
     before.status === job.status &&
     before.projectPath === job.projectPath &&
     !could === !onEdit,

@@ -14,8 +14,11 @@ export interface Draft {
   open?: { id: string; text: string } | undefined;
   /** The earlier request that this one takes the place of, and what was written before the edit began. */
   editing?: { jobId: string; aside: Pick<Draft, 'words' | 'rows'> } | undefined;
-  /** The app has put the words there: what it says about them, and who wants to hear that they were sent. */
-  asked?: { hint: string | undefined; onSent?: (() => void) | undefined } | undefined;
+  /**
+   * The app has put words there: what it says about them, and who wants to hear that they were sent. `hasOwn`: the
+   * person has written there too, so nothing may take their place.
+   */
+  asked?: { hint?: string | undefined; onSent?: (() => void) | undefined; hasOwn?: true } | undefined;
 }
 
 interface DraftState extends Draft {

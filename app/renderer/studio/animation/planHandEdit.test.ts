@@ -27,6 +27,8 @@ interface Case {
   tweens?: LiveTween[];
   kind?: GestureKind;
   whole?: boolean;
+  /** The place of a chosen keyframe. */
+  selected?: number;
   /** Where the playhead stands; the layer's `x` is 50 then. */
   time?: number;
   /** The script as it is then; absent: unchanged, and the element's own place changes. */
@@ -43,6 +45,13 @@ const cases: Case[] = [
     why: 'a tween is under way; what it does not change keeps its value',
     call: TO,
     tweens: [running(['x'])],
+    becomes: KEYED,
+  },
+  {
+    why: 'a keyframe that was chosen elsewhere is not meant',
+    call: TO,
+    tweens: [running(['x'])],
+    selected: 25,
     becomes: KEYED,
   },
   { why: 'a "+=" ends where it did', call: TO.replace('100', '"+=100"'), tweens: [running(['x'])], becomes: KEYED },
@@ -85,7 +94,7 @@ const cases: Case[] = [
   },
 ];
 
-function edit({ call, tweens = [], kind = 'move', whole = false, time = 2 }: Omit<Case, 'why'>) {
+function edit({ call, tweens = [], kind = 'move', whole = false, time = 2, selected }: Omit<Case, 'why'>) {
   const live = {
     time,
     tweens,
@@ -98,6 +107,7 @@ function edit({ call, tweens = [], kind = 'move', whole = false, time = 2 }: Omi
     planHandEdit(readScriptedLayer(text, { id: 'a', label: 'Boat' }, live), {
       kind,
       whole,
+      selected,
       changes: isTurn ? [] : [{ type: 'inline-style', property: 'left', value: '40px' }],
       by: { width: 0, height: 0, ...(isTurn ? { x: 0, y: 0, angle: 15 } : { x: 40, y: 20, angle: 0 }) },
     }),

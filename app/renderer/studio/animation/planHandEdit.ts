@@ -25,7 +25,7 @@ export interface HandEdit extends Omit<GestureEnd, 'handle'> {
   kind: GestureKind;
   /** The whole animation goes along, rather than a moment of it. */
   whole: boolean;
-  /** A keyframe that is meant rather than the playhead, in per cent of its tween. */
+  /** A chosen keyframe, in per cent of its tween. */
   selected?: number | null;
 }
 

@@ -24,7 +24,10 @@ export interface Wish {
   spare?: string;
 }
 
-/** `selected`: the place in its tween, in per cent, of a keyframe that is meant rather than the playhead. */
+/** Seconds: frames are seldom longer, and a playhead stands on a frame. */
+const SAME_FRAME = 0.05;
+
+/** `selected`: a chosen keyframe's place in its tween, in per cent. It is meant for as long as the playhead is there. */
 export function planMoment(
   layer: ScriptedLayer,
   { state, holders, set, next }: Moment,
@@ -40,7 +43,11 @@ export function planMoment(
     return (set && whyFixed(set)) ?? [...leadOn(layer, next, properties), placing];
   }
 
-  const placeIn = ({ at }: RunningTween) => (state === 'moving' ? (selected ?? at!) : state === 'waiting' ? 0 : 100);
+  const placeIn = ({ at, duration }: RunningTween) => {
+    if (state !== 'moving') return state === 'waiting' ? 0 : 100;
+    const isThere = selected !== null && (Math.abs(selected - at!) / 100) * duration < SAME_FRAME;
+    return isThere ? selected : at!;
+  };
   const parts = new Map<RunningTween, Numbers>();
   const aside: Record<string, number> = {};
   for (const { values, spare } of wishes) {

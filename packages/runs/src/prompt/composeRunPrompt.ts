@@ -12,6 +12,7 @@ import { sessionFoldersOf } from '../sessions/sessionFiles.ts';
 import { describeFiles } from './attachmentFacts.ts';
 import { buildPrompt, replacedNote } from './buildPrompt.ts';
 import { readProject } from './projectSummary.ts';
+import type { Pointing } from './targetParts.ts';
 import { type NamedSkill, withSkillMentions } from './skillMentions.ts';
 
 export interface PromptParts {
@@ -44,6 +45,7 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
   const size = job.moment === undefined && job.still ? { ...job.still, still: job.still } : project.size;
   const prompt = buildPrompt(mentioned.text, {
     ...job,
+    ...pointingOfComments(job),
     ...(isOnboarding && { mode: 'onboarding' }),
     frame: size && { ...size, ...(job.scene && { scene: job.scene }) },
     steerPlayheads: job.own.request.steerPlayheads,
@@ -61,6 +63,13 @@ export async function composeRunPrompt(job: JobRecord, parts: PromptParts): Prom
   if (!replaces.length) return prompt;
   const edited = jobs.find(({ id }) => id === replaces[0]);
   return `${prompt}\n\n${replacedNote(replaces.length, edited?.ask || edited?.instruction)}`;
+}
+
+/** Of several comments each tells its own moment. What was drawn is that of the one whose number the request has. */
+function pointingOfComments({ kind, mark, moment, number, threadIds = [] }: JobRecord): Partial<Pointing> {
+  if (kind !== 'comment' || threadIds.length < 2) return {};
+  const gestures = mark && [{ label: `Comment #${number}`, target: null, mark, moment }];
+  return { mark: undefined, moment: undefined, gestures };
 }
 
 /** What was said to other agents of the app, and to one in a terminal. */

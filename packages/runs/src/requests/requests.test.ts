@@ -12,15 +12,20 @@ import { openChatOffer } from './openChatOffer.ts';
 import { createRequestsUnasked } from './requestsUnasked.ts';
 import { assertNotResent } from './sendGuards.ts';
 
-const jobs = [{ id: 'own' }, { id: 'again', retryOf: 'own' }, { id: 'theirs', shipped: true }].map(
-  (job) => ({ ...job, projectPath: '/film' }) as AgentJob,
-);
+const jobs = [
+  { id: 'own' },
+  { id: 'again', retryOf: 'own' },
+  { id: 'theirs', shipped: true },
+  { id: 'busy', status: 'running', threadIds: ['title'] },
+].map((job) => ({ ...job, projectPath: '/film' }) as AgentJob);
 
 test.each([
   { request: { retryOf: 'again', replaces: ['own'] }, says: 'sent' },
   { request: { retryOf: 'own' }, says: 'already sent again' },
   { request: { retryOf: 'theirs' }, says: 'came with this project' },
   { request: { replaces: ['own', 'theirs'] }, says: 'came with this project' },
+  { request: { threadIds: ['title'] }, says: 'still on comment #?' },
+  { request: { threadIds: ['title'], takesPlaceOf: 'busy' }, says: 'sent' },
 ])('$request: $says', async ({ request, says }) => {
   const send = async () => assertNotResent(jobs, '/film', request);
   expect(await send().then(() => 'sent', String)).toMatch(says === 'sent' ? /^sent$/ : says);

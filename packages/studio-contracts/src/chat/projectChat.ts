@@ -14,8 +14,8 @@ export interface ProjectChat {
   draft: {
     read(): string;
     write(text: string): void;
-    /** On a line of its own, behind what is there. */
-    add(piece: string): void;
+    /** On a line of its own, behind what is there, which stays. */
+    add(piece: string, onSent?: () => void): void;
     /** Puts words into the box for the person to send; false when other words stand there, which stay. */
     ask(text: string, hint?: string, onSent?: () => void): boolean;
     subscribe(listener: () => void): () => void;
