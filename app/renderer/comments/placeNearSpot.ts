@@ -1,3 +1,4 @@
+import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 
 interface Surroundings {
@@ -48,4 +49,15 @@ export function placeNearSpot(spot: Point, size: Size, { content, keepOff, previ
   const isInRoom =
     previous && previous.x >= room.x && previous.x <= right && previous.y >= room.y && previous.y <= bottom;
   return best && isInRoom && score(previous) <= best.score + TOLERANCE ? previous : best?.corner;
+}
+
+export const middleOf = ({ height, width, x, y }: Box): Points[number] => [x + width / 2, y + height / 2];
+
+/** The middle of a thing, or the nearest place to it that is in sight. What has no size, as a sound, has no place of its own. */
+export function pointOnThing(thing: Box, sight: Box | undefined): Points[number] {
+  if (!sight) return middleOf(thing);
+  if (thing.width === 0 || thing.height === 0) return middleOf(sight);
+  const [x, y] = middleOf(thing);
+  const within = (value: number, from: number, length: number) => Math.min(Math.max(value, from), from + length);
+  return [within(x, sight.x, sight.width), within(y, sight.y, sight.height)];
 }

@@ -1,6 +1,6 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
-import type { Point, Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point, Seconds, Size, Span } from '@vantora/studio-contracts/units.ts';
 import { elementAt, type Found } from '../studio/layers/selectElement.ts';
 import type { Film } from '../studio/film.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
@@ -17,6 +17,7 @@ import type { PenStroke } from '../composer/comments/penStroke.ts';
 import { stageComment } from '../composer/comments/stageComment.ts';
 import type { PreviewLink } from '../player/previewLink.ts';
 import { boundsOf } from './pen/strokeShape.ts';
+import { middleOf, pointOnThing } from './placeNearSpot.ts';
 import { thingsInLoop } from './pen/thingsInLoop.ts';
 
 type Place = Pick<CommentDraft, 'point' | 'end' | 'track'> & { time?: Seconds; strokes?: PenStroke[] };
@@ -105,28 +106,34 @@ export function commentOnStretch(film: Film, { start, end }: Span, words = ''): 
 export function commentOnChosen(film: Film): void {
   const { elements, rangeSelection, stageClip, stageSelection } = useStudio.getState();
   if (rangeSelection) return commentOnStretch(film, rangeSelection);
-  if (!stageSelection) {
-    const middle = middleInSight(film.player.store.getState().size);
-    return void (middle ? commentAtPoint(film, middle) : beginComment(film, {}));
-  }
-  const { height, width, x, y } = stageSelection.boundingBox;
-  const id = beginComment(film, { point: [x + width / 2, y + height / 2] });
+  const sight = boxInSight(film.player.store.getState().size);
+  if (!stageSelection) return void (sight ? commentAtPoint(film, middleOf(sight)) : beginComment(film, {}));
+  const id = beginComment(film, { point: pointOnThing(stageSelection.boundingBox, sight) });
   const clip = elements.find((element) => (element.key || element.id) === stageClip);
   changeDraft(film, id, { element: pointed({ selection: stageSelection, clip }) });
 }
 
-/** The middle of what is in sight of the picture, which may be larger than its room. Pixels of the film. */
-function middleInSight({ height, width }: Size): Points[number] | undefined {
+/** Screen pixels: so far a comment stays from the edge of what is seen. */
+const INSET = 12;
+
+/** What is in sight of the picture, which may be larger than its room. Pixels of the film. */
+function boxInSight({ height, width }: Size): Box | undefined {
   const [picture, room] = ['[data-film-box]', '[data-stage]'].map((part) =>
     document.querySelector(part)?.getBoundingClientRect(),
   );
   if (!picture?.width || !room) return undefined;
-  const middle = (from: number, to: number, least: number, most: number) =>
-    (Math.max(from, least) + Math.min(to, most)) / 2 - from;
-  return [
-    (middle(picture.left, picture.right, room.left, room.right) / picture.width) * width,
-    (middle(picture.top, picture.bottom, room.top, room.bottom) / picture.height) * height,
-  ];
+  const left = Math.max(picture.left, room.left) + INSET;
+  const top = Math.max(picture.top, room.top) + INSET;
+  const wide = Math.min(picture.right, room.right) - INSET - left;
+  const high = Math.min(picture.bottom, room.bottom) - INSET - top;
+  if (wide <= 0 || high <= 0) return undefined;
+  const [across, down] = [width / picture.width, height / picture.height];
+  return {
+    x: (left - picture.left) * across,
+    y: (top - picture.top) * down,
+    width: wide * across,
+    height: high * down,
+  };
 }
 
 /** Only while it is still the one that is being written. */

@@ -5,6 +5,7 @@ import { accountNow, useAccount } from '../account/accountStore.ts';
 import { signInFor } from '../account/signInFor.ts';
 import type { ChatHost, ChosenKit } from '../frame/hosts/hosts.ts';
 import { navigateTo } from '../frame/navigation/navigateTo.ts';
+import { hexOf } from './colour.ts';
 import { kitColors, kitFonts, kitMarks, kitTextStyles, mainColor, readable, sameHex } from './kitRecord.ts';
 import { readRecord, recordNow, subscribeRecords } from './kitRecords.ts';
 import { listedKit, nameOfKit, readKits, useKits } from './kitStore.ts';
@@ -36,7 +37,11 @@ function faceOf(id: string): ChosenKit | null {
   const colours = record
     ? kitColors(record)
         .toSorted((a, b) => Number(sameHex(b.hex, main)) - Number(sameHex(a.hex, main)))
-        .map(({ hex, name }) => ({ name: readable(name), hex }))
+        .flatMap(({ hex, name }) => {
+          // The service may tell it in another of the ways in which style sheets do.
+          const own = hexOf(hex);
+          return own ? { name: readable(name), hex: own } : [];
+        })
     : [];
   const fonts = record ? [...new Set(kitFonts(record).map(({ family }) => family))] : [];
   const face = { id, name: nameOfKit(id), colours, fonts };

@@ -2,7 +2,7 @@ import { cssText } from '@vantora/core/source/fontFaces.ts';
 import { FontPicker } from '@vantora/kit/fonts/FontPicker.tsx';
 import type { EditCallbacks } from '@vantora/studio-contracts/edits/callbacks.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useFilm } from '../studio/FilmContext.ts';
 import { readKitFont, showKitFonts } from './kitFonts.ts';
@@ -26,12 +26,21 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
   const brand = useProjectKit();
   const fetched = useStore(edits.installingFont, ({ wish }) => (wish?.of === selection.handle ? wish.family : null));
   const [copied, setCopied] = useState<string | null>(null);
+  /** Grows with each pick: a typeface that arrives after a newer one was picked is not set. */
+  const latest = useRef(0);
 
-  async function copy(name: string, read = readInstalled) {
+  async function bring(name: string) {
+    const wish = latest.current;
+    const isOfBrand = brand?.fonts.includes(name) === true;
     setCopied(name);
-    const copy = await copyFont(name, edits, read);
+    // A brand may only name a typeface that others have.
+    const own = isOfBrand ? await readKitFont(brand.id, name).catch(() => null) : null;
+    const isCopied = own !== null || isOnComputer(name);
+    const copy = isCopied ? await copyFont(name, edits, own ? () => Promise.resolve(own) : readInstalled) : null;
+    if (wish !== latest.current) return;
     setCopied(null);
     if (copy !== null) onPick(cssText(copy));
+    else if (!isCopied) void edits.installElementFont(selection, name);
   }
 
   return (
@@ -46,10 +55,10 @@ export function FontField({ selection, family, onPick, ...look }: FontFieldProps
         if (brand) showKitFonts(brand.id, brand.fonts);
       }}
       onPick={(name, download) => {
+        latest.current += 1;
+        setCopied(null);
         if (!download || isEverywhere(name)) onPick(cssText(name));
-        else if (brand?.fonts.includes(name)) void copy(name, (family) => readKitFont(brand.id, family));
-        else if (isOnComputer(name)) void copy(name);
-        else void edits.installElementFont(selection, name);
+        else void bring(name);
       }}
     />
   );

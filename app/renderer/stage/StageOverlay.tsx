@@ -224,10 +224,11 @@ export function StageOverlay() {
     if (!answer) return;
     const [handle] = answer[0] ?? [];
     const found = handle === undefined ? null : await link.requestNewest('hovered', 'probe', [handle]);
-    // Of chosen captions a second press means a word.
-    const isChosen = selection !== null && areCaptions(selection) && handle === selection.handle;
-    const words = isChosen ? await link.requestNewest('hovered words', 'caption-words') : null;
-    const rect = words?.boxes.find((word) => isInside({ x, y }, word)) ?? found?.elements[0]?.rect;
+    const isChosen = found !== null && [selection, ...others].some((one) => one?.handle === handle);
+    // Of chosen captions a second press means a word. All else that is chosen has its box.
+    const isText = isChosen && selection !== null && areCaptions(selection);
+    const words = isText ? await link.requestNewest('hovered words', 'caption-words') : null;
+    const rect = isChosen ? words?.boxes.find((word) => isInside({ x, y }, word)) : found?.elements[0]?.rect;
     if (asked === presses.current) setHovered(rect && !fillsFilm(rect) ? rect : null);
   }
 

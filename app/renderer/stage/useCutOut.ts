@@ -11,6 +11,9 @@ import { clipClock } from '../studio/media/clipClock.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { useShownFile } from './useShownFile.ts';
 
+/** How a picture lies in its element. */
+const FIT = ['object-fit', 'object-position'];
+
 /** Begins to cut something out of the chosen picture or video. `at`: the place on the film that shows what. */
 type CutOut = (at: Point | null) => void;
 
@@ -19,7 +22,7 @@ export function useCutOut(selection: DomEditSelection): CutOut | null {
   const film = useFilm();
   const tools = usePictureTools();
   const shown = useShownFile(selection);
-  const { boundingBox: frame, computedStyles, selector, vnaId } = selection;
+  const { boundingBox: frame, handle, selector, vnaId } = selection;
   if (!shown || !vnaId || isDrawing(shown.path)) return null;
   if (!(shown.kind === 'video' ? tools?.video : tools?.supported)) return null;
   const work = { project: film, assetPath: shown.path, target: { vnaId, ...(selector && { selector }), file: fileOf(selection) } }; // prettier-ignore
@@ -27,8 +30,13 @@ export function useCutOut(selection: DomEditSelection): CutOut | null {
   return (at) => {
     const times = playedTimes(film, vnaId);
     if (!times) return;
-    const click = at && { x: at.x - frame.x, y: at.y - frame.y, frame, fit: computedStyles['object-fit'] };
-    openCutOutOnFrame({ ...work, click, ...times }).catch((failure: unknown) =>
+    const begin = async () => {
+      const looks = at && (await film.player.link()?.request('computed-styles', handle, FIT));
+      const [fit, position] = FIT.map((name) => looks?.[name]);
+      const click = at && { x: at.x - frame.x, y: at.y - frame.y, frame, fit, position };
+      await openCutOutOnFrame({ ...work, click, ...times });
+    };
+    begin().catch((failure: unknown) =>
       film.edits.onNotice(failureSentence(failure, "Couldn't open that frame"), 'error'),
     );
   };

@@ -18,8 +18,11 @@ export function useLettingGo(): void {
       const { elements, isPicked, selectOnStage, stageClip, stageOthers } = useStudio.getState();
       if (!isPicked || stageOthers.length > 0 || usePictureEdit.getState().open) return;
       const clip = elements.find((element) => keyOf(element) === stageClip);
-      const time = player.playhead.time();
-      if (clip && (time < clip.start || time > clip.start + clip.duration)) selectOnStage(null, null);
+      if (!clip) return;
+      const [time, end] = [player.playhead.time(), clip.start + clip.duration];
+      // At the moment of a cut the next one is seen; the film's last moment still shows its last things.
+      const isOver = time >= end && end < player.store.getState().duration;
+      if (time < clip.start || isOver) selectOnStage(null, null);
     };
     const stop = player.playhead.follow((time) => {
       if (time === last) return;

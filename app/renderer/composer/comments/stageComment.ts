@@ -4,6 +4,7 @@ import { draftOf } from '../draft/draftStore.ts';
 import { copiesIn, copyEnded, isCopying, settleCopies, updateCopies } from '../draft/fileCopies.ts';
 import { pillKeyOf, plainWords, referencesOf, withoutPill } from '../references/promptReference.ts';
 import { splitAbilities } from '../references/wordsAndTools.ts';
+import { track } from '../../frame/reports.ts';
 import type { Film } from '../../studio/film.ts';
 import { commentDraftOf, isEmptyComment, type CommentDraft } from './commentDraft.ts';
 import { anchorOf, rowOf } from './commentRows.ts';
@@ -38,6 +39,7 @@ export function stageComment(film: OpenFilm): void {
   // In the list first: from there on nothing can lose it.
   draftOf(film.path).setState(({ rows }) => ({ rows: [...rows, rowOf(draft)] }));
   store.setState({ draft: null, unfinished: [...unfinished, draft] });
+  track('inline_sent:comment');
   finishComments(film);
 }
 

@@ -30,7 +30,9 @@ export function FillSection() {
   if (FULL.has(selection.tagName)) return null;
   const color = styles['background-color'] ?? 'transparent';
   const gradient = parseGradient(styles['background-image']);
-  const kind = gradient?.kind ?? 'plain';
+  /** A picture, or several things over one another: shown as they are until another kind is chosen. */
+  const isOther = !gradient && (styles['background-image'] || 'none') !== 'none';
+  const kind = gradient?.kind ?? (isOther ? undefined : 'plain');
   const disabled = refused !== null;
   const isClear = parseCssColor(color)?.alpha === 0;
   const written = (value: GradientValue) => ({ 'background-image': formatGradient(value) });
@@ -56,9 +58,16 @@ export function FillSection() {
     <FoldingSection
       title="Fill"
       defaultCollapsed={isClear && !gradient}
-      summary={gradient ? kinds.find(({ value }) => value === kind)!.label : isClear ? 'None' : 'Plain'}
+      summary={isOther ? 'Custom' : isClear && !gradient ? 'None' : kinds.find(({ value }) => value === kind)!.label}
     >
-      <FlatSegmented label="Kind" value={kind} options={kinds} own={!!gradient} disabled={disabled} onChange={choose} />
+      <FlatSegmented
+        label="Kind"
+        value={kind}
+        options={kinds}
+        own={kind !== 'plain'}
+        disabled={disabled}
+        onChange={choose}
+      />
       {gradient ? (
         <GradientEditor
           value={gradient}

@@ -18,7 +18,7 @@ interface VariableValueProps {
 
 /** A variable's value, by the type that was declared for it. */
 export function VariableValue({ declaration, value = declaration.default, disabled, onCommit }: VariableValueProps) {
-  const { type, label, min, max, step, options = [] } = declaration;
+  const { type, label, min, max, step, options = [], unit } = declaration;
   const own = { label, disabled };
   switch (type) {
     case 'boolean':
@@ -49,6 +49,7 @@ export function VariableValue({ declaration, value = declaration.default, disabl
             min={min}
             max={max}
             step={step}
+            unit={unit && ` ${unit}`}
             className={min !== undefined && max !== undefined ? 'w-[52px]' : 'flex-1'}
             value={number}
             onCommit={onCommit}

@@ -76,7 +76,11 @@ test.each([
   { fit: 'contain', x: 50, y: 50, seen: [100, 50] },
   { fit: 'contain', x: 50, y: 10, seen: null },
   { fit: 'cover', x: 0, y: 10, seen: [50, 10] },
-])('a press at $x, $y on a square that shows a wide picture ($fit) means $seen', ({ fit, x, y, seen }) => {
+  { fit: 'cover', position: '0% 50%', x: 0, y: 10, seen: [0, 10] },
+  { fit: 'contain', position: '50% 0px', x: 50, y: 10, seen: [100, 20] },
+  { fit: 'none', x: 50, y: 50, seen: [100, 50] },
+  { fit: 'none', x: 0, y: 0, seen: [50, 0] },
+])('a press at $x, $y on a square that shows a wide picture ($fit $position) means $seen', ({ seen, ...press }) => {
   const frame = { width: 100, height: 100 };
-  expect(pointOnPicture({ x, y, frame, fit }, { width: 200, height: 100 })).toEqual(seen);
+  expect(pointOnPicture({ ...press, frame }, { width: 200, height: 100 })).toEqual(seen);
 });

@@ -18,6 +18,7 @@ export interface CompositionVariable {
   min?: number;
   max?: number;
   step?: number;
+  unit?: string;
 }
 
 export type VariableValues = Record<string, unknown>;

@@ -28,7 +28,9 @@ export function fitPicture(
   };
   const [x, y] = scales[style.objectFit] ?? [Math.min(across, down), Math.min(across, down)];
   const [left = '50%', top = '50%'] = style.objectPosition.split(' ');
-  const offset = (place: string, room: number) =>
-    place.endsWith('%') ? (Number.parseFloat(place) / 100) * room : Number.parseFloat(place) || 0;
-  return `translate(${offset(left, box.width - width * x)}px, ${offset(top, box.height - height * y)}px) scale(${x}, ${y})`;
+  return `translate(${offsetOf(left, box.width - width * x)}px, ${offsetOf(top, box.height - height * y)}px) scale(${x}, ${y})`;
 }
+
+/** Where a picture begins in its box: one part of `object-position`, of the room that the picture leaves. */
+export const offsetOf = (place: string, room: number): number =>
+  place.endsWith('%') ? (Number.parseFloat(place) / 100) * room : Number.parseFloat(place) || 0;
