@@ -19,7 +19,11 @@ const sight = { x: 100, y: 50, width: 400, height: 200 };
 test.each([
   { why: 'in its middle', thing: { x: 200, y: 100, width: 100, height: 40 }, at: [250, 120] },
   { why: 'at the edge that it lies behind', thing: { x: -300, y: 100, width: 100, height: 40 }, at: [100, 120] },
-  { why: 'in the middle of the picture where it is a sound', thing: { x: 0, y: 0, width: 0, height: 0 }, at: [300, 150] },
+  {
+    why: 'in the middle of the picture where it is a sound',
+    thing: { x: 0, y: 0, width: 0, height: 0 },
+    at: [300, 150],
+  },
 ])('what is said of a thing stands $why', ({ at, thing }) => {
   expect(pointOnThing(thing, sight)).toEqual(at);
 });
