@@ -47,6 +47,8 @@ export type Brought =
       Partial<Pick<CreationRow, 'need'>> & {
         state: 'waiting' | 'failed';
         cause?: string;
+        /** An earlier try may still arrive, and be paid. */
+        sentBefore?: true;
         /** The service had taken the order, as this one. */
         job?: string;
       });
@@ -86,8 +88,9 @@ export async function bringOrder(
       if (order.cause === 'elsewhere') return { state: 'waiting', message: words.elsewhere };
       const pause = order.unsure ? between.next().value : undefined;
       if (pause === undefined) {
-        const { answer, cause, need = null } = order;
-        return { state: 'failed', message: answer, need, ...(cause !== undefined && { cause }) };
+        const { answer, cause, need = null, sentBefore } = order;
+        const facts = { ...(cause !== undefined && { cause }), ...(sentBefore && { sentBefore }) };
+        return { state: 'failed', message: answer, need, ...facts };
       }
       await wait(pause, undefined, { signal });
       continue;

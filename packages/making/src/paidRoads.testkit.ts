@@ -212,6 +212,7 @@ export const paidRoads = {
   'lips that follow a recording': {
     charges: 1,
     route: paidRoutes.lipsync.path,
+    isOwned: true,
     tries: 3,
     async ask(app, { project }) {
       const wish = { video: 'assets/talk.mp4', audio: 'assets/talk.wav' };

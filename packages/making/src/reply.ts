@@ -12,6 +12,8 @@ export interface Refused {
   redo?: unknown;
   /** It may have reached the service, although no answer came back. */
   unsure?: boolean;
+  /** An earlier try of the same order may still arrive. */
+  sentBefore?: true;
 }
 
 export type Reply<Data> = { data: Data; by?: PaidBy } | Refused;

@@ -74,7 +74,7 @@ export async function submitByKey(project: Folder, callKey: string, order: Order
   if ('answer' in reply) {
     // A clear no: the next try is a new order. To an order that was sent before it is none: the first may still arrive.
     if (!reply.unsure && reply.cause !== 'busy' && !last) await record.clear();
-    return reply;
+    return last ? { ...reply, sentBefore: true } : reply;
   }
   const id = idOf(reply.data);
   if (!id)

@@ -31,7 +31,7 @@ export async function bringUploaded(
       paying,
       parts,
     );
-    if (brought.state !== 'failed' || !brought.need || by.payer !== 'plan') return brought;
+    if (brought.state !== 'failed' || !brought.need || brought.sentBefore || by.payer !== 'plan') return brought;
     // The plan has nothing left. Where there is a key, it pays for an order of its own.
     const next = await choose();
     return 'by' in next && next.by.payer === 'key' ? bring() : brought;
