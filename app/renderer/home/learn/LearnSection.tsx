@@ -1,4 +1,4 @@
-import type { Lesson } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
+import type { Lesson } from '@vantora/studio-contracts/lessons/lesson.ts';
 import { ProgressBar } from '@vantora/kit/marks/ProgressBar.tsx';
 import { useEffect, useMemo, useState } from 'react';
 import { CommunityLinks } from '../../frame/CommunityLinks.tsx';

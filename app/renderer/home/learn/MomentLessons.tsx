@@ -1,4 +1,4 @@
-import type { Lesson } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
+import type { Lesson } from '@vantora/studio-contracts/lessons/lesson.ts';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { ClipCard } from '../feed/cards/ClipCard.tsx';
 import { useLibrary } from '../feed/momentsStore.ts';

@@ -1,4 +1,5 @@
-import type { Lesson, LessonList } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
+import type { LessonList } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
+import type { Lesson } from '@vantora/studio-contracts/lessons/lesson.ts';
 
 /** An entry of the path: one lesson, or several that follow each other. */
 interface PathEntry {

@@ -1,9 +1,11 @@
 import type { LessonList } from '@vantora/studio-contracts/bridge/areas/lessons.ts';
+import type { Lesson } from '@vantora/studio-contracts/lessons/lesson.ts';
 import { expect, test } from 'vitest';
 import { lessonPath } from './lessonPath.ts';
 import { demoStep } from './useTypingDemo.ts';
 
-const lesson = (id: string) => ({ id, kind: 'path' as const, title: id, minutes: 5 });
+const makeIt = { prompt: '', targetDurationS: 5, size: { width: 16, height: 9 }, brief: {} };
+const lesson = (id: string): Lesson => ({ id, kind: 'path', title: id, minutes: 5, makeIt, checks: [] });
 const entry = (id: string, parts = [id], live = true) => ({ id, title: id, parts, live });
 const done = { startedAt: '2026-01-01', attempts: 1, doneAt: '2026-01-02' };
 const list = (progress: LessonList['progress']): LessonList => ({
