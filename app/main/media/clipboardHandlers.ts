@@ -1,11 +1,10 @@
-import { readHandover } from '@vantora/media/readHandover.ts';
 import { projectIdOf } from '@vantora/projects/projectId.ts';
 import type { clipboardBridge } from '@vantora/studio-contracts/bridge/areas/clipboard.ts';
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Host } from '../host.ts';
 import type { ProjectService } from '../projects/projectService.ts';
-import { readImportOptions } from './importHandlers.ts';
+import { importPaths } from './importHandlers.ts';
 import type { MediaService } from './mediaService.ts';
 import type { ProjectPaste } from './projectPaste.ts';
 
@@ -36,8 +35,7 @@ export function buildClipboardHandlers({
       const pasted = paste.take(token, projectIdOf(project));
       if (!pasted) throw new Refusal('Paste again to add those files.');
       try {
-        const { files } = await readHandover(pasted.paths);
-        return await media.importFor(event, project, files, await readImportOptions(project, options));
+        return await importPaths(media, event, project, pasted.paths, options);
       } catch (cause) {
         // A refusal says in its own sentence which file it was, and why.
         throw cause instanceof Refusal ? cause : new Error('Could not add the pasted files.', { cause });

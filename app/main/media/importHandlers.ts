@@ -48,6 +48,20 @@ export async function readImportOptions(project: Folder, value: unknown): Promis
   return { ...(options as ImportOptions), folder: path };
 }
 
+/** Brings in what lies at these paths, and tells what of their folders stays behind. */
+export async function importPaths(
+  media: MediaService,
+  event: CallEvent,
+  project: Folder,
+  paths: readonly string[],
+  options: unknown,
+) {
+  const handover = await readHandover(paths);
+  const answer = await media.importFor(event, project, handover.files, await readImportOptions(project, options));
+  const note = leftOutNote(handover);
+  return note === undefined ? answer : { ...answer, notes: [...answer.notes, note] };
+}
+
 /** The last part of a name, whichever system wrote it. */
 function plainName(name: string): ProjectPath {
   const last = name.split(/[/\\]/).at(-1)!.normalize('NFC');
@@ -65,10 +79,7 @@ export function buildImportHandlers({
 }): ImportHandlers {
   async function importHanded(mode: HandedMode, event: CallEvent, folder: Folder, paths: string[], options: unknown) {
     const project = await projects.open.check(folder);
-    const handover = await readHandover(await checkHandedPaths(projects, paths, event, mode));
-    const answer = await media.importFor(event, project, handover.files, await readImportOptions(project, options));
-    const note = leftOutNote(handover);
-    return note === undefined ? answer : { ...answer, notes: [...answer.notes, note] };
+    return importPaths(media, event, project, await checkHandedPaths(projects, paths, event, mode), options);
   }
 
   return {

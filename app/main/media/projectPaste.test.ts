@@ -21,6 +21,8 @@ test('files are handed out once, and only after the paste key', async () => {
   project.hear(paste);
   project.hear({ type: 'rawKeyDown', key: 'a' });
   expect(await project.prepare()).toBeNull();
+  project.hear({ ...paste, inText: true });
+  expect(await project.prepare()).toBeNull();
   project.hear(paste);
   const token = (await project.prepare())!;
   expect(project.take('another', 'film')).toBeUndefined();

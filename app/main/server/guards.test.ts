@@ -7,7 +7,7 @@ import { createVideoToolsGate } from './videoToolsGate.ts';
 test.each([
   { kind: 'window', path: '/api/projects', status: 200 },
   { kind: 'tab', path: '/api/projects', status: 403 },
-  { kind: 'tab', path: '/desktop-bridge/invoke', channel: 'projects:list', status: 403 },
+  { kind: 'tab', path: '/desktop-bridge/invoke', channel: 'projects:list', status: 422 },
   { kind: 'tab', path: '/desktop-bridge/invoke', channel: 'account:status', status: 200 },
   { kind: 'tab', path: '/index.html', status: 200 },
   { kind: 'tab', projectPath: undefined, path: '/desktop-bridge/invoke', channel: 'projects:list', status: 200 },

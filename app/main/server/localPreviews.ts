@@ -1,3 +1,4 @@
+import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { openInside } from '@vantora/system/files/insideProject.ts';
 import { openStable } from '@vantora/system/files/openStable.ts';
@@ -75,8 +76,10 @@ export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsPar
   return {
     /** Nothing when the path is no video. `page` names the asking page. */
     async openVideo(page: string, signal: AbortSignal, path: string): Promise<string | undefined> {
-      const type = mimeTypes[extname(path).toLowerCase()];
-      if (!type?.startsWith('video/')) return undefined;
+      if (kindOf(path) !== 'video') return undefined;
+      const named = mimeTypes[extname(path).toLowerCase()];
+      // Cameras have endings that mean something else on the web, or nothing.
+      const type = named?.startsWith('video/') ? named : 'video/mp4';
       signal.throwIfAborted();
       const key = `${page} ${path}`;
       const before = known(key);
@@ -101,8 +104,9 @@ export function createLocalPreviews({ files, appOrigin, port }: LocalPreviewsPar
       const key = `${page} ${dev}:${ino}`;
       const before = known(key);
       if (!type || before || signal.aborted) {
+        const shown = before && again(before);
         await file.close();
-        return before && address(before);
+        return shown;
       }
       const url = keep({ key, kind: 'look', path, type, file }, signal);
       const looks = ofKind('look');

@@ -116,6 +116,18 @@ test('a look is what its bytes say, not its name', async () => {
   ]);
 });
 
+test('what two parts of a page show stays until both have let go of it', async () => {
+  const { signal } = new AbortController();
+  const look = () => previews.openLook('window-2', signal, folder, 'look.bin');
+  const [one, other] = [await look(), await look()];
+  const head = async () =>
+    (await previews.serve(new Request(one!, { method: 'HEAD' }), new URL(one!).hostname.split('.')[0]!))?.status;
+  previews.release(one!);
+  expect([other, await head()]).toEqual([one, 200]);
+  previews.release(other!);
+  expect(await head()).toBeUndefined();
+});
+
 test('a folder may move once its files are closed', async () => {
   await writeFile(join(folder, 'long.txt'), 'x'.repeat(1_000_000));
   const answer = await files.serveFileWithRange(new Request(appOrigin), join(folder, 'long.txt'));

@@ -1,4 +1,6 @@
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
+import { encodeValue } from '@vantora/studio-contracts/bridge/values.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { MiddlewareHandler } from 'hono';
 import type { Account } from '../joints.ts';
 import { isPersons } from './asker.ts';
@@ -26,6 +28,9 @@ export function signedInGuard(
       path === tabBridgePaths.call
         ? openChannels.has((await channelOf(raw.clone()).catch(() => undefined)) ?? '')
         : path === tabBridgePaths.session || path === tabBridgePaths.events;
-    return isOpen ? next() : context.json({ ok: false, error: parts.signInFirst }, 403);
+    if (isOpen) return next();
+    // A page shows a refusal's own words.
+    if (path === tabBridgePaths.call) return context.body(encodeValue(new Refusal(parts.signInFirst)), 422);
+    return context.json({ ok: false, error: parts.signInFirst }, 403);
   };
 }

@@ -128,7 +128,7 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
       },
     );
     void opening.then(async (opened) => {
-      if (isLate && 'path' in opened && opened.path) await mainWindow.show(opened.path);
+      if (windows && isLate && 'path' in opened && opened.path) await mainWindow.show(opened.path);
     });
     const soon = await Promise.race([
       opening,
@@ -229,8 +229,9 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
           const isAgentAtWork = () => host.joints.ask('jobs')?.all().some(isActive) ?? false;
           return [...(refused ? [refused] : []), offerTab({ offer, isAgentAtWork, say })].join('\n');
         }
-        await mainWindow.show(path);
-        return 'Vantora is already open. Its window is in front now.';
+        // Nothing: it has begun to close meanwhile, and the later start takes its place.
+        const window = await mainWindow.show(path);
+        return window && 'Vantora is already open. Its window is in front now.';
       },
     };
   } catch (thrown) {

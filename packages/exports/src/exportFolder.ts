@@ -5,12 +5,9 @@ import { mkdirInside } from '@vantora/system/files/insideProject.ts';
 import { createKnownDrives } from '@vantora/system/files/knownDrives.ts';
 import { answerFrom } from '@vantora/system/files/notAnswering.ts';
 import { readKeptNow, writeKept } from '@vantora/system/files/keptRecord.ts';
+import { downloadsFolder } from '@vantora/system/paths/downloadsFolder.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
-import { runFile } from '@vantora/system/process/runFile.ts';
-import { system32Tool } from '@vantora/system/process/windowsTools.ts';
-import { noteError } from '@vantora/system/reports/noteError.ts';
-import { mkdir, readFile, stat } from 'node:fs/promises';
-import { homedir } from 'node:os';
+import { mkdir, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { freeBytesAt } from './room.ts';
 
@@ -20,12 +17,12 @@ const offeredAtMost = 5;
 export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
   let chosen = readChosen(file);
   const drives = createKnownDrives(join(dirname(file), 'export-drives.json'));
-  let downloads: Promise<Folder> | undefined;
-  const downloadsFolder = () => (downloads ??= findDownloads(env));
-  const current = async () => chosen[0] ?? (await downloadsFolder());
+  let found: Promise<Folder> | undefined;
+  const downloads = () => (found ??= downloadsFolder(env));
+  const current = async () => chosen[0] ?? (await downloads());
 
   async function describe(path: Folder): Promise<ExportFolder> {
-    const isDownloads = pathKey(path) === pathKey(await downloadsFolder());
+    const isDownloads = pathKey(path) === pathKey(await downloads());
     const name = isDownloads ? 'Downloads' : basename(path) || path;
     try {
       return await answerFrom(
@@ -51,7 +48,7 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
   }
 
   async function list(): Promise<ExportFolders> {
-    const folders = [...new Set([await current(), ...chosen, await downloadsFolder()])];
+    const folders = [...new Set([await current(), ...chosen, await downloads()])];
     const [first, ...others] = await Promise.all(folders.map(describe));
     return { current: first!, offered: [first!, ...others.filter(({ missing }) => !missing)] };
   }
@@ -70,7 +67,7 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
     async ready(project?: Folder): Promise<Folder> {
       const folder = await current();
       await answerFrom('export folder', async () => {
-        if (folder === (await downloadsFolder())) await mkdir(folder, { recursive: true });
+        if (folder === (await downloads())) await mkdir(folder, { recursive: true });
         const inner = project && pathInside(project, folder);
         if (inner) await mkdirInside(project, inner);
         const isFolder = await stat(folder).then(
@@ -98,31 +95,4 @@ export function pathInside(project: Folder, path: string): string | undefined {
 function readChosen(file: string): Folder[] {
   const { folders } = readKeptNow(file, {});
   return Array.isArray(folders) ? folders.filter((path) => typeof path === 'string' && isAbsolute(path)) : [];
-}
-
-/** Linux desktops keep the folder's name, which is translated, in a file of their own. */
-async function findDownloads({ XDG_CONFIG_HOME, XDG_DOWNLOAD_DIR }: NodeJS.ProcessEnv): Promise<Folder> {
-  const usual = join(homedir(), 'Downloads');
-  if (process.platform === 'win32') return (await downloadsOnWindows()) ?? usual;
-  if (process.platform !== 'linux') return usual;
-  if (XDG_DOWNLOAD_DIR && isAbsolute(XDG_DOWNLOAD_DIR)) return XDG_DOWNLOAD_DIR;
-  const file = join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'user-dirs.dirs');
-  const text = await readFile(file, 'utf8').catch(() => '');
-  const named = /^XDG_DOWNLOAD_DIR="(.+)"$/m.exec(text)?.[1]?.replace('$HOME', homedir());
-  return named && isAbsolute(named) && named !== homedir() ? named : usual;
-}
-
-/** The person may have moved it to another drive. */
-async function downloadsOnWindows(): Promise<Folder | undefined> {
-  const key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders';
-  const asked = ['query', key, '/v', '{374DE290-123F-4565-9164-39C4925E467B}'];
-  try {
-    const { stdout } = await runFile(system32Tool('reg.exe'), asked, { timeoutMs: 5000 });
-    const named = /REG_SZ\s+(.+?)\s*$/m.exec(stdout)?.[1];
-    // The answer comes in the console's code page: a name that it has garbled is no folder.
-    return named && (await stat(named)).isDirectory() ? named : undefined;
-  } catch (failure) {
-    noteError(failure, 'knownFolder');
-    return undefined;
-  }
 }

@@ -1,3 +1,4 @@
+import type { AppWindow } from '@vantora/shell/types.ts';
 import type { Chrome } from '@vantora/studio-contracts/appearance.ts';
 import type { editBridge } from '@vantora/studio-contracts/bridge/areas/edit.ts';
 import type { shortcutsBridge } from '@vantora/studio-contracts/bridge/areas/shortcuts.ts';
@@ -18,14 +19,14 @@ export async function installMenu(host: Host, look: Look) {
   const { emit, handlers, mainWindow, paths, quit, shell } = host;
   // The same items stand in every menu that is built, and so keep their state.
   const internal = [newUserItem(host)];
-  showInternalTools(internal, flagNow('desktop-devtools') === true, isNewUser());
   const followProject = async () => enableTraceExport(internal, await mainWindow.shown.get());
   mainWindow.shown.onChange(() => void followProject());
   void followProject();
   const file = join(paths.data, 'menu-keys.json');
   let keys = menuKeysFrom(await readKept(file, {}).catch(() => undefined));
 
-  const build = (chrome: Chrome) =>
+  function build(chrome: Chrome) {
+    showInternalTools(internal, flagNow('desktop-devtools') === true, isNewUser());
     shell.menus.setApplication(
       appMenu({
         keys,
@@ -42,15 +43,19 @@ export async function installMenu(host: Host, look: Look) {
         quit: () => void quit.ask(),
       }),
     );
+  }
   build(await look.read());
   look.onChange(build);
 
+  async function open(window: AppWindow) {
+    // The flags come after the menu, and change while the app runs.
+    build(await look.read());
+    await shell.menus.popUp(window, shell.menus.application(), { x: 12, y: 12 });
+  }
   mainWindow.onInput(({ type, key, repeat }) => {
     const window = mainWindow.current;
     if (type !== 'rawKeyDown' || key !== 'F10' || repeat || !window) return;
-    shell.menus
-      .popUp(window, shell.menus.application(), { x: 12, y: 12 })
-      .catch((failure: unknown) => noteError(failure, 'menu'));
+    open(window).catch((failure: unknown) => noteError(failure, 'menu'));
   });
 
   handlers.add({

@@ -42,6 +42,11 @@ function span(ms: number): string {
 
 function statusOf(run: TrayRun, now: Epoch): string {
   const ago = `${span(now - (run.endedAt ?? run.startedAt))} ago`;
+  if (!isLive(run)) {
+    // However it ended, this is what it left for the person.
+    if (run.expiredQuestion) return `Asked you a question · ${ago}`;
+    if (needsPerson(run, true)) return `Needs you · ${ago}`;
+  }
   switch (jobState(run)) {
     case 'asking':
       return 'Asks you a question';
@@ -55,8 +60,7 @@ function statusOf(run: TrayRun, now: Epoch): string {
     case 'stopped':
       return `Stopped · ${ago}`;
     case 'done':
-      if (run.expiredQuestion) return `Asked you a question · ${ago}`;
-      return `${needsPerson(run, false) ? 'Needs you' : 'Ready'} · ${ago}`;
+      return `Ready · ${ago}`;
   }
 }
 

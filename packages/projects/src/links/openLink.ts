@@ -60,7 +60,9 @@ export function createLinkOpener({ read, confirm, importProject, openShare, repo
     const routed = read(text);
     if (routed.kind === 'refused') {
       noteGuardRefusal('link', routed.reason);
-      throw new Refusal(refusals[routed.reason] ?? 'This link is damaged. Ask for a new one.');
+      // The log keeps the reason; the link itself may hold a secret.
+      const cause = new Error(`The link is refused: ${routed.reason}`);
+      throw new Refusal(refusals[routed.reason] ?? 'This link is damaged. Ask for a new one.', { cause });
     }
     if (routed.kind === 'share') await openShare(routed.share);
     if (routed.kind !== 'project' || opening.has(routed.link.sha256)) return undefined;

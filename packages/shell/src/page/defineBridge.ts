@@ -43,6 +43,8 @@ export function defineBridge(world: PageWorld, codec: ReturnType<typeof createVa
       for (const { fail } of open.values())
         fail(Object.assign(new Error('The app did not answer. Try again.'), { name: 'NotAnswering' }));
       open.clear();
+      // Whoever called has been told that it failed: it must not be done later all the same.
+      waiting = [];
       world.setTimeout(connect, 500);
     });
   }

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 import { within } from '@vantora/browser/page.ts';
 import type { Browser } from '@vantora/browser/startBrowser.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { downloadsFolder } from '@vantora/system/paths/downloadsFolder.ts';
 
 import { type createBridge, firstPath } from '../bridge/bridge.ts';
 import type { DisplayServer } from '../desktop/displayServer.ts';
@@ -44,6 +44,7 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
   /** It came with the browser, and waits for whoever opens a window first. */
   let ready: { id: string; attached: Promise<Attached> } | undefined;
   let zoom: ReturnType<typeof createZoom> | undefined;
+  let downloads: Promise<string> | undefined;
 
   async function start(begun?: () => void): Promise<Browser> {
     const first = randomUUID();
@@ -89,16 +90,17 @@ export function createWindows({ shell, visible, bridge, open, menus, dark, displ
     return started;
   }
 
+  async function saveInDownloads({ client }: Browser) {
+    const downloadPath = await (downloads ??= downloadsFolder());
+    await client.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath, eventsEnabled: true });
+  }
+
   /** What its profile has to know. It forgets that with its last window. */
   const equip = (started: Browser) =>
     Promise.all([
       started.client.send('Storage.setCookies', { cookies: [bridge.cookie] }),
       permitOnly(started, origin, rights),
-      started.client.send('Browser.setDownloadBehavior', {
-        behavior: 'allow',
-        downloadPath: join(homedir(), 'Downloads'),
-        eventsEnabled: true,
-      }),
+      saveInDownloads(started),
     ]);
 
   const expect = (key: string) =>

@@ -16,7 +16,9 @@ export function noteGuardRefusal(guard: Guard, reason: string, folder?: string):
   const key = JSON.stringify([guard, reason, folder]);
   if (told.has(key)) return;
   told.add(key);
-  const tell = (origin = 'unknown') => track('desktop.guard_refused', { schema_version: 1, guard, reason, origin });
+  // Whoever made a link, it was not this app.
+  const unasked = guard === 'link' ? 'imported' : 'unknown';
+  const tell = (origin = unasked) => track('desktop.guard_refused', { schema_version: 1, guard, reason, origin });
   if (folder !== undefined && originOf) originOf(folder).then(tell, () => tell());
   else tell();
 }
