@@ -47,7 +47,8 @@ export function buildOrganizeHandlers(
     'projects:relink': async (event, path, to) => {
       const [target] = readHandedPaths([to], event);
       let found = path;
-      const relink = async (lies: (at: string) => void) => lies((found = await relinkProject(path, target!, recents)));
+      const home = { ownFolders: projects.ownFolders(), recents };
+      const relink = async (lies: (at: string) => void) => lies((found = await relinkProject(path, target!, home)));
       await inHomeTurn('follow', () => moves.whileFree(path, relink));
       await projects.moved(path, found);
       return found;

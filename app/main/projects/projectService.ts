@@ -65,10 +65,15 @@ function createProjectService(host: ServiceHost, env = process.env) {
     onLate: () => emit('projects:changed', null),
   });
   const notes = createMoveNotes(join(paths.data, 'moves.json'));
+  /** What the app knows of a project by its folder, for a copy of that. */
+  async function copyRecords(source: Folder, copy: Folder) {
+    await histories.copyTo(source, copy);
+    await received.copyTo(source, copy);
+  }
   const moves = createFolderMoves({
     notes,
     participants: () => joints.listeners('projectMove'),
-    copyRecords: histories.copyTo,
+    copyRecords,
   });
   const watches = createProjectWatches(hasTokenFor);
   const isBusy = (project: Folder) => joints.ask('jobs')?.hasActive(project) ?? false;
@@ -103,7 +108,7 @@ function createProjectService(host: ServiceHost, env = process.env) {
     filmsFolder: join(paths.resources, 'films'),
     copySkills,
     takeWarm: warm.take,
-    copyRecords: histories.copyTo,
+    copyRecords,
   });
   const imports = createImports({
     recents,
@@ -153,7 +158,8 @@ function createProjectService(host: ServiceHost, env = process.env) {
 
   async function repair(project: Folder) {
     await Promise.all(joints.listeners('projectOpening').map((hear) => hear(project)));
-    if (CHANNEL.cliPackage) await repairPackageScripts(project, `${CHANNEL.cliPackage}@${APP_VERSION}`);
+    const tool = CHANNEL.cliPackage && `${CHANNEL.cliPackage}@${APP_VERSION}`;
+    if (tool) await openStep('repair_scripts_ms', () => repairPackageScripts(project, tool));
   }
 
   /** The project as pages know it. */

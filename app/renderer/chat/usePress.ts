@@ -31,7 +31,7 @@ export function useStepPress() {
     press(async () => {
       setRefused('');
       const answer = await ask();
-      if (!answer.ok) setRefused(answer.refusal ?? answer.reason);
+      if (!answer.ok) setRefused(answer.reason);
     });
   return { busy, refused, step };
 }

@@ -57,7 +57,7 @@ export function PausedPreview({ onResume }: { onResume: () => void }) {
     try {
       const answer = await desktop.agent.undo(lastOf(jobs)!.id);
       if (answer.ok) onResume();
-      else edits.onNotice(answer.refusal ?? answer.reason, 'error');
+      else edits.onNotice(answer.reason, 'error');
     } catch (failure) {
       edits.onNotice(failureSentence(failure), 'error');
     }

@@ -56,7 +56,7 @@ export function createHistorySteps({ path, page, picture, queue, store, tell }: 
 
   async function restore(direction: 'undo' | 'redo') {
     const answer = await desktop.agent.stepHistory(path, direction);
-    if (!answer.ok) return tell(answer.refusal ?? answer.reason);
+    if (!answer.ok) return tell(answer.reason);
     // The project is opened again under its new name; what was pressed meanwhile spoke of the old one.
     renamed = answer.renamed !== undefined;
     if (renamed) return;

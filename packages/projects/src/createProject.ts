@@ -147,7 +147,7 @@ export function createProjectMaker(parts: ProjectMakerParts) {
           namesInHome: namesInHome(root),
           build: async (folder) => {
             await copyProjectFolder(await realpath(record.path), folder, { keepLinks: true });
-            await copySideFiles(record.path, folder);
+            await copySideFiles(record.path, folder, { withChoices: true });
             await copyRecords?.(record.path, folder);
             await mark?.(folder);
           },

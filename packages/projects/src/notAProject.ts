@@ -40,7 +40,9 @@ export async function notProjectError(folder: string): Promise<NotAProject> {
   const visible = entries.filter(({ name }) => !name.startsWith('.'));
   const within: string[] = [];
   for (const entry of visible) {
-    if (entry.isDirectory() && isVantoraProject(await namesIn(join(folder, entry.name)))) within.push(entry.name);
+    // One that cannot be read says nothing of the folder itself.
+    const names = entry.isDirectory() ? await namesIn(join(folder, entry.name)).catch(() => []) : [];
+    if (isVantoraProject(names)) within.push(entry.name);
   }
   const start = `No Vantora project at ${folder}: `;
   if (within.length === 1) {

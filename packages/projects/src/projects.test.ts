@@ -176,7 +176,8 @@ test('a film of media plays its videos one after the other, everything else from
 test('a copy has the same files, its comments and words too, and a name of its own', async () => {
   const { create, duplicate } = maker();
   const film = await create({ name: 'Holm', film: 'first-boat-to-holm', source: 'test' });
-  for (const file of ['comments/events.jsonl', 'transcripts/ab.json', 'transcription.json'])
+  const records = ['comments/events.jsonl', 'comments/pictures/a.jpg', 'transcripts/ab.json', 'transcription.json'];
+  for (const file of [...records, 'brand-kit.json', 'render-outputs.json', 'recipes/parts/ab'])
     await write({ [relative(root, join(film.path, '.vantora', file))]: '{}' });
   const copy = await duplicate(film.path);
   expect(copy.manifest).toMatchObject({ name: 'Holm 2', createdBy: 'Vantora' });

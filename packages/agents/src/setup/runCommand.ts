@@ -1,6 +1,7 @@
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { type Child, startChild } from '@vantora/system/process/startChild.ts';
 import { homedir } from 'node:os';
+import { stripVTControlCharacters } from 'node:util';
 
 import type { SetupCommand } from './setupCommand.ts';
 import type { SetupEnd } from './setupWords.ts';
@@ -31,9 +32,11 @@ export async function runCommand(
   let heardAt = Date.now();
   const startedAt = heardAt;
   const child = startChild(program, args, { cwd: homedir(), env: { ...env, ...own }, signal });
-  const hear = (line: string) => {
+  const hear = (printed: string) => {
     heardAt = Date.now();
-    if (!line.trim()) return;
+    // Some print colours also where no terminal is: a code that the person needs would not be found among them.
+    const line = stripVTControlCharacters(printed).trim();
+    if (!line) return;
     lines.push(line);
     if (lines.length > keptLines) lines.shift();
     onLine?.(line);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 
+import { runCommand } from './runCommand.ts';
 import { updateFailure } from './updateWords.ts';
 import { setupResult } from './setupWords.ts';
 import { createSignInReader } from './signInReader.ts';
@@ -37,6 +38,18 @@ test('the page, the code and the mark of a sign-in are found in what a program p
   expect(await page.link()).toMatch(/state=abc$/);
   expect(await page.code()).toBeNull();
   expect(['x#abc', 'x', 'x#old'].map(page.isEarlier)).toEqual([false, false, true]);
+});
+
+test('they are found in coloured lines too', async () => {
+  const reader = createSignInReader();
+  const script = String.raw`printf '\033[94mhttps://auth.test/device\033[0m\n  \033[94m8F2A-11BC\033[0m\n'`;
+  const { lines } = await runCommand(
+    { program: '/bin/sh', args: ['-c', script] },
+    { env: {}, limits: { totalMs: 60_000 }, signal: new AbortController().signal, onLine: reader.line },
+  );
+  reader.end();
+  expect(await reader.code()).toEqual({ code: '8F2A-11BC', url: 'https://auth.test/device' });
+  expect(lines).toEqual(['https://auth.test/device', '8F2A-11BC']);
 });
 
 test.each([

@@ -42,6 +42,13 @@ test('a received file stays one wherever it goes, until the person writes it ane
   await received.followStep(project, step('person', [['clips/a', 'mine', 'a']], { undoes: 'one' }));
   expect(await of('clips/a')).toEqual([true]);
 
+  const copy = join(base, 'films/copy');
+  mkdirSync(copy);
+  await received.copyTo(project, copy);
+  await received.followStep(copy, step('agent', [['again', null, 'b2']]));
+  for (const path of ['clips/c', 'again']) expect(await received.isReceived(copy, path)).toBe(true);
+  rmSync(copy, { recursive: true });
+
   // The project says of itself that it has received nothing, from another place and to another launch.
   writeFileSync(join(project, '.vantora/received.json'), '{"files":[]}');
   renameSync(project, (project = join(base, 'films/moved')));

@@ -156,6 +156,21 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
       return list === null || (list !== undefined && isListed(list, path.normalize('NFC')));
     },
 
+    /** A copy of a whole project is no more the person's own work than that. */
+    async copyTo(from: Folder, copy: Folder): Promise<void> {
+      const list = await listed(from);
+      if (list === undefined) return;
+      const [paths, versions] = [
+        list ?? (await filesUnder(copy)),
+        await readRecord(from, versionsRecord, versionsShape),
+      ];
+      const add = ({ files, hashes }: Received) => {
+        for (const path of paths) files.add(path);
+        for (const hash of versions?.hashes ?? []) if (hash) hashes.add(hash);
+      };
+      await update(copy, add, { creates: true });
+    },
+
     /** A project's files were copied into `folder` of another one. */
     async carry(from: Folder, to: Folder, folder: ProjectPath): Promise<void> {
       const list = await listOf(await realOf(from));

@@ -61,6 +61,7 @@ test('a folder that moved before a crash is found under its new name', async () 
   expect((await recents.read()).map((record) => [record.path, record.folderFollows])).toEqual([
     [join(root, 'Holm'), undefined],
   ]);
+  expect(state.moved).toEqual([join(root, 'Holm')]);
 });
 
 test('a move whose record cannot be written has not happened', async () => {

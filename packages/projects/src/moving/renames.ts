@@ -150,8 +150,11 @@ export function createRenames({ pollMs = 5000, ...parts }: RenameParts) {
       for (const { path, name, folderFollows } of await recents.read()) {
         if (!folderFollows) continue;
         const target = join(dirname(path), name);
-        if (!(await isThere(path)) && (await isThere(target))) await recordMove(recents, { from: path, to: target });
-        else follow(path);
+        if ((await isThere(path)) || !(await isThere(target))) follow(path);
+        else {
+          await recordMove(recents, { from: path, to: target });
+          onMoved(path, target); // a window may open on the project by its old address
+        }
       }
     },
 

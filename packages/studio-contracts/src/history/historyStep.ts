@@ -53,5 +53,5 @@ export type StepAnswer =
       /** The step renamed the project; this is its folder now. */
       renamed?: Folder;
     }
-  /** Without a reason the person has thought better of it. */
+  /** Without a reason the person has thought better of it. `refusal` is a word for reports, and no person's to read. */
   | { ok: false; reason: string; undone?: true; refusal?: string };

@@ -127,7 +127,7 @@ export function createProjectSteps({ histories, renames, isBusy, findJob, onJobC
         async (history) => {
           const done = await history.step(direction, PERSON);
           if (!done) throw new Unstepped(`There is nothing to ${direction}.`);
-          return answer(history, done, direction, direction === 'undo' ? done.ids[0] : done.ids.at(-1));
+          return answer(history, done, direction, done.ids[0]);
         },
       ),
 

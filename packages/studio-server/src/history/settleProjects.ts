@@ -92,7 +92,7 @@ export function createSettling({ histories, writes, signatureOf, isBusy, log }: 
     const sign = () => signatureOf(project).catch(() => undefined);
     const [before, settled] = await Promise.all([sign(), readInside(project, settledFile).then(String, () => null)]);
     if (before === settled) return;
-    if (!isBusy(project)) await repairStrayAttributes(project);
+    if (!isBusy(project)) await openStep('repair_html_ms', () => repairStrayAttributes(project));
     const wrote = [await openStep('stamp_ms', () => stamp(project)), await openStep('repin_ms', () => repin(project))];
     if (wrote.includes(undefined)) return;
     const signature = wrote.includes(true) ? await sign() : before;
