@@ -1,10 +1,12 @@
+import { basename } from 'node:path';
+
 /**
  * `missing`: the program is not there. `silent`: it stood still. `invalid`, `not-found`, `no-access`: what it says of
  * the file. `failed`: anything else.
  */
 export type MediaFailureReason = 'missing' | 'silent' | 'invalid' | 'not-found' | 'no-access' | 'failed';
 
-/** A run of FFmpeg or ffprobe went wrong. The message holds the program's own words. */
+/** A run of FFmpeg or ffprobe went wrong. */
 export class MediaFailure extends Error {
   override name = 'MediaFailure';
   reason: MediaFailureReason;
@@ -26,14 +28,37 @@ export class MediaFailure extends Error {
 /** How FFmpeg refuses what `fileInput` does not let it open: playlists and the like. */
 const notOnList = /not on whitelist/;
 
-/** The last line that says something, without the address of the part that said it. */
-export function lastWords(log: string): string {
-  if (notOnList.test(log)) return 'It holds no picture or sound of its own.';
-  const lines = log
-    .split('\n')
-    .map((line) => line.replace(/^(\[[^\]]*\] )+/, '').trim())
-    .filter((line) => line && !/^(Conversion failed!|Error opening output files?:|Last message repeated)/.test(line));
-  return lines.at(-1) ?? '';
+/** What it means by some of its words. */
+const meanings: [RegExp, string][] = [
+  [/No space left on device/, 'the disk is full'],
+  [/Permission denied/, 'the file may not be opened'],
+  [/No such file or directory/, 'the file is not there'],
+  [/Invalid data found|moov atom not found/, 'the file is damaged, or not finished copying'],
+  [/matches no streams|does not contain any stream/, 'the file lacks the picture or the sound that is wanted'],
+  [/^(?:Unknown (?:en|de)coder|No such filter|Unrecognized option)/, 'this FFmpeg is too old, or lacks a part'],
+];
+
+/** Lines that only follow from the one before. */
+const afterwards =
+  /^(?:Last message repeated|Conversion failed!|To ignore this, add|Error (?:opening (?:in|out)put files?:|initializing output stream|reinitializing filters|splitting the argument list|while (?:processing the decoded data|filtering))|Failed to inject frame)/;
+const isError =
+  /error|fail|invalid|unable|unknown|unrecognized|unsupported|denied|not found|(?:can|could |is |does )not|\bno (?:such|space|streams)/i;
+const mostLines = 3;
+
+/** Why it failed: in plain words where they are known, and in its own. Of `files`, which it was given, only the names. */
+export function whyFailed(log: string, files: readonly string[]): string {
+  if (notOnList.test(log)) return 'the file holds no picture or sound of its own.';
+  let text = log;
+  for (const file of files.toSorted((a, b) => b.length - a.length)) text = text.replaceAll(file, () => basename(file));
+  // Without the address of the part that said it.
+  const all = text.split('\n').map((line) => line.trim().replace(/^(?:\[[^\]]*\] )+/, ''));
+  const said = all.filter(Boolean);
+  const causes = said.filter((line) => !afterwards.test(line));
+  const lines = causes.length ? causes : said.slice(-1);
+  const telling = new Set(lines.filter((line, at) => at === lines.length - 1 || isError.test(line)));
+  const own = [...telling].slice(-mostLines).map((line) => line.replace(/[.!]+$/, ''));
+  const meaning = meanings.find(([words]) => own.some((line) => words.test(line)))?.[1];
+  return meaning ? `${meaning} (${own.join('; ')}).` : own.length ? `${own.join('; ')}.` : '';
 }
 
 export function reasonFrom(log: string, code: number | null): MediaFailureReason {

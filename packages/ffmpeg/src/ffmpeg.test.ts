@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { listProcesses } from '@vantora/system/process/processTable.ts';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
+import { whyFailed } from './failure.ts';
 import { fileInput, pipeInput } from './inputs.ts';
 import { toneMap } from './pictures.ts';
 import { probe, readFacts } from './probe.ts';
@@ -76,6 +77,24 @@ test('an FFmpeg that another program ends says so', async () => {
   await expect.poll(own).toBeGreaterThan(0);
   process.kill((await own())!, 'SIGKILL');
   await expect(run.done).rejects.toThrow('ended from outside (SIGKILL)');
+});
+
+test.each([
+  {
+    log: "Stream map '0:a:0' matches no streams.\nTo ignore this, add a trailing '?' to the map.",
+    words: "the file lacks the picture or the sound that is wanted (Stream map '0:a:0' matches no streams).",
+  },
+  {
+    log: '[mov,mp4 @ 0x1] moov atom not found\n/films/a clip.mp4: Invalid data found when processing input',
+    words:
+      'the file is damaged, or not finished copying (moov atom not found; a clip.mp4: Invalid data found when processing input).',
+  },
+  {
+    log: '[libx264 @ 0x1] width not divisible by 2 (63x35)\nError initializing output stream 0:0 -- Error while opening encoder\nConversion failed!',
+    words: 'width not divisible by 2 (63x35).',
+  },
+])('a failed run ends in its cause: $words', ({ log, words }) => {
+  expect(whyFailed(log, ['/films', '/films/a clip.mp4'])).toBe(words);
 });
 
 test.each([

@@ -1,7 +1,9 @@
+import { resolve } from 'node:path';
+
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import { RunFailure, runFile } from '@vantora/system/process/runFile.ts';
 
-import { MediaFailure, lastWords, reasonFrom } from './failure.ts';
+import { MediaFailure, reasonFrom, whyFailed } from './failure.ts';
 import { findTool } from './findTool.ts';
 import { probeInput } from './inputs.ts';
 
@@ -67,8 +69,8 @@ export async function askFfprobe(file: string, options: readonly string[], signa
     if (!(failure instanceof RunFailure)) throw failure;
     const { reason, code, stderr } = failure;
     const kind = reason === 'timeout' ? 'silent' : reason === 'exit' ? reasonFrom(stderr, code) : 'missing';
-    const words = reason === 'exit' ? lastWords(stderr) : failure.message;
-    throw new MediaFailure(`The file could not be read: ${words}`, { reason: kind, code, log: stderr, cause: failure });
+    const words = (reason === 'exit' && whyFailed(stderr, [resolve(file)])) || failure.message;
+    throw new MediaFailure(`This could not be read: ${words}`, { reason: kind, code, log: stderr, cause: failure });
   }
 }
 

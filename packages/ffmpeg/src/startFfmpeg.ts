@@ -1,9 +1,10 @@
+import { isAbsolute } from 'node:path';
 import type { Readable } from 'node:stream';
 
 import { readLines } from '@vantora/system/process/readLines.ts';
 import { type Child, type StartOptions, startChild } from '@vantora/system/process/startChild.ts';
 
-import { MediaFailure, lastWords, reasonFrom } from './failure.ts';
+import { MediaFailure, reasonFrom, whyFailed } from './failure.ts';
 import { findTool } from './findTool.ts';
 
 interface Progress {
@@ -84,11 +85,18 @@ export function startFfmpeg(args: readonly string[], options: FfmpegOptions = {}
     signal?.throwIfAborted();
     if (code === 0 && !silent) return log;
     if (failure)
-      throw new MediaFailure(`FFmpeg could not be started: ${failure.message}`, { reason: 'missing', cause: failure });
-    if (silent) throw new MediaFailure(`FFmpeg stood still for ${silenceMs / 1000} s.`, { reason: 'silent', log });
+      throw new MediaFailure(`FFmpeg could not be started (${failure.message}). Install it anew, then try again.`, {
+        reason: 'missing',
+        cause: failure,
+      });
+    if (silent)
+      throw new MediaFailure(`FFmpeg stood still for ${silenceMs / 1000} s and was ended. Try again.`, {
+        reason: 'silent',
+        log,
+      });
     if (endedBy)
       throw new MediaFailure(`FFmpeg was ended from outside (${endedBy}). Try again.`, { reason: 'failed', code, log });
-    const words = lastWords(log) || `It ended with code ${code}.`;
+    const words = whyFailed(log, args.filter(isAbsolute)) || `it ended with code ${code}.`;
     throw new MediaFailure(`FFmpeg failed: ${words}`, { reason: reasonFrom(log, code), code, log });
   });
   done.catch(() => {}); // whoever only writes hears of it there

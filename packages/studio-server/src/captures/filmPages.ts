@@ -83,7 +83,7 @@ const longestCallMs = CAPTURE_ROOT_READY_MS + 5000;
 const whenReady = `new Promise((ready, fail) => {
   const { whenReady, getDuration } = window.${PAGE_GLOBALS.player};
   whenReady().then(() => ready(getDuration()));
-  ${PAGE_GLOBALS.runtime}.setTimeout(() => fail(new Error('The film did not get ready.')), ${CAPTURE_ROOT_READY_MS});
+  ${PAGE_GLOBALS.runtime}.setTimeout(() => fail(new Error('preview did not become ready in time')), ${CAPTURE_ROOT_READY_MS});
 })`;
 
 const usualPurposes = { person: 'timeline-thumb', agents: 'agent', length: 'length', background: 'run-film' } as const;

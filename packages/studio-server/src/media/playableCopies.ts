@@ -4,7 +4,7 @@ import type { MediaFacts } from '@vantora/ffmpeg/probe.ts';
 import type { Folder, ProjectPath, Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside, replaceUnder, writeInside } from '@vantora/system/files/insideProject.ts';
 import { withLockFile } from '@vantora/system/locks/withLockFile.ts';
-import { extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import { readFacts } from '../files/projectFiles.ts';
 import { copyBox } from './copyBox.ts';
 import { copiesFolder, copyPathOf, sweepCopies, unfinishedWork, useCopy } from './copyCache.ts';
@@ -101,7 +101,8 @@ export function createPlayableCopies({ factsOf, onError }: PlayableCopiesParts) 
     }).catch(async (cause: Error) => {
       signal.throwIfAborted();
       const hasStalled = cause instanceof MediaFailure && cause.reason === 'silent';
-      const words = hasStalled ? stalled : cause.message.replaceAll(project, '<path>').replaceAll(path, '<path>');
+      const named = [project, path, basename(path)];
+      const words = hasStalled ? stalled : named.reduce((text, one) => text.replaceAll(one, '<path>'), cause.message);
       throw new Error(`${words} (${await describeSource(wish, media)})`, { cause });
     });
     await sweepCopies(project, copy).catch(onError);

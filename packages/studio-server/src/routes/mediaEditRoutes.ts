@@ -11,7 +11,7 @@ import { contentVersion } from '@vantora/system/files/contentVersion.ts';
 import { readInside, removeInside, writeInside } from '@vantora/system/files/insideProject.ts';
 import type { Hono } from 'hono';
 import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { z } from 'zod';
 import { readFacts } from '../files/projectFiles.ts';
 import { writeTogether } from '../files/writeTogether.ts';
@@ -78,7 +78,10 @@ export function installMediaEditRoutes(routes: Hono, parts: MediaEditParts): voi
     if (source === undefined || !video) throw new Refused(404, `${moment.src} is not in the project`);
     const { signal } = context.req.raw;
     const type = video.hasAlpha ? 'png' : 'jpeg';
-    const picture = await readVideoPicture(join(project.dir, source), video, moment.mediaSeconds, { type, signal });
+    const still = readVideoPicture(join(project.dir, source), video, moment.mediaSeconds, { type, signal });
+    const picture = await still.catch((failure: Error) => {
+      throw new Refused(422, `No picture could be taken from ${basename(source)}. ${failure.message}`);
+    });
 
     const name = `${(target.id ?? 'clip').replaceAll(/[^\w-]+/g, '-')}-${randomUUID().slice(0, 8)}.${video.hasAlpha ? 'png' : 'jpg'}`;
     const stillPath = `${stillsFolder}/${name}`;
