@@ -15,8 +15,11 @@ test('both halves of a cut clip play on as the whole one did', () => {
   const clip =
     '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="4" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-fade-out="1" data-transition="wipe"></video>';
   const next = '<p id="next" data-start="a + 0.5"></p>';
-  const { html, newId } = cutElement(page(`${clip}\n  ${next}`), { target: { id: 'a' }, splitTime: 2, newId: 'b' })!;
+  const stale = '<style>#b { opacity: 0 }</style>';
+  const request = { target: { id: 'a' }, splitTime: 2, newId: 'b' };
+  const { html, newId } = cutElement(page(`${clip}\n  ${next}\n  ${stale}`), request)!;
   expect(newId).toBe('b');
+  expect(html).not.toContain('opacity: 0');
   expect(html).toContain(
     '<video id="a" data-vna-id="vna-1" src="a.mp4" data-start="1" data-duration="1" data-media-start="2" data-playback-rate="2" data-fade-in="1" data-transition="wipe" data-room="a"></video>\n' +
       '  <video id="b" src="a.mp4" data-start="2" data-duration="3" data-media-start="4" data-playback-rate="2" data-fade-out="1" data-room="a"></video>\n' +
@@ -107,13 +110,13 @@ test('grouped elements stay where they are, and come back out of the group as th
 });
 
 test('what moved a group moves its members when it is taken apart', () => {
-  const html = `<style>#g { opacity: 0.5 } #g p, b { top: 0 } b { left: 0 }</style>
+  const html = `<style>#g { opacity: 0.5 } :is(#g, #copy) { color: red } #g p, b { top: 0 } b { left: 0 }</style>
 <main><div id="g" data-vna-group="" style="left: 10px; top: 0px; width: 100px; height: 40px"><p id="a" style="left: 5px; top: 0px">x</p><i>y</i></div></main>
 <script>const tl = gsap.timeline();
 tl.to("#g", { rotation: 90, duration: 2 }, 1);</script>`;
   const { html: apart } = unwrapGroup(html, { id: 'g' });
   expect(apart).not.toMatch(/"#g"|#g \{/);
-  expect(apart).toContain('#g p, b { top: 0 } b { left: 0 }');
+  expect(apart).toContain(':is(#g, #copy) { color: red } #g p, b { top: 0 } b { left: 0 }');
   expect(apart).toContain('tl.to("#a", { rotation: 90, duration: 2 }, 1);');
   expect(apart).toContain('tl.set("#a", { transformOrigin: "45px 20px" }, 0);');
   expect(apart).toContain('tl.to("#g-2", { rotation: 90, duration: 2 }, 1);');

@@ -6,7 +6,7 @@ import { splitElementAnimations } from '../gsap/cutTweens.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { cutWhatPlaysInside, keepAfter, keepBefore } from './cutMedia.ts';
 import { openSource, type OpenSource } from './openSource.ts';
-import { styleLike } from './shareStyles.ts';
+import { dropIdStyles, styleLike } from './shareStyles.ts';
 import { editTimelineScript } from './timelineScript.ts';
 import { freeInnerIds, renameInside, repeatScripts } from './twinContent.ts';
 
@@ -67,8 +67,9 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
     element,
     new Map([[originalId, newId], ...[...innerIds].filter(([id]) => goingOn.includes(id))]),
   );
+  // What an earlier element of that name was given does not hold for the second half.
   const styled = [[originalId, newId] as const, ...innerIds].reduce(
-    (text, [id, other]) => styleLike(text, id, other),
+    (text, [id, other]) => styleLike(dropIdStyles(text, other), id, other),
     source.text(),
   );
   const repeated = repeatScripts(styled, whole, { originalId, newId, innerIds });

@@ -96,15 +96,22 @@ function sharedSelectors(css: string, id: string, newId: string): { from: number
 
 /** Takes out the rules that speak of nothing but an id that is gone. */
 export function dropIdStyles(html: string, id: string): string {
-  const source = openSource(html);
   const names = idSelectorPattern(id);
+  if (!new RegExp(String.raw`${names.source}(?!["'\`])[^{}<]*\{`).test(html)) return html;
+  const source = openSource(html);
+  // What copies share with it stays theirs.
+  const isShared = (list: string) => list.split(',').some((name) => !names.test(name));
+  const ownPart = (selector: string) =>
+    selector.replaceAll(/:(not|is)\(([^)]*)\)/g, (part, kind, list: string) =>
+      kind === 'not' || isShared(list) ? '' : part,
+    );
   for (const style of source.page.querySelectorAll('style')) {
     const start = style.sourceCodeLocation?.startTag?.endOffset;
     const css = style.textContent;
     if (start === undefined || !names.test(css)) continue;
     try {
       postcss.parse(css).walkRules((rule) => {
-        const isOnlyIts = rule.selectors.every((selector) => names.test(selector.replaceAll(/:not\([^)]*\)/g, '')));
+        const isOnlyIts = rule.selectors.every((selector) => names.test(ownPart(selector)));
         const [from, to] = [rule.source?.start?.offset, rule.source?.end?.offset];
         if (isOnlyIts && from !== undefined && to !== undefined) source.editRange(start + from, start + to, '');
       });
