@@ -32,8 +32,16 @@ function addSamples(bins: Bins, samples: Float32Array, size: number): void {
   bins.count = count;
 }
 
-/** The loudest sample of each bin. `size` counts samples of all channels together. */
-async function loudest(args: readonly string[], size: number, signal: AbortSignal): Promise<number[]> {
+interface Decoding {
+  /** Samples of all channels together. */
+  binSize: number;
+  /** A damaged end takes away what came before it. */
+  isWhole: boolean;
+  signal: AbortSignal;
+}
+
+/** The loudest sample of each bin. */
+async function loudest(args: readonly string[], { binSize, isWhole, signal }: Decoding): Promise<number[]> {
   const run = startFfmpeg([...args, '-f', 'f32le', 'pipe:1'], { signal });
   const bins: Bins = { done: [], peak: 0, count: 0 };
   let rest = Buffer.alloc(0);
@@ -42,13 +50,12 @@ async function loudest(args: readonly string[], size: number, signal: AbortSigna
     const whole = bytes.length - (bytes.length % 4);
     // A view needs its start on a multiple of four.
     const aligned = bytes.byteOffset % 4 === 0 ? bytes : Buffer.from(bytes);
-    addSamples(bins, new Float32Array(aligned.buffer, aligned.byteOffset, whole / 4), size);
+    addSamples(bins, new Float32Array(aligned.buffer, aligned.byteOffset, whole / 4), binSize);
     rest = Buffer.from(bytes.subarray(whole));
   }
   if (bins.count > 0) bins.done.push(bins.peak);
-  // A damaged end does not take away what came before it.
   await run.done.catch((failure: unknown) => {
-    if (!bins.done.length || signal.aborted) throw failure;
+    if (isWhole || !bins.done.length || signal.aborted) throw failure;
   });
   if (!bins.done.length) throw new Error('ffmpeg produced no audio samples');
   return bins.done;
@@ -65,7 +72,8 @@ export async function readWaveform(file: string, signal: AbortSignal): Promise<{
   const { map } = await soundOf(file, signal);
   // Encoders begin with 1152 samples of nothing.
   const filter = ['-af', 'atrim=start_sample=1152', '-ac', '1', '-ar', String(waveformRate)];
-  let peaks = await loudest([...fileInput(file), ...map, ...filter], samplesPerBin, signal);
+  const how = { binSize: samplesPerBin, isWhole: false, signal };
+  let peaks = await loudest([...fileInput(file), ...map, ...filter], how);
   while (peaks.length > mostBins)
     peaks = peaks.flatMap((peak, at) => (at % 2 ? [] : [Math.max(peak, peaks[at + 1] ?? 0)]));
   return { peaks: peaks.map(rounded) };
@@ -74,7 +82,8 @@ export async function readWaveform(file: string, signal: AbortSignal): Promise<{
 /** Bin i holds the loudest sample of any channel from i × `binSeconds` on; full scale is 1. */
 export async function readPeaks(file: string, signal: AbortSignal): Promise<{ binSeconds: number; bins: number[] }> {
   const { map, channels } = await soundOf(file, signal);
-  const size = peaksRate * binSeconds * channels;
-  const bins = await loudest([...fileInput(file), ...map, '-ar', String(peaksRate)], size, signal);
+  // Tools measure by them: half a sound would pass for all of it.
+  const how = { binSize: peaksRate * binSeconds * channels, isWhole: true, signal };
+  const bins = await loudest([...fileInput(file), ...map, '-ar', String(peaksRate)], how);
   return { binSeconds, bins: bins.map(rounded) };
 }
