@@ -118,6 +118,26 @@ test.each([
   expect(html.match(/@import|<link|700/g) ?? []).toHaveLength(left.length);
 });
 
+test('of a sheet for several families, each gets its own letters', async () => {
+  const answer = (url: URL) => new Response(url.pathname === '/css2' ? face('Lora') + face('Old') : url.pathname);
+  const link = `<link href="${SHEET}Lora&family=Old" rel="stylesheet">`;
+  const written = page('p { font-family: Lora } b { font-family: Old }').replace('<style>', `${link}<style>`);
+  const { html } = await embedFonts(written, service(answer).context);
+  const faces = [...html.matchAll(/font-family: "(\w+)";[^}]*base64,([^)]*)/g)];
+  expect(faces.map(([, family, bytes]) => [family, atob(bytes!)])).toEqual([
+    ['Lora', '/Lora.woff2'],
+    ['Old', '/Old.woff2'],
+  ]);
+});
+
+test('a family that has not every weight comes with those that it has', async () => {
+  const bold = face('Lora').replace('400', '700').replace('Lora.woff2', 'Bold.woff2');
+  const { context } = service(({ pathname, search }) =>
+    search.includes('wght@') ? new Response('', { status: 400 }) : new Response(pathname === '/css' ? bold : 'bytes'),
+  );
+  expect((await embedFonts(page('p { font-family: Lora }'), context)).html).toContain('font-weight: 700');
+});
+
 test('an import that is commented out takes nothing along', async () => {
   const written = page(`/* @import url('${SHEET}Lora') */ p { font-family: Lora }`);
   expect((await embedFonts(written, service(working).context)).html).toContain('*/ p {');

@@ -1,6 +1,6 @@
 /** The faces of a family as the web-font service gives them. */
 import { toBase64 } from '../base64.ts';
-import { familyKey } from './families.ts';
+import { familyKey, fontFaceFamilies } from './families.ts';
 import {
   DeterministicFontError,
   fetchFontResource,
@@ -23,6 +23,8 @@ export interface FontFace {
 
 const CSS_ENDPOINT = 'https://fonts.googleapis.com/css2';
 const ALL_STYLES = '0,100;0,200;0,300;0,400;0,500;0,600;0,700;0,800;0,900;1,400;1,700';
+const OLDER_ENDPOINT = 'https://fonts.googleapis.com/css';
+const ANY_STYLES = '100,200,300,400,500,600,700,800,900,400italic,700italic';
 /** Largest family name that is asked for; longer ones are no names. */
 const LONGEST_NAME = 100;
 
@@ -55,10 +57,12 @@ export async function googleFontFaces(
   const authored = linked.flatMap(({ faces }) => faces);
   if (authored.length > 0) return authored;
 
-  const plain = `${CSS_ENDPOINT}?family=${encodeURIComponent(name)}`;
-  const usual = await facesOf(`${plain}:ital,wght@${ALL_STYLES}`, 'default', name, request);
-  // A family without all of these weights is refused as a whole, and then asked for as it is.
-  const { faces } = usual.status === 400 ? await facesOf(plain, 'default', name, request) : usual;
+  const asked = `?family=${encodeURIComponent(name)}`;
+  let answer = await facesOf(`${CSS_ENDPOINT}${asked}:ital,wght@${ALL_STYLES}`, 'default', name, request);
+  // A family without all of these weights is refused as a whole. The older form of the address gives those that it has.
+  for (const address of [`${OLDER_ENDPOINT}${asked}:${ANY_STYLES}`, `${CSS_ENDPOINT}${asked}`])
+    if (answer.status === 400) answer = await facesOf(address, 'default', name, request);
+  const { faces } = answer;
   if (links.length > 0) {
     const outcomes = linked.map(({ status }) => (status === 200 || !status ? 'no_faces' : `http_${status}`)).join();
     const found = `link_outcomes=${outcomes} fallback_faces=${faces.length}`;
@@ -87,7 +91,9 @@ export async function optionalGoogleFontFaces(
 async function facesOf(address: string, urlSource: FontAttempt['urlSource'], family: string, request: FamilyRequest) {
   const { css, status, isKept } = await fetchCss(address, family, request);
   if (css === null && mayChange(status)) request.onMissed?.();
-  const blocks = css === null ? [] : readBlocks(css);
+  // A page's own sheet brings its other families too.
+  const isOwn = (rule: string) => urlSource === 'default' || fontFaceFamilies(rule).has(familyKey(family));
+  const blocks = css === null ? [] : readBlocks(css, isOwn);
   const assets: FontAttempt['assets'] = { total: 0, diskCacheHit: 0, fetchedOk: 0, nonOk: {} };
   request.attempts.push({
     path: request.path,
@@ -201,11 +207,11 @@ function untilAborted<Answer>(answer: Promise<Answer>, { signal }: FontContext):
 const BLOCK =
   /@font-face\s*\{[^}]*?font-style:\s*(normal|italic|oblique(?:\s+-?[\d.]+deg){0,2})\s*;[^}]*?font-weight:\s*(\d+(?:\s+\d+)?)\s*;[^}]*?src:\s*url\(\s*["']?([^"')\s]+)["']?\s*\)\s*format\(\s*["']woff2["']\s*\)\s*;(?:[^}]*?unicode-range:\s*([^;}]+))?[^}]*\}/g;
 
-function readBlocks(css: string): Block[] {
-  return [...css.matchAll(BLOCK)].flatMap(([, style, weight, url, range]) => {
+function readBlocks(css: string, isWanted: (rule: string) => boolean): Block[] {
+  return [...css.matchAll(BLOCK)].flatMap(([rule, style, weight, url, range]) => {
     const unicodeRange = range?.trim();
     const isSafe = unicodeRange === undefined || /^[uU+\dA-Fa-f?, -]+$/.test(unicodeRange);
-    if (!isSafe || !URL.canParse(url!)) return [];
+    if (!isSafe || !URL.canParse(url!) || !isWanted(rule)) return [];
     return [{ style: style!, weight: weight!, url: url!, ...(unicodeRange === undefined ? {} : { unicodeRange }) }];
   });
 }

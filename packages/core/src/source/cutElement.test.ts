@@ -111,7 +111,7 @@ test('grouped elements stay where they are, and come back out of the group as th
 
 test('what moved a group moves its members when it is taken apart', () => {
   const html = `<style>#g { opacity: 0.5 } :is(#g, #copy) { color: red } #g p, b { top: 0 } b { left: 0 }</style>
-<main><div id="g" data-vna-group="" style="left: 10px; top: 0px; width: 100px; height: 40px"><p id="a" style="left: 5px; top: 0px">x</p><i>y</i></div></main>
+<main><div id="g" data-vna-group="" style="left: 10px; top: 0px; width: 100px; height: 40px"><p id="a" style="left: 5px; top: 0px">x</p><i>y</i></div><b id="g-2"></b></main>
 <script>const tl = gsap.timeline();
 tl.to("#g", { rotation: 90, duration: 2 }, 1);</script>`;
   const { html: apart } = unwrapGroup(html, { id: 'g' });
@@ -119,7 +119,7 @@ tl.to("#g", { rotation: 90, duration: 2 }, 1);</script>`;
   expect(apart).toContain(':is(#g, #copy) { color: red } #g p, b { top: 0 } b { left: 0 }');
   expect(apart).toContain('tl.to("#a", { rotation: 90, duration: 2 }, 1);');
   expect(apart).toContain('tl.set("#a", { transformOrigin: "45px 20px" }, 0);');
-  expect(apart).toContain('tl.to("#g-2", { rotation: 90, duration: 2 }, 1);');
+  expect(apart).toContain('tl.to("#g-2-2", { rotation: 90, duration: 2 }, 1);');
 });
 
 test('a tween that is chained to the registration of its timeline moves the second half too', () => {

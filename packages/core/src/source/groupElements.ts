@@ -70,7 +70,7 @@ export function unwrapGroup(
   const members = group.children.map((member, at) => {
     const [x, y] = [left! + pixels(member, 'left'), top! + pixels(member, 'top')];
     place(source, member, x, y);
-    if (group.id && !member.id) source.setAttribute(member, 'id', `${group.id}-${at + 1}`);
+    if (group.id && !member.id) source.setAttribute(member, 'id', source.freeId(`${group.id}-${at + 1}`));
     return { id: member.id, x: center.cx - x, y: center.cy - y };
   });
   for (const { target: child, track } of tracks) {

@@ -186,6 +186,8 @@ export function createProjectHistories({ root, ownerUrl, onStep, whenQuiet, endL
       const { label, ...rest } = typeof info === 'string' ? { label: info } : info;
       return personWrites.track(project, async () => {
         const history = await historyFor(project).catch(() => undefined);
+        // What others have written to the same files until now stays a step of theirs.
+        await history?.checkpoint().catch((failure: unknown) => noteError(failure, 'writeAsPerson'));
         const result = await write();
         const files = filesOf(result).map((path) =>
           isAbsolute(path) ? relative(project, path).split(sep).join('/') : path,

@@ -74,6 +74,14 @@ test('a file that is being written for the person is whole before an agent goes 
   expect(history.list().at(-1)).toMatchObject({ who, files: [{ path: 'a.mp4', after: null }] });
 });
 
+test('what another program has written stays its own step when a newer version comes for the person', async () => {
+  const history = await histories.historyFor(project);
+  write('notes.txt', 'theirs');
+  const install = async () => write('notes.txt', 'newest');
+  await histories.writeAsPerson(project, 'Get the newest version', install, () => ['notes.txt']);
+  expect(history.list().map(({ label }) => label)).toEqual(['Changed by another program', 'Get the newest version']);
+});
+
 test('what the person allows agents now is not what they allowed this run', async () => {
   const run = await beginRun('auto');
   write('notes.txt');
