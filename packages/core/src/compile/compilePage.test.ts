@@ -253,6 +253,38 @@ test('a broken script of a scene leaves its other ones running', async () => {
   expect(runs).toEqual([true, false]);
 });
 
+test('each scene moves by its own keyframes, whatever others call theirs', async () => {
+  const pulse = (to: number) =>
+    `<style>@keyframes pulse { to { scale: ${to} } } p { animation: 1s pulse, glow 2s }</style>`;
+  const scene = (id: string, to: number) =>
+    `<div data-composition-id="${id}">${pulse(to)}<p style="animation-name: pulse"></p></div>`;
+  const { html } = await compile('<i data-composition-src="a.html"></i><i data-composition-src="b.html"></i>', {
+    'a.html': scene('a', 2),
+    'b.html': scene('b', 3),
+  });
+  for (const written of ['animation: 1s pulse, glow', '"animation-name: pulse"', '@keyframes pulse {'])
+    expect(html).toContain(written);
+  for (const written of ['animation: 1s pulse--2, glow', '"animation-name: pulse--2"', '@keyframes pulse--2 {'])
+    expect(html).toContain(written);
+});
+
+test('a scene whose body is its composition can be mounted', async () => {
+  const { page, problems } = await compile(mount('a', 0), {
+    'scenes/card.html':
+      '<body data-composition-id="card" class="dark"><p>x</p><b data-composition-id="inner"></b></body>',
+  });
+  expect(problems).toEqual([]);
+  expect(page.querySelector('#a > .dark > p')?.textContent).toBe('x');
+});
+
+test('a module of a scene keeps the library that it imports', async () => {
+  const module = '<script type="module">import gsap from "https://cdn.example/gsap.js"; __timelines.card = 1</script>';
+  const { page } = await compile(mount('a', 0), { 'scenes/card.html': card('') + module });
+  const text = page.querySelector('script[type="module"]')!.textContent;
+  expect(parseScript(text)).not.toBeNull();
+  expect(text).toContain('document, __timelines');
+});
+
 test('the second half of a cut has the look that a linked sheet gives the first, in a scene too', async () => {
   const whole = '<link rel="stylesheet" href="look.css"><p id="a" data-start="0" data-duration="4"></p>';
   const cut = (html: string) => cutElement(html, { target: { id: 'a' }, splitTime: 1, newId: 'b' })!.html;

@@ -81,20 +81,21 @@ export async function embedAssets(
   warn: (message: string) => void,
 ): Promise<string> {
   const page = new HtmlDocument(html);
-  const found = new Set<string>();
+  const found: string[] = [];
   rewriteReferences(page.documentElement, ({ address, isLoose }) => {
-    if (!isLoose) found.add(address);
+    if (!isLoose) found.push(address);
     return address;
   });
-  const embedded = new Map<string, string>();
+  // Each place holds the whole file, so each is asked for.
+  const written: string[] = [];
   for (const reference of found) {
     const dataUrl = await makeDataUrl(reference);
-    if (dataUrl !== null) embedded.set(reference, dataUrl);
-    else if (isRelativeReference(reference) && /\.cube(?:[?#]|$)/i.test(reference))
+    written.push(dataUrl ?? reference);
+    if (dataUrl !== null) continue;
+    if (isRelativeReference(reference) && /\.cube(?:[?#]|$)/i.test(reference))
       warn(`The LUT ${reference} could not be put into the page, so its grade is shown without it.`);
   }
-  rewriteReferences(page.documentElement, ({ address, isLoose }) =>
-    isLoose ? address : (embedded.get(address) ?? address),
-  );
+  let place = 0;
+  rewriteReferences(page.documentElement, ({ address, isLoose }) => (isLoose ? address : written[place++]!));
   return page.toString();
 }

@@ -6,6 +6,7 @@ import { fileOfAddress, folderOf, scenePathOf } from '../references/projectPaths
 import { rebaseReferences, type Rebase } from '../references/rebaseReferences.ts';
 import { readSheet } from './cssImports.ts';
 import { renameSharedIds } from './renameIds.ts';
+import { renameSharedKeyframes } from './renameKeyframes.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import { readScene, type Mount, type Scene } from './scene.ts';
 import { kindOfScript } from '../contract/kindOfScript.ts';
@@ -57,6 +58,7 @@ export async function mountScenes(page: HtmlDocument, parts: Parts): Promise<{ m
   await mountIn(page.documentElement, [parts.path]);
   numberIds(page, mounts);
   renameSharedIds(page, mounts);
+  renameSharedKeyframes(page, mounts);
   return { mounts, problems: [...new Set(problems)] };
 }
 
@@ -137,7 +139,7 @@ function numberIds(page: HtmlDocument, mounts: Mount[]): void {
       numbers.set(id, number);
       mount.runtimeId = `${id}-${number}`;
       mount.root.setAttribute(ORIGINAL_COMPOSITION_ID_ATTR, id);
-    }
+    } else mount.root.removeAttribute(ORIGINAL_COMPOSITION_ID_ATTR); // from a page that was once compiled
     mount.root.setAttribute(ATTRIBUTE.compositionId, mount.runtimeId);
     mount.root.parentElement?.setAttribute(MOUNT_ATTR, mount.runtimeId);
   }

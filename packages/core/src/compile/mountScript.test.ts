@@ -42,6 +42,7 @@ test.each([
   ['elements', 'tl.to(document.querySelectorAll(".t"), {}); tl.to(document.getElementById("t"), {})'],
   ['its own id', `tl.to('[data-composition-id="card"] .t', {}).to("[data-composition-id=card] i", {})`],
   ['the library', 'gsap.utils.toArray(".t").forEach((one) => tl.to(one, {})); tl.to(gsap.utils.toArray(".t"), {})'],
+  ['what is the page to it', 'tl.to("body .t", {}); tl.to(document.body.querySelector(".t"), {})'],
   ['a timeline that comes later', 'Promise.resolve().then(() => { tl.to(".t", {}); tl.to("#t", {}); })'],
 ])('scripts of a mount reach it alone by %s', async (_, body) => {
   const { window, complaints } = await play(

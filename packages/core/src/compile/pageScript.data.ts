@@ -21,6 +21,7 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
   const text = (selector) => {
     let own = selector.replace(/(data-composition-id\s*[\^*$]?=\s*)(["']?)([^"'\]]*)\2/g, (whole, name, quote, value) =>
       value === was ? name + '"' + id + '"' : whole);
+    own = own.replace(/(^|,)\s*(?:(?:html|:root)(?:\s*>\s*|\s+))?(?:body|html|:root)(?![\w-])/g, '$1[data-composition-id="' + CSS.escape(id) + '"]');
     for (const old in ids) own = own.replace(new RegExp('#' + old + '(?![\\w-])', 'g'), '#' + CSS.escape(ids[old]));
     return own;
   };
@@ -43,7 +44,10 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
       has: (_, name) => name in real,
     });
 
+  // Alone, the scene is the page: what its styles say of that, its root has here.
   const document = over(page, {
+    documentElement: root,
+    body: root,
     querySelector: (selector) => scope.querySelector(text(selector)),
     querySelectorAll: (selector) => scope.querySelectorAll(text(selector)),
     getElementById: (name) => scope.querySelectorAll('#' + CSS.escape(Object.hasOwn(ids, name) ? ids[name] : name))[0] ?? null,

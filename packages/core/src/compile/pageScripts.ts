@@ -1,6 +1,8 @@
 import type { HtmlDocument, HtmlElement } from '@vantora/parsers/html/document.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { VariableValues } from '../contract/variables.ts';
-import { parseScript } from '../gsap/locateTweens.ts';
+import { readDeclarations } from '../gsap/declarations.ts';
+import { parseScript, unlessTooDeep } from '../gsap/locateTweens.ts';
 import {
   CAPTURE_MODE,
   COMPOSITION_SCRIPT_ERROR_PREFIX,
@@ -38,18 +40,24 @@ export function addMountScripts(
     const texts = runsOf(ofKind('classic')).map(
       (text) =>
         `for (const mount of [${views.join(',')}]) __vnaMount(mount, ` +
-        `function (window, document, gsap, __timelines, __vnaVariables, getVariables) {{\n${text}\n}});`,
+        `function (${MOUNT_NAMES.join(', ')}) {{\n${text}\n}});`,
     );
     const modules = ofKind('module').flatMap((text) =>
-      views.map(
-        (view) =>
-          `const { window, document, gsap, __timelines, __vnaVariables, getVariables } = globalThis.__vnaMount(${view});\n${text}`,
-      ),
+      views.map((view) => `const { ${namesGivenTo(text).join(', ')} } = globalThis.__vnaMount(${view});\n${text}`),
     );
     for (const text of [...texts, ...modules]) budget.chargeGenerated(scene.path, text.length);
     for (const text of texts) page.body?.append(generated(page, text));
     for (const text of modules) page.body?.append(generated(page, text, { type: 'module' }));
   }
+}
+
+const MOUNT_NAMES = ['window', 'document', 'gsap', '__timelines', '__vnaVariables', 'getVariables'];
+
+/** A module that imports the library, or declares a name itself, would not run at all if it were given that name too. */
+function namesGivenTo(module: string): string[] {
+  const program = parseScript(module);
+  const declarations = program && unlessTooDeep(() => readDeclarations(program));
+  return MOUNT_NAMES.filter((name) => !declarations?.find(name, [program!]));
 }
 
 /** The scripts of a scene share their names, so they run as one. One that is broken must not take the others with it. */
@@ -87,7 +95,7 @@ function ensureScriptTag(page: HtmlDocument, wanted: HtmlElement): void {
   const scripts = present.length > 0 ? present : [page.createElement('script', { src: address })];
 
   const values = new Set([wanted, ...present].map(integrityOf).filter((value) => value !== ''));
-  if (values.size > 1) throw new Error(`Conflicting script integrity requirements for ${address}`);
+  if (values.size > 1) throw new Refusal(`Conflicting script integrity requirements for ${address}`);
   const type = wanted.getAttribute('type')?.trim();
   const crossorigin = wanted.getAttribute('crossorigin');
   for (const script of scripts) {

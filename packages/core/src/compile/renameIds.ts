@@ -54,7 +54,7 @@ const isNamedIn = (script: string, id: string) =>
   idSelectorPattern(id).test(script) || new RegExp(`getElementById\\(\\s*["'\`]${id}["'\`]`).test(script);
 
 /** Without what is mounted in it. */
-function* ownElements(element: HtmlElement): Generator<HtmlElement> {
+export function* ownElements(element: HtmlElement): Generator<HtmlElement> {
   yield element;
   for (const child of element.children) if (!child.hasAttribute(ATTRIBUTE.compositionFile)) yield* ownElements(child);
 }

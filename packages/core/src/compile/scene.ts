@@ -36,6 +36,7 @@ export interface Mount {
 export function readScene(path: string, html: string, askedId: string | null): Scene | null {
   const page = new HtmlDocument(html);
   pinRootSizes(page);
+  wrapOwnRoot(page);
   const template = page.querySelectorAll('template').find((element) => element.querySelector(ROOT));
   const content = template ?? page.body;
   const root = content && findRoot(content, askedId);
@@ -73,6 +74,16 @@ export function readScene(path: string, html: string, askedId: string | null): S
     sheets: taken.filter(isSheet),
     scripts: taken.filter((element) => element.tagName === 'script' && !isData(element)),
   };
+}
+
+/** A page may itself be the composition. What it holds gets an element that can stand in another page. */
+function wrapOwnRoot(page: HtmlDocument): void {
+  const { body, documentElement } = page;
+  const own = [body, documentElement].find((element) => element?.hasAttribute(ATTRIBUTE.compositionId));
+  if (!body || !own) return;
+  const root = page.createElement('div', Object.fromEntries(own.attrs.map(({ name, value }) => [name, value])));
+  root.append(...body.childNodes);
+  body.append(root);
 }
 
 const ROOT = `[${ATTRIBUTE.compositionId}]`;
