@@ -40,9 +40,9 @@ const meanings: [RegExp, string][] = [
 
 /** Lines that only follow from the one before. */
 const afterwards =
-  /^(?:Last message repeated|Conversion failed!|To ignore this, add|Error (?:opening (?:in|out)put files?:|initializing output stream|reinitializing filters|splitting the argument list|while (?:processing the decoded data|filtering))|Failed to inject frame)/;
+  /^(?:Last message repeated|Conversion failed!|Output file is empty|To ignore this, add|Error (?:opening (?:in|out)put files?:|initializing output stream|reinitializing filters|splitting the argument list|while (?:processing the decoded data|filtering))|Failed to inject frame)/;
 const isError =
-  /error|fail|invalid|unable|unknown|unrecognized|unsupported|denied|not found|(?:can|could |is |does )not|\bno (?:such|space|streams)/i;
+  /error|fail|invalid|unable|^unknown|unrecognized|unsupported|denied|not found|(?:can|could |is |does )not|\bno (?:such|space|streams)/i;
 const mostLines = 3;
 
 /** Why it failed: in plain words where they are known, and in its own. Of `files`, which it was given, only the names. */
@@ -50,15 +50,19 @@ export function whyFailed(log: string, files: readonly string[]): string {
   if (notOnList.test(log)) return 'the file holds no picture or sound of its own.';
   let text = log;
   for (const file of files.toSorted((a, b) => b.length - a.length)) text = text.replaceAll(file, () => basename(file));
-  // Without the address of the part that said it.
-  const all = text.split('\n').map((line) => line.trim().replace(/^(?:\[[^\]]*\] )+/, ''));
-  const said = all.filter(Boolean);
-  const causes = said.filter((line) => !afterwards.test(line));
-  const lines = causes.length ? causes : said.slice(-1);
-  const telling = new Set(lines.filter((line, at) => at === lines.length - 1 || isError.test(line)));
-  const own = [...telling].slice(-mostLines).map((line) => line.replace(/[.!]+$/, ''));
-  const meaning = meanings.find(([words]) => own.some((line) => words.test(line)))?.[1];
-  return meaning ? `${meaning} (${own.join('; ')}).` : own.length ? `${own.join('; ')}.` : '';
+  const said = text
+    .split('\n')
+    // Without the address of the part that said it.
+    .map((line) => line.trim().replace(/^(?:\[[^\]]*\] )+/, ''))
+    .filter(Boolean);
+  const isCause = (line: string) => !afterwards.test(line);
+  const followed = said.slice(0, said.findLastIndex((line) => afterwards.test(line)) + 1).findLast(isCause);
+  const causes = said.filter((line) => line === followed || (isCause(line) && isError.test(line)));
+  const own = [...new Set(causes.length ? causes : said.slice(-1))].map((line) => line.replace(/[.!]+$/, ''));
+  const last = own.at(-1);
+  if (last === undefined) return '';
+  const meaning = meanings.find(([words]) => words.test(last))?.[1];
+  return meaning ? `${meaning} (${last}).` : `${own.slice(-mostLines).join('; ')}.`;
 }
 
 export function reasonFrom(log: string, code: number | null): MediaFailureReason {

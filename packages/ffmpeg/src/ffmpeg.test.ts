@@ -86,11 +86,10 @@ test.each([
   },
   {
     log: '[mov,mp4 @ 0x1] moov atom not found\n/films/a clip.mp4: Invalid data found when processing input',
-    words:
-      'the file is damaged, or not finished copying (moov atom not found; a clip.mp4: Invalid data found when processing input).',
+    words: 'the file is damaged, or not finished copying (a clip.mp4: Invalid data found when processing input).',
   },
   {
-    log: '[libx264 @ 0x1] width not divisible by 2 (63x35)\nError initializing output stream 0:0 -- Error while opening encoder\nConversion failed!',
+    log: 'Input #0\n[libx264 @ 0x1] width not divisible by 2 (63x35)\nError initializing output stream 0:0 -- Error while opening encoder\nConversion failed!\nvideo:0kB muxing overhead: unknown',
     words: 'width not divisible by 2 (63x35).',
   },
 ])('a failed run ends in its cause: $words', ({ log, words }) => {
