@@ -131,7 +131,10 @@ function createAgentService(host: ServiceHost, env = process.env) {
     confirmPaidSend: guardPaidSends({
       ask,
       payer,
-      takePress: (windowId) => windowId === mainWindow.current?.id && presses.take(),
+      async takePress(windowId) {
+        await mainWindow.heard();
+        return windowId === mainWindow.current?.id && presses.take();
+      },
       isReceived: async (project) => (await received.roots(project)).received,
     }),
     payer,

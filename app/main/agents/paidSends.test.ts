@@ -13,7 +13,7 @@ test.each([
   const confirm = guardPaidSends({
     ask: async () => ((asked += 1), (payer = later.next ?? payer), yes),
     payer: () => payer,
-    takePress: () => pressed,
+    takePress: async () => pressed,
     isReceived: async () => received,
   });
   const event = { sender: { kind: 'window', windowId: 'main' } } as CallEvent;

@@ -22,7 +22,7 @@ interface PaidSendParts {
   ask: AskPerson;
   payer: () => string | undefined;
   /** Whether the person has just pressed something in that window. */
-  takePress: (windowId: string) => boolean;
+  takePress: (windowId: string) => Promise<boolean>;
   /** Somebody else's work is in the project: its pages may have sent the request, or led to the press. */
   isReceived: (project: Folder) => Promise<boolean>;
 }
@@ -32,7 +32,7 @@ export function guardPaidSends({ ask, isReceived, payer, takePress }: PaidSendPa
   return async ({ sender }, project, engine, { action, title } = anyRequest) => {
     if (!factsOf(engine)?.bundled) return;
     const owner = payer();
-    const isPressed = sender.kind === 'window' && takePress(sender.windowId);
+    const isPressed = sender.kind === 'window' && (await takePress(sender.windowId));
     const question = {
       message: title,
       detail: `Vantora asked to ${action}. It is paid from the signed-in Zentrik plan of ${owner ?? 'the current account'}.\n\nGo ahead only if you just asked for this yourself.`,

@@ -13,6 +13,7 @@ export interface ClipboardParts {
   media: MediaService;
   paste: ProjectPaste;
   clipboard: Pick<Host['shell']['desktop']['clipboard'], 'writeText'>;
+  heard: Host['mainWindow']['heard'];
 }
 
 export function buildClipboardHandlers({
@@ -20,6 +21,7 @@ export function buildClipboardHandlers({
   media,
   paste,
   clipboard,
+  heard,
 }: ClipboardParts): Handlers<typeof clipboardBridge> {
   return {
     async 'clipboard:write'(_event, text) {
@@ -27,9 +29,11 @@ export function buildClipboardHandlers({
       return true;
     },
     'clipboard:preparePaste': () =>
-      paste.prepare().catch((cause: unknown) => {
-        throw new Refusal('Could not read the clipboard.', { cause });
-      }),
+      heard()
+        .then(paste.prepare)
+        .catch((cause: unknown) => {
+          throw new Refusal('Could not read the clipboard.', { cause });
+        }),
     async 'clipboard:importPaste'(event, folder, token, options) {
       const project = await projects.open.check(folder);
       const pasted = paste.take(token, projectIdOf(project));

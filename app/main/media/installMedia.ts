@@ -35,7 +35,7 @@ export function installMedia(host: Host): void {
   handlers.add(buildImportHandlers(parts));
   handlers.add(buildMediaHandlers({ ...parts, library, writes, assertProjectWritable }));
   handlers.add(buildTextureHandlers({ ...parts, writes, assertProjectWritable, dataFolder: paths.data }));
-  handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard }));
+  handlers.add(buildClipboardHandlers({ ...parts, paste, clipboard, heard: mainWindow.heard }));
   server.slot('mediaGuards', (routes) => {
     installUploadRoute(routes, parts);
     installLibraryRoutes(routes, { library, folder: libraryFolder, files, media: facts, copies, onError });

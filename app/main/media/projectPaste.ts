@@ -3,12 +3,9 @@ import type { PageInput } from '@vantora/shell/types.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { setTimeout as wait } from 'node:timers/promises';
 
 const pressedMs = 1000;
 const readyMs = 5000;
-/** The key and the call that it causes come by two ways, and the call may be first. */
-const keyOnItsWayMs = 200;
 
 type Stage =
   | { at: 'pressed'; until: number }
@@ -49,7 +46,6 @@ export function createProjectPaste(
     end: () => enter(undefined),
     /** Nothing when no key was pressed, or the clipboard holds no files. */
     async prepare(): Promise<string | null> {
-      if (stage?.at !== 'pressed') await wait(keyOnItsWayMs);
       const pressed = stage;
       if (pressed?.at !== 'pressed') return null;
       const [files, project] = await Promise.all([clipboardFiles(read), shown()]);

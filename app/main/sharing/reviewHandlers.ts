@@ -250,7 +250,7 @@ export function buildReviewHandlers(
 
   /** Anyone who comes by the link would see the film, and a script can ask for that as well as the person. */
   async function confirmPublic(event: CallEvent, project: Folder): Promise<void> {
-    if (event.sender.kind === 'window' && sharing.takePress(event.sender.windowId)) return;
+    if (event.sender.kind === 'window' && (await sharing.takePress(event.sender.windowId))) return;
     const isMeant = await askInWindow(host, event, {
       message: `Let anyone with the link open “${await sharing.nameOf(project)}”?`,
       detail: 'Nobody has to sign in. You can change this at any time.',

@@ -118,7 +118,10 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     service: () => last?.service,
     guard: createReviewGuard({ isOn: access.enabled }),
     /** The person has just pressed something in that window. */
-    takePress: (windowId: string) => windowId === mainWindow.current?.id && presses.take(),
+    async takePress(windowId: string): Promise<boolean> {
+      await mainWindow.heard();
+      return windowId === mainWindow.current?.id && presses.take();
+    },
     /** Where projects go that the person shares or syncs for the first time. */
     signedInSpace: async () => (await currentSpace())?.space_id,
     reviews,

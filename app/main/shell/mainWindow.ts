@@ -91,6 +91,13 @@ export function createMainWindow({ shell, dataFolder, guard, quit, navigate, log
     tellOpened: () => settleOpened(current?.loaded()),
     /** Keys and presses of the person, which no script can make. */
     onInput: (hear: (input: PageInput) => void) => void inputHearers.push(hear),
+    /**
+     * Settles when all that the person has pressed so far is told. A call that a press causes comes by another way, and
+     * may be here first.
+     */
+    async heard(): Promise<void> {
+      await current?.run('0').catch(() => {}); // it has gone
+    },
     /** It shows another document, or none. */
     onPageGone: (hear: () => void) => void leaveHearers.push(hear),
     /** The project on the page. */

@@ -16,6 +16,7 @@ function bench(button = 0, asked?: () => Promise<void>) {
       await asked?.();
       return { button };
     },
+    heard: async () => {},
     now: () => clock.now,
   });
   const press = (device?: PageInput['device']) => arm.hear({ type: 'click', ...(device && { device }) });

@@ -4,7 +4,6 @@ import type { microphoneBridge } from '@vantora/studio-contracts/bridge/areas/mi
 import type { CallEvent, Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { track } from '@vantora/system/reports/track.ts';
-import { setTimeout as wait } from 'node:timers/promises';
 
 type Device = NonNullable<PageInput['device']>;
 
@@ -12,12 +11,12 @@ interface MediaArmParts {
   window: () => Pick<AppWindow, 'id' | 'on'> | undefined;
   permit: Windows['permit'];
   ask: Dialogs['message'];
+  /** See `mainWindow`. */
+  heard: () => Promise<void>;
   now?: () => number;
 }
 
 const pressLifeMs = 1_000;
-/** A press and the call that it causes come by two ways, and the call may be first. */
-const pressOnItsWayMs = 200;
 const rightsOf: Record<Device, Right[]> = {
   microphone: ['microphone'],
   camera: ['camera'],
@@ -28,7 +27,7 @@ const rightsOf: Record<Device, Right[]> = {
  * Camera and microphone are closed to the page until the person presses a control that is marked for them. The browser
  * ends a recording when its right is taken back, so an arming lasts until the page lets go, is loaded anew or closes.
  */
-export function createMediaArm({ window, permit, ask, now = Date.now }: MediaArmParts) {
+export function createMediaArm({ window, permit, ask, heard, now = Date.now }: MediaArmParts) {
   const armed = new Set<Device>();
   const counted = new Set<string>();
   let press: { device: Device | undefined; at: number } | undefined;
@@ -64,7 +63,7 @@ export function createMediaArm({ window, permit, ask, now = Date.now }: MediaArm
       for (const end of ['loaded', 'crashed', 'closed'] as const) own.on(end, left);
     }
     const isFresh = () => press?.device === device && now() - press.at <= pressLifeMs;
-    if (!isFresh()) await wait(pressOnItsWayMs);
+    if (!isFresh()) await heard();
     const counts = isFresh();
     press = undefined;
     return counts;

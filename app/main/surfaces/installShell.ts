@@ -21,6 +21,7 @@ export async function installShell(host: Host) {
   await shell.windows.permit('clipboard-write', true);
   const arm = createMediaArm({
     window: () => host.mainWindow.current,
+    heard: host.mainWindow.heard,
     permit: (right, allowed) => shell.windows.permit(right, allowed),
     ask: (question) => shell.dialogs.message({ ...question, window: host.mainWindow.current }),
   });

@@ -76,8 +76,12 @@ export function joinShell(options: ShellOptions, around: Surroundings): Shell {
       if (path) options.onFile?.(path);
       return path;
     },
-    'shell:newWindow': ({ sender }, url: string) => {
-      if (sender.kind === 'window') open.get(sender.windowId)?.guard.newWindow?.(url);
+    'shell:newWindow': async ({ sender }, url: string) => {
+      const one = sender.kind === 'window' && open.get(sender.windowId);
+      if (!one) return;
+      // The press behind it comes by another way, often later. By that way the page answers after all it has told.
+      await one.window.run('0').catch(() => {}); // it has gone
+      one.guard.newWindow?.(url);
     },
   });
   around.theme.onDark(() => [...open.values()].forEach((one) => void one.theme().catch(() => {})));
