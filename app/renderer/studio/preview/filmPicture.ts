@@ -1,6 +1,7 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
+import { withPlainNames } from '@vantora/core/references/projectPaths.ts';
 import { findTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { isMedia } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
@@ -172,7 +173,7 @@ export function createFilmPicture({ projectId, player, loadAnew }: FilmPicturePa
   async function isPartOfFilm(path: ProjectPath): Promise<boolean> {
     if (/\.(?:html?|css|m?js|json)$/i.test(path)) return true;
     const texts = await Promise.all(shown.values());
-    return isMedia(path) && texts.some((text) => text?.includes(path) || text?.includes(encodeURI(path)));
+    return isMedia(path) && texts.some((text) => text && withPlainNames(text).includes(path));
   }
 }
 

@@ -31,6 +31,12 @@ export function decodePath(path: string): string {
   });
 }
 
+const WRITTEN_SIGNS: Readonly<Record<string, string>> = { amp: '&', quot: '"', apos: "'", '#39': "'" };
+
+/** A page in which every file's name is found as the disk has it, however its addresses are written. */
+export const withPlainNames = (page: string): string =>
+  decodePath(page.replaceAll(/&(amp|quot|apos|#39);/g, (_, name: string) => WRITTEN_SIGNS[name]!));
+
 export interface AddressBase {
   /** The folder of the file in which the address stands. */
   folder: string;

@@ -137,21 +137,21 @@ test('quick writes with one key are one step; what ends where it began is none',
 });
 
 test('going back to the start removes what came later, but no picture that a page still shows', async () => {
-  put('index.html', '<img src="assets/new%20boat.png">');
+  put('index.html', '<img src="assets/Tom%27s%20&amp;%20boat.png">');
   await history.checkpoint();
   await history.record(PERSON, { label: 'Import' }, [], async () => {
-    put('assets/new boat.png', 'picture');
-    return { result: null, paths: ['assets/new boat.png'] };
+    put("assets/Tom's & boat.png", 'picture');
+    return { result: null, paths: ["assets/Tom's & boat.png"] };
   });
   const imported = history.list().at(-1)!;
   const kept = await history.undo([imported.id], PERSON);
   expect(kept).toMatchObject({
     ok: true,
-    step: { files: [], keptInPlace: { 'assets/new boat.png': expect.any(String) } },
+    step: { files: [], keptInPlace: { "assets/Tom's & boat.png": expect.any(String) } },
   });
-  expect(read('assets/new boat.png')).toBe('picture');
+  expect(read("assets/Tom's & boat.png")).toBe('picture');
   await history.restore(historyStart, PERSON, 'Back to the start');
-  expect([read('index.html'), read('assets/new boat.png')]).toEqual(['one', null]);
+  expect([read('index.html'), read("assets/Tom's & boat.png")]).toEqual(['one', null]);
 });
 
 test('after a return to an earlier point, undo goes on from there and redo comes back step by step', async () => {

@@ -1,11 +1,11 @@
 import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
+import { withPlainNames } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { mkdirInside, removeInside, replaceUnder } from '@vantora/system/files/insideProject.ts';
 import { heldByAnotherProgram, unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { randomUUID } from 'node:crypto';
 import { copyFile, lstat, open, rename, rm, rmdir } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
-import querystring from 'node:querystring';
 import { hashFile } from '../files/hashing.ts';
 import { readFacts, sideFolder } from '../files/projectFiles.ts';
 import type { ContentStore } from './contentStore.ts';
@@ -40,7 +40,7 @@ export async function stillNamed(
   // The list grows while it is read.
   for (const [page, hash] of pages) {
     if (!contents.has(hash)) continue;
-    const text = (await contents.read(hash)).toString('utf8');
+    const text = withPlainNames((await contents.read(hash)).toString('utf8'));
     for (const path of deleted) {
       if (kept.has(path) || !names(page, text, path, stays)) continue;
       kept.add(path);
@@ -51,19 +51,16 @@ export async function stillNamed(
 }
 
 /**
- * Addresses lead from the page's folder or from the project's, may be written with escapes, and scripts put them
- * together. So every mention of the file's name counts, unless it plainly leads to another file that stays.
+ * Addresses lead from the page's folder or from the project's, and scripts put them together. So every mention of the
+ * file's name counts, unless it plainly leads to another file that stays.
  */
 function names(page: ProjectPath, text: string, path: ProjectPath, stays: (path: ProjectPath) => boolean): boolean {
   const name = posix.basename(path);
-  return [name, encodeURI(name), encodeURIComponent(name)].some((written) => {
-    const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/\\s])${escapePattern(written)}(?=["'\`)?#\\s>])`, 'g'));
-    return [...mentions].some(({ index }) => {
-      const [way] = /[^"'`(=]*$/.exec(text.slice(Math.max(0, index - longestAddress), index))!;
-      const address = way.replace(/(?:%[\da-f]{2})+/gi, (escapes) => querystring.unescape(escapes)) + name;
-      const meant = [posix.join(posix.dirname(page), address), posix.normalize(address)];
-      return meant.includes(path) || !meant.some(stays);
-    });
+  const mentions = text.matchAll(new RegExp(`(?<=["'\`(=/\\s])${escapePattern(name)}(?=["'\`)?#\\s>])`, 'g'));
+  return [...mentions].some(({ index }) => {
+    const [way] = /[^"'`(=]*$/.exec(text.slice(Math.max(0, index - longestAddress), index))!;
+    const meant = [posix.join(posix.dirname(page), way + name), posix.normalize(way + name)];
+    return meant.includes(path) || !meant.some(stays);
   });
 }
 

@@ -5,7 +5,7 @@ import { isolateSubComposition } from '@vantora/core/compile/isolateScene.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import type { VariableValues } from '@vantora/core/contract/variables.ts';
 import type { CodecMap, CodecMapEntry } from '@vantora/core/marks.ts';
-import { filesAndFolders } from '@vantora/core/references/projectPaths.ts';
+import { filesAndFolders, withPlainNames } from '@vantora/core/references/projectPaths.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { isLocked, listReadablePaths } from '../files/projectFiles.ts';
 import { isShown, readShown } from '../files/shownFiles.ts';
@@ -92,8 +92,9 @@ export async function buildPreview(
   const compiled = await compileWithFiles(parts, project, request);
   if (!compiled) return null;
   const { html, paths } = compiled;
-  const isNamed = (name: string) => html.includes(name) || html.includes(encodeURI(name));
-  const videos = [...paths].filter((file) => videoFile.test(file) && isNamed(file.slice(file.lastIndexOf('/') + 1)));
+  const films = [...paths].filter((file) => videoFile.test(file));
+  const named = films.length > 0 ? withPlainNames(html) : '';
+  const videos = films.filter((file) => named.includes(file.slice(file.lastIndexOf('/') + 1)));
   const page = addToPreview(html, { libraryBase: parts.libraryBase, capture: request.capture });
   return { html: request.capture || request.path !== FILM_PAGE ? page : withSlideshow(page), videos };
 }

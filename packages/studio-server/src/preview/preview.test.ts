@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { hardCutCopy } from '../files/hardCutCopy.ts';
-import { compileFilm } from './buildPreview.ts';
+import { buildPreview, compileFilm } from './buildPreview.ts';
 import { addToPreview } from './pageAdditions.ts';
 import { createPreviewFonts } from './previewFonts.ts';
 import { createPreviewPages } from './previewPages.ts';
@@ -38,6 +38,22 @@ test('only the later pictures of a preview wait, and none of a capture', () => {
     addToPreview(film('<img src="a.png">'.repeat(6)), { libraryBase: '', capture }).match(/<img loading="lazy"/g)
       ?.length;
   expect([lazyIn(false), lazyIn(true)]).toEqual([2, undefined]);
+});
+
+test('a preview knows the videos that its page names, with whatever signs their names are written', async () => {
+  const named = { 'Ben%2C%20Anna.mov': 'Ben, Anna.mov', 'Q&amp;A.mov': 'Q&A.mov', 'Tom%27s cut.mov': "Tom's cut.mov" };
+  for (const name of [...Object.values(named), 'other.mov']) write(name, '');
+  write(
+    'index.html',
+    film(
+      Object.keys(named)
+        .map((src) => `<video src="${src}" data-duration="1"></video>`)
+        .join(''),
+    ),
+  );
+  const page = { path: 'index.html', capture: false };
+  const built = await buildPreview({ secondsOf: async () => 1, libraryBase: '' }, dir, page);
+  expect(built?.videos.toSorted()).toEqual(Object.values(named).toSorted());
 });
 
 test('the pictures of a scene stay good until something that it shows is changed', async () => {

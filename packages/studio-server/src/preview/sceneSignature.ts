@@ -1,4 +1,5 @@
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
+import { withPlainNames } from '@vantora/core/references/projectPaths.ts';
 import { readPage } from '../reading/readPage.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { contentHash } from '@vantora/system/files/contentVersion.ts';
@@ -36,7 +37,7 @@ export function createSceneSignatures() {
       ...(await Promise.all(
         [...needed, path].filter(isPage).map((one) => readInside(project, one).then(String, () => '')),
       )),
-    ];
+    ].map(withPlainNames);
     const isNamed = (file: ProjectPath) => texts.some((text) => text.includes(file.slice(file.lastIndexOf('/') + 1)));
     const others = [...(await loadedBy(project, page!, FILM_PAGE))].filter(
       (file) => !needed.has(file) && file !== path,
