@@ -2,6 +2,7 @@ import { standInFonts } from '@vantora/core/fonts/standInFonts.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { buildPreview, type PreviewRequest } from '@vantora/studio-server/preview/buildPreview.ts';
 import { createPreviewFonts, insistOnFonts } from '@vantora/studio-server/preview/previewFonts.ts';
+import { request } from '@vantora/system/http/request.ts';
 import { dataFolder } from '@vantora/system/paths/appFolders.ts';
 import { join } from 'node:path';
 
@@ -17,7 +18,8 @@ interface PageParts {
 export function createPageBuilder(folder: string, { media, libraryBase, warn, note = warn }: PageParts) {
   // Each try to fetch a font has its words; the person reads one sentence for each that did not come, below.
   const warnOfNames = (message: string) => message.includes('is not a known family') && warn(message);
-  const fontParts = { cacheFolder: join(dataFolder(), 'fonts'), fetch, warn: warnOfNames };
+  const fetchFont = request as unknown as typeof fetch; // the same, through the person's proxy
+  const fontParts = { cacheFolder: join(dataFolder(), 'fonts'), fetch: fetchFont, warn: warnOfNames };
   const fonts = createPreviewFonts(fontParts);
   return async (path: string, how: Pick<PreviewRequest, 'capture' | 'variables'>): Promise<string | null> => {
     // Renders play no file in the browser, and a preview plays what the browser can.

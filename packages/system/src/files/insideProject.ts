@@ -133,10 +133,13 @@ export async function removeInside(project: string, path: string): Promise<void>
   await unlessMissing(inFolder(project, names.slice(0, -1), path, remove, { make: false }));
 }
 
+/** Only Windows reads "A: end.mov" as a file of another drive. */
+const elsewhere = process.platform === 'win32' ? /^(?:[/\\]|[a-z]:)/i : /^(?:[/\\]|[a-z]:[/\\])/i;
+
 /** The names that a path inside a project is made of. Both kinds of slashes separate, on every system. */
 function namesOf(path: string): string[] {
   const names = path.split(/[/\\]/).filter((name) => name !== '' && name !== '.');
-  const leadsOut = isAbsolute(path) || /^([/\\]|[a-z]:)/i.test(path) || names.includes('..') || path.includes('\0');
+  const leadsOut = isAbsolute(path) || elsewhere.test(path) || names.includes('..') || path.includes('\0');
   if (leadsOut || !names.length) throw new Refusal(`${JSON.stringify(path)} is not a path inside the project.`);
   return names;
 }
