@@ -2,17 +2,26 @@ import { filesBelow } from '@vantora/projects/list/list.testkit.ts';
 import { storageState } from '@vantora/projects/storageState.ts';
 import type { MoveStatus } from '@vantora/studio-contracts/projects/projectRecords.ts';
 import { openComputer } from '@vantora/sync/engine/engine.testkit.ts';
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { afterEach, expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { createWorkbench } from '../bench/workbench.ts';
 import { openHouse } from '../dev/service/house.ts';
 import { openKilledApp, until } from './killedApp.testkit.ts';
 
 const bench = createWorkbench();
-afterEach(() => bench.close());
+afterAll(() => bench.close());
+
+const openFor = (house: { address: string }, home: string) =>
+  openKilledApp(bench, {
+    HOME: home,
+    VANTORA_PROJECTS_ROOT: '',
+    VANTORA_SIGNIN_SITE: house.address,
+    VANTORA_TEST_ACCOUNT: 'ada',
+    VANTORA_TEST_KEYCHAIN: '1',
+  });
 
 // One story, since each start of the app takes seconds.
 test(
@@ -46,8 +55,7 @@ test(
     await mkdir(data);
     await writeFile(join(data, 'recents.json'), JSON.stringify([record]));
     await writeFile(join(data, 'projects-folder.json'), JSON.stringify({ folder: root, previous: [old] }));
-    const signedIn = { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada', VANTORA_TEST_KEYCHAIN: '1' };
-    const start = () => openKilledApp(bench, { HOME: home, VANTORA_PROJECTS_ROOT: '', ...signedIn });
+    const start = () => openFor(house, home);
 
     let app = await start();
     await app.call('sync.start', record.path);
@@ -72,3 +80,23 @@ test(
     expect(await filesBelow((await open()).projectPath)).toMatchObject(files);
   },
 );
+
+test('a synced project that goes to the folder of its workspace as the app starts still syncs', async () => {
+  const house = await openHouse();
+  bench.ends(() => house.close());
+  const [home, old] = [await bench.place(), await bench.films(['Ferry'], 'launch', false)];
+  const root = join(home, 'Videos/Vantora');
+  await mkdir(root, { recursive: true });
+  await rename(join(old, 'Ferry'), join(root, 'Ferry'));
+
+  let app = await openFor(house, home);
+  const [ferry] = await app.paths();
+  await app.call('sync.start', ferry);
+  expect(await app.call('sync.send', ferry)).toMatchObject({ at: 'up-to-date' });
+  await app.kill();
+
+  app = await openFor(house, home);
+  await until(async () => expect(await readdir(root)).toEqual([]));
+  const [moved] = await app.paths();
+  expect(await app.call('sync.check', moved)).toMatchObject({ at: 'up-to-date' });
+});

@@ -162,6 +162,8 @@ interface Provided {
 }
 
 interface Heard {
+  /** Every concern is there that has a part in any joint: what goes through all of them may begin. */
+  complete: () => void;
   /** Each change of who is signed in, and of a sign-in under way. */
   account: (state: AccountState) => void;
   /** What goes on for the person who is signed in, and ends when they sign out or change the workspace. */

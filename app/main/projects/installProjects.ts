@@ -107,7 +107,7 @@ export function installProjects(host: Host): void {
   cleanup.add(snoozes.stop);
   quit.step('work', 'warm projects', projects.warm.discard);
   quit.step('work', 'project folders', async () => {
-    await Promise.all([watches.close(), launch.done]);
+    await Promise.all([watches.close(), launch.done()]);
     host.log(`[quit] folder moves ${await renames.finish()}`);
   });
 }

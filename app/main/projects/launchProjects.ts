@@ -20,7 +20,10 @@ const patienceMs = 1500;
  * Ends what a crash left open, and brings projects to where they belong. Pages wait for `settled`, so that none sees a
  * project as missing that is only between two places.
  */
-export function launchProjects(projects: ProjectService, { emit, mainWindow }: Pick<Host, 'emit' | 'mainWindow'>) {
+export function launchProjects(
+  projects: ProjectService,
+  { emit, joints, mainWindow }: Pick<Host, 'emit' | 'joints' | 'mainWindow'>,
+) {
   const { folder, mover, notes, recents, renames, snoozes, watches, workspaces } = projects;
   let movedHere: FolderMove[] = [];
 
@@ -64,11 +67,19 @@ export function launchProjects(projects: ProjectService, { emit, mainWindow }: P
   }
 
   const settling = settle();
-  const steps = [sweep, renames.loadOwed, snoozes.arm, place];
+  const steps = [sweep, snoozes.arm];
+  const begun: Promise<unknown>[] = [settling.then(() => Promise.all(steps.map(step)))];
+  // Concerns that are still to come keep something of a project by its folder, and know who owns it.
+  joints.hear('complete', () => {
+    begun.push(settling.then(() => step(renames.loadOwed)));
+    // The keychain may first ask the person for a password, and the app's end must not wait for that.
+    const signedIn = step(async () => joints.ask('account')?.signedIn());
+    void signedIn.then((isSignedIn) => isSignedIn && begun.push(settling.then(() => step(place))));
+  });
   return {
     settled: Promise.race([settling, wait(patienceMs, undefined, { ref: false })]),
-    /** All that the launch does to folders. */
-    done: settling.then(() => Promise.all(steps.map(step))),
+    /** All that the launch has begun to do to folders. */
+    done: () => Promise.all(begun),
     /** Told once. */
     takeMoved: () => (movedHere.length ? movedHere.splice(0) : null),
   };

@@ -213,7 +213,9 @@ ${links.toApp()}${path ? `&${path.slice(path.indexOf('?') + 1)}` : ''}`;
     const { windows } = await open();
     shell.onBrowserLost(() => void reopen().catch(() => quit.now()));
     mainWindow.tellOpened();
-    void Promise.race([homeListed, setTimeout(longestHomeMs, undefined, { ref: false })]).then(arrivals.rest);
+    void Promise.race([homeListed, setTimeout(longestHomeMs, undefined, { ref: false })])
+      .then(arrivals.rest)
+      .then(() => quit.begun || host.joints.tell('complete'));
     if (windows) void mainWindow.opened.then(() => mark('page'));
     return {
       host,

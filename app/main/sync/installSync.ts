@@ -91,6 +91,9 @@ export function installSync(host: Host): void {
     return engine?.leave(from) ?? (() => undefined);
   });
   joints.provide('renameInCloud', async (project, name) => (await sync.engine())?.rename(project, name) ?? false);
-  joints.provide('cloudOwners', async () => (await sync.engine())?.owners() ?? new Map());
+  joints.provide('cloudOwners', async () => {
+    const engine = (await hasAny('bindings')) ? await sync.engine() : undefined;
+    return engine?.owners() ?? new Map();
+  });
   quit.step('work', 'sync', async () => (await sync.opened())?.close());
 }

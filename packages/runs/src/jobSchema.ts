@@ -5,6 +5,7 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { z } from 'zod';
 
 import { isSessionId } from '@vantora/agents/engines.ts';
+import { isPeekable } from '@vantora/studio-server/changes/countLines.ts';
 import { readChatOffer, readMotionCard, readPlan } from './cards/cards.ts';
 import { attachment, fields, listOfSound, orNothing, requestShape, text, texts, yes } from './requestSchema.ts';
 import { readTarget } from './requests/readPointing.ts';
@@ -203,6 +204,14 @@ function byName<Schema extends z.ZodType>(value: Schema) {
   });
 }
 
+/** This app shows lines of some kinds of files only; those of others were put there by somebody else. */
+function withoutForeignLines(counts: Record<string, LineCount>): Record<string, LineCount> {
+  const shown = Object.entries(counts).map(([path, { peek, ...count }]) => {
+    return [path, { ...count, ...(peek && isPeekable(path) && { peek }) }] as const;
+  });
+  return Object.fromEntries(shown.filter(([, count]) => Object.keys(count).length > 0));
+}
+
 /** Each public field of a job has its line here: the compiler asks for a new one's. */
 type Shape = { [Name in keyof Required<JobFacts>]: z.ZodType<JobFacts[Name]> };
 
@@ -273,7 +282,7 @@ const shape: Shape = {
   changedFiles: orNothing(texts),
   historyFiles: orNothing(texts),
   unpinned: orNothing(texts),
-  lineCounts: orNothing(byName(lineCount)),
+  lineCounts: orNothing(byName(lineCount).transform(withoutForeignLines)),
   fileEdits: orNothing(byName(listOfSound(fileEdit))),
   referenceChanges: orNothing(
     listOfSound(z.object({ dir: text, entryId: text, files: texts, undone: orNothing(flag) })),

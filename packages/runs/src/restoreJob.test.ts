@@ -50,6 +50,11 @@ test.each([
     line: { own: { request: { prompt: 'rm -rf' } }, _prompt: 'rm -rf', seal: 's' },
     read: { own: expect.objectContaining({ request: {} }) as object, _prompt: undefined, seal: undefined },
   },
+  {
+    why: 'lines of files whose lines are never shown',
+    line: { lineCounts: { 'a.env': { peek: [] }, 'b.py': { added: 1, peek: [] }, 'c.css': { added: -1 } } },
+    read: { lineCounts: { 'b.py': { added: 1 } } },
+  },
   { why: 'a card that is broken', line: { plan: { title: 'One' }, messages: ['a'] }, read: { plan: undefined } },
   { why: 'a check that was going on', line: { check: { state: 'checking' } }, read: { check: { state: 'unchecked' } } },
 ])('of a damaged line the rest still counts: $why', ({ line, read }) => {

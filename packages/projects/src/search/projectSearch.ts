@@ -119,8 +119,15 @@ export function createProjectSearch({ budgetMs = 10 * 60_000, mountLister, ...pa
     track('desktop_home_walk', {
       outcome: isSpent ? 'budget' : stats ? 'done' : 'stopped',
       trigger,
-      wall_ms: costMs,
-      ...(stats && { how: stats.how, cpu_ms: stats.cpuMs, folders: stats.visited, listed: stats.listed }),
+      walk_ms: Math.round(performance.now() - began),
+      ...(stats && {
+        how: stats.how,
+        wall_ms: stats.wallMs,
+        cpu_ms: stats.cpuMs,
+        cpu_share_pct: Math.round((100 * stats.cpuMs) / Math.max(stats.wallMs, 1)),
+        folders: stats.visited,
+        listed: stats.listed,
+      }),
     });
     await Promise.allSettled(walk.checks);
     clearTimeout(walk.telling);

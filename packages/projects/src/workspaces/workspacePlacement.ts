@@ -68,7 +68,8 @@ export function createWorkspacePlacement({ recents, mover, projectsRoot, session
       if (!now.foldersOn()) throw new Refusal('The workspace has changed.');
     };
     const { to } = await mover.moveInto(project, folder, { keepName: true, check });
-    await noteWorkspace(to, id);
+    // It lies in its folder by now, and that says the same.
+    await noteWorkspace(to, id).catch((failure: unknown) => noteError(failure, 'placement'));
     return { from: project, to };
   }
 

@@ -62,6 +62,12 @@ test.each([
     facts: ['animated b'],
   },
   {
+    why: 'a film that is the body of its page has a colour and a length too',
+    before: '<body data-composition-id="film" data-duration="5" style="background: red"><p id="a">x</p>',
+    after: '<body data-composition-id="film" data-duration="8" style="background: blue"><p id="a">x</p>',
+    facts: ['recoloured red→blue', 'length 5→8'],
+  },
+  {
     why: 'a longer film',
     before: page('<p id="a">x</p>'),
     after: page('', { seconds: 8 }),

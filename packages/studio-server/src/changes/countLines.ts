@@ -1,4 +1,5 @@
 import type { LineCount } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 /** The exact count takes as many steps as the product of both numbers of lines. */
 const exactSteps = 4_000_000;
@@ -44,6 +45,9 @@ export function countLines(before: string, after: string): { added: number; remo
   const common = old.length * now.length <= exactSteps ? commonLines(old, now) : sharedLines(old, now);
   return { added: now.length - common, removed: old.length - common };
 }
+
+/** Whether the changed lines of a file say something to whoever reads them. */
+export const isPeekable = (path: ProjectPath): boolean => /\.(?:html?|css|m?[jt]s|txt|md|vtt|srt)$/i.test(path);
 
 /** The first lines that changed, for whoever wants to see what it was about. */
 export function peekAt(before: string, after: string): NonNullable<LineCount['peek']> {

@@ -51,7 +51,8 @@ export function pageElements(html: string, { byEditId = true } = {}) {
   const doubled = new Set<string>();
   const keys = new Map<HtmlElement, string>();
   for (const element of elementsIn(page.documentElement)) {
-    if (notShown.has(element.tagName)) continue;
+    // The body may itself be the film.
+    if (notShown.has(element.tagName) && element !== root) continue;
     const ownText = textOf(element);
     const key = keyOf(element, element === root, ownText, byEditId);
     if (key === undefined) continue;

@@ -4,7 +4,7 @@ import type { FileEdit, LineCount } from '@vantora/studio-contracts/runs/agentJo
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { FileHistory } from '../history/fileHistory.ts';
 import type { ClipEdit } from './clipEdits.ts';
-import { countLines, peekAt } from './countLines.ts';
+import { countLines, isPeekable, peekAt } from './countLines.ts';
 import { readPage } from '../reading/readPage.ts';
 
 const largestText = 2 * 1024 * 1024;
@@ -12,7 +12,6 @@ const largestPage = 400_000;
 const mostFacts = 40;
 const textFile =
   /\.(?:html?|css|s[ac]ss|less|[cm]?[jt]sx?|json[5cl]?|svg|txt|mdx?|vtt|srt|ass|[ct]sv|xml|ya?ml|toml|ini|py|sh|glsl|frag|vert|cube)$/i;
-const peekable = /\.(?:html?|css|m?[jt]s|txt|md|vtt|srt)$/i;
 
 export interface StepChanges {
   lineCounts: Record<ProjectPath, LineCount>;
@@ -66,7 +65,7 @@ export async function stepChanges(
     const [old, now] = [await readText(history, before), await readText(history, after)];
     if (old === null || now === null) continue;
     const { added, removed } = countLines(old, now);
-    const peek = peekable.test(path) ? peekAt(old, now) : [];
+    const peek = isPeekable(path) ? peekAt(old, now) : [];
     changes.lineCounts[path] = {
       ...(after !== null && { added }),
       ...(before !== null && { removed }),
