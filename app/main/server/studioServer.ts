@@ -1,7 +1,7 @@
-import type { IncomingMessage, Server } from 'node:http';
+import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { Socket } from 'node:net';
 import { setTimeout } from 'node:timers/promises';
-import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
+import type { getRequestListener, HttpBindings } from '@hono/node-server';
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { Hono } from 'hono';
@@ -144,18 +144,27 @@ export function createStudioServer(parts: StudioServerParts) {
     async listen(): Promise<Server> {
       if (bound) return bound.server;
       const asked: AskerParts = { ...parts, port: 0 };
-      const server = createAdaptorServer({
-        fetch(request, env) {
-          const answered = answer(asked, request, env as HttpBindings);
-          if (request.method !== 'GET' && request.method !== 'HEAD') {
-            changes.add(answered);
-            const over = () => changes.delete(answered);
-            answered.then(over, over);
-          }
-          return answered;
-        },
-        overrideGlobalObjects: false,
-      }) as Server;
+      const loadReader = async () => {
+        const { getRequestListener } = await import('@hono/node-server');
+        return getRequestListener(
+          (request, env) => {
+            const answered = answer(asked, request, env as HttpBindings);
+            if (request.method !== 'GET' && request.method !== 'HEAD') {
+              changes.add(answered);
+              const over = () => changes.delete(answered);
+              answered.then(over, over);
+            }
+            return answered;
+          },
+          { overrideGlobalObjects: false },
+        );
+      };
+      // Its code takes a twentieth of a second, and the browser of the windows waits for the port alone.
+      let reader: ReturnType<typeof loadReader> | undefined;
+      void opened.then(() => (reader ??= loadReader()));
+      const server = createServer((incoming, outgoing) => {
+        void (reader ??= loadReader()).then((read) => read(incoming, outgoing));
+      });
       // Whoever serves sockets lifts the limit; an upgrade that nobody wants ends with it.
       server.on('upgrade', (_request, socket) => (socket as Socket).setTimeout(5000, () => socket.destroy()));
       const port = await listenOnKeptPort(server, parts.portFile, parts.keep);

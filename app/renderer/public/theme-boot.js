@@ -8,3 +8,6 @@ try {
 } catch {
   // Unreadable storage: the style sheets paint paper.
 }
+
+// Home's list is on its way while the page's code is read. `recentProjects` takes it.
+globalThis.firstProjects = globalThis.desktop?.projects.list();

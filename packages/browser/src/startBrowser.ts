@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rm, statfs } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -109,6 +110,7 @@ async function tryStart(found: FoundBrowser, options: BrowserOptions): Promise<B
     ...(windows || found.windowless ? [] : ['--headless=new']),
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...(await smallSharedMemory()),
+    ...(hasGraphicsCard() ? [] : ['--disable-gpu']),
     `--user-data-dir=${profile}`,
     ...flags,
   ];
@@ -173,6 +175,10 @@ async function removeOrphans(folder: string) {
     if (owner && !isAlive(owner)) await rm(join(folder, name), { recursive: true, force: true });
   }
 }
+
+/** Where there is none, the browser would try for a fifth of a second to use one before it paints its first window. */
+const hasGraphicsCard = () =>
+  process.platform !== 'linux' || ['/dev/dri', '/dev/nvidiactl', '/dev/dxg'].some((device) => existsSync(device));
 
 /** Containers often give 64 MB, which a few large frames fill; the page then crashes. */
 async function smallSharedMemory() {

@@ -7,6 +7,11 @@ export type RecentProjects =
   | { at: 'ready'; projects: RecentProject[] }
   | { at: 'failed'; projects: RecentProject[]; message: string };
 
+declare global {
+  /** The list, if the document has asked for it before its code was there. */
+  var firstProjects: Promise<RecentProject[]> | undefined;
+}
+
 const useRecents = create<RecentProjects>(() => ({ at: 'loading', projects: [] }));
 let reading: Promise<void> | undefined;
 let next: Promise<void> | undefined;
@@ -65,7 +70,9 @@ export function recentsShown(): Promise<void> {
 
 async function read() {
   try {
-    const projects = await desktop.projects.list();
+    const asked = globalThis.firstProjects ?? desktop.projects.list();
+    globalThis.firstProjects = undefined;
+    const projects = await asked;
     useRecents.setState((before) => {
       const next = withKnown(projects, before.projects);
       return before.at === 'ready' && next === before.projects ? before : { at: 'ready', projects: next };

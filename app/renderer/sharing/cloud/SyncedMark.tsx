@@ -39,7 +39,6 @@ export function useSyncedLabel(path: Folder): string | undefined {
 export function SyncedMark({ path, tagged }: { path: Folder; tagged: boolean }) {
   const label = useSyncedLabel(path);
   const away = useAway(path);
-  const status = useSync(path, (sync) => sync.status);
   if (!label || (tagged && away)) return null;
   if (away?.at === 'no-access') {
     return (
@@ -50,6 +49,12 @@ export function SyncedMark({ path, tagged }: { path: Folder; tagged: boolean }) 
       </span>
     );
   }
+  return <StatusMark path={path} label={label} />;
+}
+
+/** Of a project that syncs alone: each one's state costs a question to the main process. */
+function StatusMark({ path, label }: { path: Folder; label: string }) {
+  const status = useSync(path, (sync) => sync.status);
   const line = status && syncStatusLine(status, undefined);
   return (
     <span
