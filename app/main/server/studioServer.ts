@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { Socket } from 'node:net';
 import { setTimeout } from 'node:timers/promises';
-import type { getRequestListener, HttpBindings } from '@hono/node-server';
+import type { HttpBindings } from '@hono/node-server';
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { Hono } from 'hono';

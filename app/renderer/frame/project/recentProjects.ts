@@ -40,16 +40,22 @@ const restMs = 250;
 export function startRecentProjects(): () => void {
   let rest: ReturnType<typeof setTimeout> | undefined;
   let isStale = false;
+  const waitThenHear = () =>
+    (rest = setTimeout(() => {
+      rest = undefined;
+      if (isStale) hear();
+    }, restMs));
   function hear() {
     isStale = rest !== undefined;
     if (isStale) return;
     void refreshProjects();
-    rest = setTimeout(() => {
-      rest = undefined;
-      if (isStale) hear();
-    }, restMs);
+    waitThenHear();
   }
-  hear();
+  if (useRecents.getState().at === 'ready') {
+    // What has changed before anybody listened is asked for when the list is on the screen.
+    isStale = true;
+    waitThenHear();
+  } else hear();
   const stop = desktop.projects.onChanged(hear);
   return () => {
     stop();
