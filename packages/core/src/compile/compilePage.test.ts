@@ -10,7 +10,7 @@ import { resolveTimelineLibraryRoot } from './libraryAddress.ts';
 import { createRenderBudget } from './renderBudget.ts';
 import { pinRootSizes } from './repairPage.ts';
 
-const CARD = `<head><style>body { color: red } .card, .card .title { color: blue } #glow { opacity: 1 }</style></head>
+const CARD = `<head><style>body { color: red } body::before { top: 0 } .card, .card .title { color: blue } #glow { opacity: 1 }</style></head>
 <div class="card" data-composition-id="card" data-start="0" data-duration="3"
   data-composition-variables='[{"id":"name","type":"string","label":"Name","default":"nobody"}]'>
   <p class="title" data-var-text="name" data-start="1"></p><img src="../pictures/a.png">
@@ -50,8 +50,30 @@ test('the styles of a scene stay inside it, and reach its root', async () => {
   const { page } = await compile(mount('a', 0));
   const css = page.querySelector('style[data-vna-mount]')!.textContent;
   const scope = '[data-composition-file="scenes/card.html"]';
-  expect(css).toContain(`${scope} { color: red }`);
+  expect(css).toContain(`${scope} { color: red } ${scope}::before { top: 0 }`);
   expect(css).toContain(`${scope} .card, .card${scope}, ${scope} .card .title, .card${scope} .title { color: blue }`);
+});
+
+test.each([
+  ['html, body { display: flex; color: red }', 'S, S { color: red }'],
+  ['body.dark { color: red }', 'S { color: red }'],
+  ['body.on { color: red }', 'S.on { color: red }'],
+  ['html[lang] body p { top: 0 }', 'S p { top: 0 }'],
+  ['body > .card > p { top: 0 }', '.cardS > p { top: 0 }'],
+  ['html > body::after { top: 0 }', 'S::after { top: 0 }'],
+])('%s of a scene’s own page reads %s in a film', async (css, scoped) => {
+  const { page } = await compile(mount('a', 0), {
+    'scenes/card.html': `<html lang="en"><style>${css}</style><body class="dark" style="left: 0; font: x"><svg id="s"><defs></defs></svg>
+      <div class="card" data-composition-id="card"></div></body></html>`,
+  });
+  const scope = '[data-composition-file="scenes/card.html"]';
+  const written = page
+    .querySelector('style[data-vna-mount]')!
+    .textContent.replaceAll(scope, 'S')
+    .replaceAll(/\s+/g, ' ');
+  expect(written).toContain(scoped);
+  expect(written).toContain('S { font: x }');
+  expect(page.querySelector('.card > #s')).not.toBeNull();
 });
 
 test('style sheets that a scene links to and imports come with it, each once', async () => {

@@ -61,6 +61,17 @@ test.each([
   }
 });
 
+test('a scene may write all its timelines at once, and its defaults are its own', async () => {
+  const { window } = await play(
+    scene(
+      'gsap.defaults({ duration: 9 }); window.__timelines = { card: gsap.timeline({ paused: true }).to(".t", {}) }',
+    ),
+    host('one', 'Ada') + host('two', 'Bob'),
+  );
+  expect(Object.keys(window.__timelines).toSorted()).toEqual(['card-1', 'card-2', 'main']);
+  expect((window as unknown as { gsap: { defaults: () => object } }).gsap.defaults()).toMatchObject({ duration: 0.5 });
+});
+
 test('each mount has its own variables, and one that fails does not stop the others', async () => {
   const { window, complaints } = await play(
     scene(

@@ -39,6 +39,7 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
       },
       set(_, name, value) {
         if (!Object.hasOwn(own, name)) real[name] = value;
+        else if (name === '__timelines') Object.assign(timelines, value);
         return true;
       },
       has: (_, name) => name in real,
@@ -84,11 +85,16 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
   own.window = own.self = own.globalThis = view;
   if (!run) return own; // a module, which takes the names itself
   const guarded = () => {
+    // What a scene wants of all its tweens is no concern of the next one's.
+    const defaults = library && library.defaults ? library.defaults() : {};
+    const usual = { ...defaults };
     try {
       run.call(view, view, document, gsap, timelines, values, getVariables);
     } catch (failure) {
       console.error('ERROR_PREFIX', was, failure);
     }
+    for (const name in defaults) delete defaults[name];
+    Object.assign(defaults, usual);
   };
   // Selectors inside options (a motion path, a trigger) are looked up by the library itself, in the context's scope.
   if (library && library.context) library.context(guarded, scope);

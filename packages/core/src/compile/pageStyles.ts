@@ -49,6 +49,8 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
       selector,
       compositionId: scene.compositionId,
       matchesRoot: (compound: string) => matches(scene.root, compound),
+      matchesPage: (compound: string) => scene.page.some((element) => matches(element, compound)),
+      isWholePage: scene.isWholePage,
       renamedIds: new Set(itsMounts.flatMap(({ ids }) => Object.keys(ids))),
     };
     const own = scene.sheets.filter((sheet) => !outside.includes(sheet)).map((sheet) => sheet.textContent);

@@ -13,6 +13,10 @@ export interface Scene {
   compositionId: string;
   /** Without styles and scripts. Cloned for each mount. */
   root: HtmlElement;
+  /** The html and the body that it stood in, for styles that ask what they are. */
+  page: HtmlElement[];
+  /** The root was that body. */
+  isWholePage: boolean;
   /** What it lasts where its mount says nothing else; null where only playing it can tell. */
   seconds: number | null;
   elementCount: number;
@@ -36,7 +40,7 @@ export interface Mount {
 export function readScene(path: string, html: string, askedId: string | null): Scene | null {
   const page = new HtmlDocument(html);
   pinRootSizes(page);
-  wrapOwnRoot(page);
+  const isWholePage = wrapOwnRoot(page);
   const template = page.querySelectorAll('template').find((element) => element.querySelector(ROOT));
   const content = template ?? page.body;
   const root = content && findRoot(content, askedId);
@@ -54,6 +58,17 @@ export function readScene(path: string, html: string, askedId: string | null): S
     if (!isData(element)) element.remove();
     else if (!inside.has(element)) root.append(element);
   }
+  const style = template || isWholePage ? null : page.body?.getAttribute('style');
+  if (style) taken.push(page.createElement('style', {}, `body { ${style} }`));
+
+  // They are used from anywhere in the page, and show nothing themselves.
+  for (const svg of content.querySelectorAll('svg')) {
+    const { children } = svg;
+    const showsNothing = children.length > 0 && children.every(({ tagName }) => DEFINITIONS.test(tagName));
+    if (inside.has(svg) || !showsNothing) continue;
+    svg.setAttribute('style', `${svg.getAttribute('style') ?? ''}; position: absolute; width: 0; height: 0`);
+    root.append(svg);
+  }
 
   // Groups may be written beside the root; there they hold up none of its children's places.
   for (const group of content.querySelectorAll(`${AUDIO_GROUP_TAG}, ${COLOR_GROUP_TAG}`)) {
@@ -68,6 +83,8 @@ export function readScene(path: string, html: string, askedId: string | null): S
     path,
     compositionId: root.getAttribute(ATTRIBUTE.compositionId)!.trim(),
     root,
+    page: [page.documentElement, ...(page.body ? [page.body] : [])],
+    isWholePage,
     seconds: compositionFactsOf(html)?.duration ?? null,
     elementCount: 1 + [...elementsIn(root)].length,
     bytes: root.outerHTML.length,
@@ -77,16 +94,18 @@ export function readScene(path: string, html: string, askedId: string | null): S
 }
 
 /** A page may itself be the composition. What it holds gets an element that can stand in another page. */
-function wrapOwnRoot(page: HtmlDocument): void {
+function wrapOwnRoot(page: HtmlDocument): boolean {
   const { body, documentElement } = page;
   const own = [body, documentElement].find((element) => element?.hasAttribute(ATTRIBUTE.compositionId));
-  if (!body || !own) return;
+  if (!body || !own) return false;
   const root = page.createElement('div', Object.fromEntries(own.attrs.map(({ name, value }) => [name, value])));
   root.append(...body.childNodes);
   body.append(root);
+  return true;
 }
 
 const ROOT = `[${ATTRIBUTE.compositionId}]`;
+const DEFINITIONS = /^(?:defs|symbol|filter|mask|pattern|marker|clipPath|(?:linear|radial)Gradient)$/i;
 const SOURCE_TAGS = new Set(['style', 'script', 'link']);
 
 function findRoot(content: HtmlElement, askedId: string | null): HtmlElement | null {

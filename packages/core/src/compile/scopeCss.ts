@@ -11,11 +11,20 @@ export interface CssScope {
   compositionId: string;
   /** Whether a compound selector such as ".card" matches the mounted root itself. */
   matchesRoot: (compound: string) => boolean;
+  /** Whether the scene's own html or body is such a one, as in "html.dark". */
+  matchesPage: (compound: string) => boolean;
+  /** The body itself is the composition: what lays out the page lays out the scene. */
+  isWholePage: boolean;
   /** Ids that some of its mounts have under another name. */
   renamedIds: ReadonlySet<string>;
 }
 
-const PAGE_ROOT = /^(?:html|body|:root)$/i;
+const PAGE = /^(?:html|body|:root)(?![\w-])/i;
+/** Selectors that mean the page itself. */
+const PAGE_ALONE = /^(?:html\s+)?(?:html|body|:root)(?:[.#[][^\s:]*)?$/i;
+/** The box of a page, and how the composition lies in it. The composition's own children would be laid out by that. */
+const PAGE_LAYOUT =
+  /^(?:display|position|inset|top|right|bottom|left|width|height|min-|max-|margin|padding|flex|grid|align-|justify-|place-|gap|row-gap|column-gap)/i;
 
 interface ScopedSheet {
   /** These count only before all other rules of a sheet. */
@@ -35,9 +44,10 @@ export function scopeStyleSheet(css: string, scope: CssScope): ScopedSheet {
   sheet.walkRules((rule) => {
     // Steps of keyframes are no selectors, and nested rules are held by the rule around them.
     if (isNested(rule.parent as Container | undefined)) return;
-    rule.selector = splitSelectors(rule.selector)
-      .map((selector) => scopeSelector(selector, scope))
-      .join(', ');
+    const selectors = splitSelectors(rule.selector);
+    if (!scope.isWholePage && selectors.every((selector) => PAGE_ALONE.test(selector.trim())))
+      rule.each((node) => void (node.type === 'decl' && PAGE_LAYOUT.test(node.prop) && node.remove()));
+    rule.selector = selectors.map((selector) => scopeSelector(selector, scope)).join(', ');
   });
   if (scope.renamedIds.size > 0) followRenames(sheet, scope.renamedIds);
   return { imports, css: sheet.toString() };
@@ -61,19 +71,32 @@ function followRenames(sheet: Container, ids: ReadonlySet<string>): void {
 function scopeSelector(written: string, scope: CssScope): string {
   const selector = written.trim();
   if (selector === '' || selector === '*') return selector;
-  if (PAGE_ROOT.test(selector)) return scope.selector;
+  if (PAGE.test(selector)) return scopePageSelector(selector, scope);
 
   const own = ownCompositionSelector(scope.compositionId);
   if (own.test(selector)) {
     own.lastIndex = 0;
     return selector.replace(own, scope.selector);
   }
-  const inside = selector.replace(/^(?:html|body|:root)\s+(?=[^>+~\s])/i, '');
-  const descendant = `${scope.selector} ${inside}`;
-  const compound = firstCompound(inside);
+  const descendant = `${scope.selector} ${selector}`;
+  const compound = firstCompound(selector);
   return compound !== '' && scope.matchesRoot(compound)
-    ? `${descendant}, ${compound}${scope.selector}${inside.slice(compound.length)}`
+    ? `${descendant}, ${compound}${scope.selector}${selector.slice(compound.length)}`
     : descendant;
+}
+
+/** The mounted root stands for the page that the scene was, whose state a script may still change. */
+function scopePageSelector(selector: string, scope: CssScope): string {
+  const page = firstCompound(selector);
+  const rest = selector.slice(page.length);
+  const state = scope.matchesPage(page) ? '' : page.replace(PAGE, '');
+  const [, child, inside = ''] = /^\s*(>?)\s*([^>+~\s:][^]*)$/.exec(rest) ?? [];
+  if (inside === '') return scope.selector + state + rest;
+  if (state === '' && (child === '' || PAGE.test(inside))) return scopeSelector(inside, scope);
+  const compound = firstCompound(inside);
+  return child !== '' && scope.matchesRoot(compound)
+    ? compound + scope.selector + state + inside.slice(compound.length)
+    : scope.selector + state + rest;
 }
 
 function ownCompositionSelector(id: string): RegExp {

@@ -135,6 +135,8 @@ test('what stands around the tweens', () => {
     'done();',
     1,
   ]);
+  const callback = parseGsapScriptAcorn('let tl = gsap.timeline({ onUpdate() {} });');
+  expect(callback.preamble).toBe('const tl = gsap.timeline({ paused: true });');
   expect(parseGsapScriptAcorn('const { tl } = gsap.timeline();').unsupportedTimelinePattern).toBe(true);
   expect(extractGsapLabels('const tl = gsap.timeline(); tl.addLabel("a", 1); tl.addLabel("b", "+=1");')).toEqual([
     { name: 'a', position: 1 },

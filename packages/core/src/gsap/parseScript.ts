@@ -137,7 +137,7 @@ function idsOf(calls: TweenCall[]): Map<TweenCall['node'], string> {
 /** What stands before and behind the tweens; a usual beginning where the script has none that can be told. */
 function partsAround({ script, timeline }: ReadScript): Pick<GsapScriptParse, 'preamble' | 'postamble'> {
   const name = escapePattern(timeline.name);
-  const made = String.raw`gsap\.timeline\([^)]*\)\s*;?`;
+  const made = String.raw`gsap\.timeline\([^()]*\)\s*;?`;
   const opening = new RegExp(
     timeline.isMember ? `${name}\\s*=\\s*${made}` : `(?:const|let|var)\\s+${name}\\s*=\\s*${made}`,
   );
