@@ -46,7 +46,9 @@ export function scopeStyleSheet(css: string, scope: CssScope): ScopedSheet {
     if (isNested(rule.parent as Container | undefined)) return;
     const selectors = splitSelectors(rule.selector);
     if (!scope.isWholePage && selectors.every((selector) => PAGE_ALONE.test(selector.trim())))
-      rule.each((node) => void (node.type === 'decl' && PAGE_LAYOUT.test(node.prop) && node.remove()));
+      rule.each((node) => {
+        if (node.type === 'decl' && PAGE_LAYOUT.test(node.prop)) node.remove();
+      });
     rule.selector = selectors.map((selector) => scopeSelector(selector, scope)).join(', ');
   });
   if (scope.renamedIds.size > 0) followRenames(sheet, scope.renamedIds);
