@@ -127,8 +127,11 @@ test('a run whose file the person edits meanwhile keeps both apart, and is undon
 
 test('quick writes with one key are one step; what ends where it began is none', async () => {
   const drag = { coalesceKey: 'move boat', coalesceMs: null };
-  for (const content of ['a', 'b', 'c']) await save('index.html', content, drag);
-  expect(history.list()).toHaveLength(1);
+  const about = (id: string, name: string) => [{ file: 'index.html', id, name }];
+  await save('index.html', 'a', drag);
+  await save('index.html', 'b', { ...drag, targets: about('boat', 'Boat') });
+  await save('index.html', 'c', { ...drag, targets: about('boat', 'Boats') });
+  expect(history.list().map(({ targets }) => targets)).toEqual([about('boat', 'Boat')]);
   await undo();
   expect(read('index.html')).toBe('one');
   await save('index.html', 'd', drag);

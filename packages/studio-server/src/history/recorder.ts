@@ -38,6 +38,9 @@ interface Seen {
 const settleMs = 60;
 const joinsWithinMs = 300;
 
+/** Whose name may change with each letter that is typed. */
+const placeOf = ({ name: _, ...place }: NonNullable<StepInfo['targets']>[number]) => JSON.stringify(place);
+
 export const newPending = (who: Writer, label: string, turn?: string): Pending => {
   const now = Date.now();
   return { who, label, startedAt: now, endedAt: now, changes: new Map(), ...(turn && { turn }) };
@@ -216,8 +219,12 @@ export function createRecorder({ project, home, log, logFile, contents, onStep }
         const first = files.get(path)?.before;
         files.set(path, { path, before: first === undefined ? before : first, after });
       }
+      const { targets: before = [] } = last;
+      const known = new Set(before.map(placeOf));
+      const about = [...before, ...(targets ?? []).filter((target) => !known.has(placeOf(target)))];
       const step = {
         ...last,
+        ...(about.length && { targets: about }),
         endedAt: group.endedAt,
         files: [...files.values()].filter(({ before, after }) => before !== after),
       };
