@@ -119,6 +119,14 @@ test('backwards it plays to the start of its range, and stops there', () => {
   expect([player.playhead.time(), first.seeks.at(-1), player.store.getState().playing]).toEqual([2, 2, false]);
 });
 
+test('a film that now ends before its range plays whole', () => {
+  const { player, first } = open();
+  player.setRange({ start: 7, end: 9 });
+  first.say('timeline-ready', { duration: 5, assetsReady: true });
+  player.play();
+  expect(player.playhead.time()).toBe(0);
+});
+
 test('a hidden page, which is given no frames, still stops at the end of the range', () => {
   const { player, first } = open();
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);

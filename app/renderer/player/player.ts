@@ -90,10 +90,11 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
     standAt(time);
   };
 
-  /** The stretch that is played: the range, within the film. */
+  /** The stretch that is played: the range, within the film. An edit may have made the film end before it. */
   const bounds = () => {
     const { duration, range } = state();
-    return { from: range?.start ?? 0, to: Math.min(range?.end ?? duration, duration) };
+    const [from, to] = [range?.start ?? 0, Math.min(range?.end ?? duration, duration)];
+    return from < to ? { from, to } : { from: 0, to: duration };
   };
 
   const backwards = createBackwardRun({
@@ -140,7 +141,7 @@ export function createPlayer({ takesParked = false }: PlayerOptions = {}) {
 
   const reachedEnd = () => {
     const { loop, range, duration, framesPerSecond, locked } = state();
-    if (loop && !locked) return seek(range?.start ?? 0, { keepPlaying: true });
+    if (loop && !locked) return seek(bounds().from, { keepPlaying: true });
     // The last picture inside the range, not the first one after it.
     if (range && range.end < duration) seek(Math.max(range.start, range.end - 1 / framesPerSecond));
     else store.setState({ playing: false, waiting: false });

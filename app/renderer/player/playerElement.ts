@@ -118,7 +118,7 @@ export class PlayerElement extends HTMLElement {
       tellAsEvents(player, (type, detail) => this.#dispatch(type, detail)),
       player.store.subscribe((now, before) => {
         if (now.size !== before.size || now.at !== before.at) this.#fit();
-        if (now.playing && !before.playing) this.#showPoster(null);
+        if (now.playing && now.at === 'painted') this.#showPoster(null);
         this.toggleAttribute('assets-loading', now.at === 'loading' || now.at === 'ready');
       }),
       followWaits(player, (wait) => this.toggleAttribute('buffering', wait === 'buffering')),

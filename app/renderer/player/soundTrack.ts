@@ -6,13 +6,16 @@ export function playSoundTrack({ store, playhead }: Pick<Player, 'store' | 'play
   const sound = Object.assign(new Audio(src), { preload: 'auto' });
   const drift = createDriftCorrection();
   let hasFailed = false;
+  /** A film that is loaded anew behind the shown one does not interrupt it. */
+  let isShown = false;
 
   function follow() {
-    const { playing, waiting, muted, volume, rate } = store.getState();
+    const { at, playing, waiting, muted, volume, rate } = store.getState();
+    if (at !== 'ready') isShown = at === 'painted';
     const time = playhead.time();
     sound.muted = muted;
     sound.volume = volume;
-    if (!playing || waiting || time >= sound.duration) return sound.pause();
+    if (!isShown || !playing || waiting || time >= sound.duration) return sound.pause();
     if (sound.paused) {
       sound.currentTime = time;
       sound.playbackRate = rate;

@@ -8,7 +8,7 @@ import { resetStudio } from './store/studioStore.ts';
 
 interface SceneStackParts {
   store: StoreApi<FilmState>;
-  player: Pick<Player, 'playhead' | 'cue'>;
+  player: Pick<Player, 'playhead' | 'cue' | 'setRange'>;
   picture: Pick<FilmPicture, 'begin'>;
 }
 
@@ -21,6 +21,8 @@ export function createSceneStack({ store, player, picture }: SceneStackParts) {
     const scene = scenes.at(-1) ?? null;
     if (scene?.path === before?.path && scene?.mount === before?.mount) return;
     if (!before) filmTime = player.playhead.time();
+    // It is on the clock of what is left.
+    player.setRange(null);
     player.cue(scene ? Math.max(0, filmTime - scene.start) : filmTime);
     resetStudio();
     picture.begin(scene?.path ?? FILM_PAGE);

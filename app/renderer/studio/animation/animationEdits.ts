@@ -166,13 +166,20 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
     removeKeyframe: (of: AnimatedLayer, animationId: string, percentage: number): Saved =>
       command(of, (_layer, html) => {
         checkOwn(html, of, animationId);
-        const { path, keyframes = [] } = readLayerAnimations(html, of).find(({ id }) => id === animationId) ?? {};
-        const index = keyframes.findIndex((frame) => isNear(frame.percentage, percentage));
+        const { isKeyframed, path, keyframes } = readLayerAnimations(html, of).find(({ id }) => id === animationId)!;
         const keyframe: GsapMutation = { type: 'remove-keyframe', animationId, percentage };
-        // A drawn path keeps its ends. What changes beside it has keyframes of its own at the same moments.
-        const isEnd = index < 1 || index === keyframes.length - 1;
-        const point: GsapMutation[] = isEnd ? [] : [{ type: 'remove-arc-waypoint', animationId, index }, keyframe];
-        return { label: 'Remove keyframe', mutations: path ? point : [keyframe] };
+        if (!isKeyframed)
+          throw new Refusal(
+            `An animation of “${of.label}” begins or ends here. It can be removed whole, under Motion.`,
+          );
+        if (!path) return { label: 'Remove keyframe', mutations: [keyframe] };
+        const index = keyframes.findIndex((frame) => isNear(frame.percentage, percentage));
+        if (index < 1 || index === keyframes.length - 1) throw new Refusal(PATH_ENDS);
+        // What changes beside the path has keyframes of its own at the same moments.
+        return {
+          label: 'Remove keyframe',
+          mutations: [{ type: 'remove-arc-waypoint', animationId, index }, keyframe],
+        };
       }),
 
     /** A keyframe was dropped at another time; beyond its tween it draws that along, and the others keep their times. */

@@ -19,7 +19,10 @@ const LEAST_HEIGHT = 40;
 /** Pixels that a press may move and still be a press. */
 const SLACK = 4;
 
-/** Where the clips of a row meet: how one gives way to the next, and the offer of a transition where it is a plain cut. */
+/**
+ * Where the clips of a row meet: how one gives way to the next, and the offer of a transition. It stays in sight where an
+ * agent has built one, which no mark can draw out.
+ */
 export function RowSeams({ row, height }: { row: TrackRow; height: number }) {
   const marker = useRef<HTMLElement>(null);
   const isOn = useFlag('desktop-transitions');
@@ -36,7 +39,8 @@ export function RowSeams({ row, height }: { row: TrackRow; height: number }) {
       {seams.map((seam) => {
         const key = keyOf(seam.right);
         const isOpen = open === key && refused === null;
-        const isOffered = isOpen || (hovered === key && !isQuiet && height >= LEAST_HEIGHT);
+        const isBuilt = seam.right.transitionLabel !== undefined;
+        const isOffered = isOpen || ((isBuilt || (hovered === key && !isQuiet)) && height >= LEAST_HEIGHT);
         if (!seam.transition && !isOffered) return null;
         return (
           <Popover
@@ -49,7 +53,11 @@ export function RowSeams({ row, height }: { row: TrackRow; height: number }) {
               seam.transition ? (
                 <TransitionMark seam={seam} transition={seam.transition} blocked={refused} faded={isDragging} />
               ) : (
-                <SeamBadge seam={seam} faded={isDragging} />
+                <SeamBadge
+                  seam={seam}
+                  label={isBuilt ? 'Change this transition' : 'Add a transition'}
+                  faded={isDragging}
+                />
               )
             }
           >
@@ -63,12 +71,13 @@ export function RowSeams({ row, height }: { row: TrackRow; height: number }) {
 
 interface SeamBadgeProps {
   seam: Seam;
+  label: string;
   /** Clips are on their way. It must stay, as it may be what has been taken hold of. */
   faded: boolean;
 }
 
 /** Lies over the ends of two clips, so a pull on it trims the one on whose side it was taken. */
-function SeamBadge({ seam, faded, onClick, ...trigger }: ComponentPropsWithRef<'button'> & SeamBadgeProps) {
+function SeamBadge({ seam, label, faded, onClick, ...trigger }: ComponentPropsWithRef<'button'> & SeamBadgeProps) {
   const film = useFilm();
   const pressed = useRef(0);
   return (
@@ -77,8 +86,8 @@ function SeamBadge({ seam, faded, onClick, ...trigger }: ComponentPropsWithRef<'
       type="button"
       tabIndex={-1}
       data-seam-badge
-      aria-label="Add a transition"
-      title="Add a transition"
+      aria-label={label}
+      title={label}
       className="absolute top-1/2 z-4 grid size-[22px] -translate-1/2 place-items-center rounded-full bg-ink text-ground shadow-pop data-faded:opacity-0"
       data-faded={faded ? '' : undefined}
       style={{ left: `calc(var(--pps) * ${seam.time} * 1px)` }}

@@ -1,5 +1,6 @@
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { transitionLabel } from '@vantora/core/transitions/builtTransitions.ts';
 import { transitionSeconds } from '@vantora/core/transitions/transitionTimes.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { RequestTarget } from '@vantora/studio-contracts/stage/requestTarget.ts';
@@ -31,16 +32,12 @@ export function transitionRequest({ left, right, time }: Seam, words: string): T
   if (!one?.selector || !other?.selector) return null;
   const [from, to] = [quoted(left.label), quoted(right.label)];
   const seconds = transitionSeconds(null, left.duration, right.duration).toFixed(2);
-  const label = ['vna:transition', left, right].map((part) =>
-    typeof part === 'string'
-      ? part
-      : (part.transitionLabel ?? part.domId ?? part.vnaId ?? 'clip').replaceAll(/[^\w-]+/g, '-'),
-  );
   return {
     instruction: [
       `Make a transition at ${time.toFixed(2)}s, from 1 (${from}, ending) to 2 (${to}, starting), ${seconds}s long in total: ${words.trim()}`,
       'Build it on the master timeline, so that it plays across these two clips themselves. Add no scene and no words of its own, and leave the times of all clips as they are.',
-      `Label it on the master timeline as ${label.join(':')}:own.`,
+      `Label it on the master timeline as ${transitionLabel(left, right, 'own')}.`,
+      ...(right.transitionLabel ? ['The script has one there already. Take that out.'] : []),
     ].join('\n'),
     ask: `Add a transition between ${left.label} and ${right.label}: ${words.trim()}`,
     target: {

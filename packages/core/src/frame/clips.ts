@@ -11,6 +11,7 @@ import type { Runtime } from '../runtime/runtime.ts';
 import { readClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute, readElementPlaybackRate, readMediaStart } from '../timing/mediaTiming.ts';
 import { isHost } from '../timing/startTimeResolver.ts';
+import { builtTransitions } from '../transitions/builtTransitions.ts';
 import { plainTextOf } from './gatherText.ts';
 import { authoredId, createTargetFinder, type SourceTarget } from './sources.ts';
 import { zIndexOf } from './zIndex.ts';
@@ -21,6 +22,9 @@ const LONGEST_TEXT = 200;
 export function listClips(runtime: Runtime): TimelineElement[] {
   const film = runtime.duration();
   const targetOf = createTargetFinder();
+  const transitionTo = builtTransitions(
+    Object.values(runtime.registry()).flatMap((timeline) => Object.keys(timeline?.labels ?? {})),
+  );
   return (
     runtime.stage
       .windows()
@@ -28,7 +32,9 @@ export function listClips(runtime: Runtime): TimelineElement[] {
       .filter(({ element }) => !element.hasAttribute(WORD_ATTRIBUTES.roomTone))
       .map(({ element, start, end }) => {
         const seconds = Math.max(0, Math.min(end, film || end) - start);
-        return describeClip(runtime, element, targetOf(element), start, seconds);
+        const clip = describeClip(runtime, element, targetOf(element), start, seconds);
+        const transitionLabel = transitionTo(clip);
+        return transitionLabel ? { ...clip, transitionLabel } : clip;
       })
       .filter((clip) => clip.duration > 0 && Number.isFinite(clip.duration))
       .map(createOwnKeys())

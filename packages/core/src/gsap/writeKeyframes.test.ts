@@ -8,6 +8,7 @@ import {
   removeKeyframe,
   replaceKeyframes,
   setKeyframe,
+  updateKeyframe,
 } from './writeKeyframes.ts';
 
 const around = (call: string) => `const tl = gsap.timeline();\n${call} // stays\n`;
@@ -94,6 +95,12 @@ test.each([
     'tl.to("#a", { keyframes: [{ x: 1, duration: 1 }, { x: 2, duration: 3 }] });',
     (s: string) => setKeyframe(s, '#a-to-1', 25, { x: 4 }),
     'tl.to("#a", { keyframes: { "25%": { x: 4 }, "100%": { x: 2 }, easeEach: "none" }, duration: 4 });',
+  ],
+  [
+    'the ease of an entrance, which stays one',
+    'tl.from("#a", { color: "red", ease: "none" }, 2);',
+    (s: string) => updateKeyframe(s, '#a-from-1', 100, {}, 'back'),
+    'tl.from("#a", { color: "red", ease: "back" }, 2);',
   ],
   [
     'a plain tween',

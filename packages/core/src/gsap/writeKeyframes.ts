@@ -95,7 +95,9 @@ export function updateKeyframe(
     return isMeant ? setKeyframe(script, id, nearest, values, ease) : script;
   }
   if (tween.method === 'fromTo' && isAt(0)) return updateTweenInScript(script, id, { fromProperties: values });
-  const isWritten = tween.method === 'set' || isAt(tween.method === 'from' ? 0 : 100);
+  // A plain tween has one way, and one ease for it.
+  const isEaseAlone = isAt(100) && Object.keys(values).length === 0;
+  const isWritten = tween.method === 'set' || isAt(tween.method === 'from' ? 0 : 100) || isEaseAlone;
   if (isWritten) return updateTweenInScript(script, id, { properties: values, ease });
   if (!isAt(0) && !isAt(100)) return script;
   return setKeyframe(convertTweenToKeyframes(script, id), id, percentage, values, ease);

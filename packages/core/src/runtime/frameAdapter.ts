@@ -13,6 +13,8 @@ export interface TimelineLike {
   /** Its parts, nested ones too. One with keyframes has a timeline of its own. */
   getChildren?: () => { targets?: () => unknown[]; timeline?: Partial<TimelineLike>; vars?: MotionVariables }[];
   vars?: MotionVariables;
+  /** Seconds, by the names that the film's script has given them. */
+  labels?: Record<string, number>;
   /** Set by the library when the timeline was put into another one. */
   parent?: unknown;
 }

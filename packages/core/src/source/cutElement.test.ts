@@ -29,6 +29,11 @@ test('both halves of a cut clip play on as the whole one did', () => {
   expect(html).toContain('tl.fromTo("#b", { x: 4 }, { x: 8, duration: 1, ease: "none" }, 2);');
 });
 
+test('no half is left over where a clip ends, though its end is no round number', () => {
+  const clip = '<p id="a" data-start="1.1" data-duration="2.2"></p>';
+  expect(cutElement(clip, { target: { id: 'a' }, splitTime: 3.3, newId: 'b' })).toBeNull();
+});
+
 test('the second half goes on with the speed and the loudness that the first had come to', () => {
   const automation = {
     version: 1,

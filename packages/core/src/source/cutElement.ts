@@ -1,5 +1,6 @@
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseStartExpression } from '../contract/startExpression.ts';
 import { splitElementAnimations } from '../gsap/cutTweens.ts';
@@ -41,7 +42,8 @@ export function cutElement(html: string, request: CutRequest): CutResult | null 
   const start = request.elementStart ?? own;
   const duration = request.elementDuration ?? resolver.resolveDurationForElement(element);
   const { splitTime } = request;
-  if (!(splitTime > start) || (duration !== null && splitTime >= start + duration)) return null;
+  const lasts = (seconds: number) => roundForSource(seconds) > 0;
+  if (!lasts(splitTime - start) || (duration !== null && !lasts(start + duration - splitTime))) return null;
 
   const newId = source.freeId(request.newId);
   // Scripts tell the halves of a container apart by their ids.

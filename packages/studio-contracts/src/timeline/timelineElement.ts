@@ -71,9 +71,10 @@ export interface TimelineElement {
   /** How the clip before it on its row gives way to this one, and in how many seconds. */
   transition?: string;
   transitionSeconds?: Seconds;
+  /** The name of the one that the film's own script builds in that place. */
+  transitionLabel?: string;
   /** The id of the look of its captions. */
   captionStyle?: string;
-  transitionLabel?: string;
   timelineRole?: string;
   hidden?: true;
   timelineLocked?: true;
