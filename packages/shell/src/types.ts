@@ -59,10 +59,7 @@ export interface Windows {
   /** In the order of their opening. */
   all(): AppWindow[];
   focused(): AppWindow | undefined;
-  /**
-   * What the app's origin may do in all windows; undecided rights are refused without a question. Taking a right back
-   * ends what runs by it: a recording loses its camera.
-   */
+  /** What the app's pages may do; all else is refused unasked. Taking a right back ends what runs by it: a recording. */
   permit(right: Right, allowed: boolean): Promise<void>;
   onDownload(hear: (download: Download) => void): Off;
   /** What the graphics card does for the windows, as in `{ webgl: 'enabled' }`; empty without windows. */
@@ -364,6 +361,8 @@ export interface Tray {
   tooltip: string;
   items: MenuItem[];
   click?: () => void;
+  /** The person is about to see the menu: what has changed with time alone is told now. */
+  opening?: () => void;
 }
 export interface TrayIcon {
   update(tray: Partial<Tray>): Promise<void>;

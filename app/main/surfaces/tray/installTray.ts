@@ -57,15 +57,17 @@ export function installTray(host: Host, unseen: RunNotices, updateReady?: () => 
       items,
     };
     if (icon) return (await icon).update(tray);
-    icon = shell.desktop.tray({ ...tray, click: () => void mainWindow.show() });
+    icon = shell.desktop.tray({ ...tray, click: () => void mainWindow.show(), opening: redraw });
     await icon;
   }
+
+  const redraw = () => void draw().catch((failure: unknown) => noteError(failure, 'tray'));
 
   function refresh() {
     if (quit.begun || !shell.can('tray')) return;
     timer ??= setTimeout(() => {
       timer = undefined;
-      draw().catch((failure: unknown) => noteError(failure, 'tray'));
+      redraw();
     }, pauseMs);
   }
   quit.onHidden((isHidden) => void icon?.then((shown) => shown.setVisible(!isHidden)).catch(() => {}));

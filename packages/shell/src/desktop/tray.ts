@@ -102,8 +102,14 @@ export async function showTray(bus: MessageBus | undefined, appName: string, fir
       for (const [id, event] of events) hearEvent(id, event);
       return [];
     },
-    AboutToShow: () => false,
-    AboutToShowGroup: () => [[], []],
+    AboutToShow(id: number) {
+      if (id === 0) tray.opening?.();
+      return false; // an update tells of itself
+    },
+    AboutToShowGroup(ids: number[]) {
+      if (ids.includes(0)) tray.opening?.();
+      return [[], []];
+    },
   });
   const name = `org.kde.StatusNotifierItem-${process.pid}-1`;
   await bus.own(name);
