@@ -3,7 +3,6 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { clockDuration } from '@vantora/kit/marks/filmTime.ts';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { useDialogFocus } from '@vantora/kit/surfaces/useDialogFocus.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
 import { fileSize } from '@vantora/studio-contracts/fileSize.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
@@ -17,6 +16,7 @@ import { useFilm } from '../studio/FilmContext.ts';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { useFileFacts } from './useFileFacts.ts';
 import { DragOut } from './DragOut.tsx';
+import { ViewerFrame } from './ViewerFrame.tsx';
 import { ViewerStrip } from './ViewerStrip.tsx';
 import { useViewerKeys } from './viewerKeys.ts';
 import { closeViewer, showInViewer, useViewer } from './viewerStore.ts';
@@ -44,7 +44,6 @@ function OpenViewer() {
   const address = still ?? own;
   const layer = useRef<HTMLDivElement>(null);
   const close = useClosing(layer);
-  useDialogFocus({ open: true, onClose: close, container: layer });
   // The first button would take the space bar, which plays.
   useEffect(() => layer.current!.focus({ preventScroll: true }), []);
   useEffect(() => {
@@ -78,27 +77,19 @@ function OpenViewer() {
   );
 
   return (
-    <div
-      ref={layer}
-      role="dialog"
-      aria-modal
-      aria-label={`Preview of ${name}`}
-      tabIndex={-1}
-      data-viewer
-      className="group/viewer fixed inset-0 z-(--layer-dialog) flex flex-col bg-ground text-tool text-ink outline-none data-dragging:invisible"
-    >
-      <header className="drag-region flex h-11 flex-none items-center gap-2 px-2.5">
-        <div className="no-drag clear-of-buttons-left flex min-w-0 flex-1 items-baseline gap-2 pl-2">
-          <h2 title={name} className="cut-wide truncate text-read font-title">
-            {name}
-          </h2>
-          <p className="figures min-w-0 truncate text-ink-2">
-            {files.length > 1 && <span data-viewer-count>{`${at + 1} of ${files.length}`}</span>}
-            {files.length > 1 && about.length > 0 && ' · '}
-            {about.join(' · ')}
-          </p>
-        </div>
-        <div className="no-drag clear-of-buttons-right flex flex-none items-center gap-1">
+    <ViewerFrame
+      layer={layer}
+      name={name}
+      onClose={close}
+      about={
+        <p className="figures min-w-0 truncate text-ink-2">
+          {files.length > 1 && <span data-viewer-count>{`${at + 1} of ${files.length}`}</span>}
+          {files.length > 1 && about.length > 0 && ' · '}
+          {about.join(' · ')}
+        </p>
+      }
+      actions={
+        <>
           {!still && !file?.missing && <DragOut path={path} layer={layer} />}
           {/* Beside a recording it stands below the words. */}
           <span className="group-has-[aside]/viewer:hidden">{action}</span>
@@ -125,11 +116,9 @@ function OpenViewer() {
               {menu.children}
             </DropdownMenu>
           )}
-          <Button icon={<Icon name="close" size={14} />} aria-label="Close preview" title="Close (Esc)" onClick={close}>
-            Close
-          </Button>
-        </div>
-      </header>
+        </>
+      }
+    >
       {/* The way on lies at the edge of the picture, beside which the words may stand. */}
       <main className="relative flex min-h-0 flex-1 px-2.5 has-[aside]:[--viewer-next:372px] max-[1240px]:has-[aside]:[--viewer-next:324px]">
         {still && <PictureView key={path} address={still} name={name} marks={marks} />}
@@ -149,7 +138,7 @@ function OpenViewer() {
         )}
       </main>
       {files.length > 1 ? <ViewerStrip files={files} at={at} facts={facts} /> : <div className="h-2.5 flex-none" />}
-    </div>
+    </ViewerFrame>
   );
 }
 

@@ -1,12 +1,10 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
-import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
-import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
-import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import { useState } from 'react';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
+import { TakeLine } from './TakeLine.tsx';
 import { RecordButton, TakeSteps, type TakeStepsProps } from './TakeSteps.tsx';
 import { enoughSeconds, type useVoiceSample, type VoiceSample } from './useVoiceSample.ts';
 
@@ -54,7 +52,7 @@ interface ReviewProps extends Pick<CloneStepsProps, 'onMade'> {
 function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, setName }: ReviewProps) {
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const { play, playing } = useSamplePlayer();
+  const player = useSamplePlayer();
   const [isBroken, setBroken] = useState(false);
   const isShort = sample.seconds < enoughSeconds;
   const trimmed = name.trim();
@@ -107,18 +105,8 @@ function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, 
         void create();
       }}
     >
-      <div className="flex items-center gap-2.5">
-        <IconButton
-          size="row"
-          label={playing ? 'Stop your recording' : 'Play your recording'}
-          className="rounded-full! bg-hover"
-          onClick={() => play('sample', sample.address)}
-        >
-          <PlayPauseIcon playing={playing !== undefined} />
-        </IconButton>
-        <span className="figures text-read text-ink-2">{filmTime(sample.seconds, 0)} recorded</span>
-        <audio preload="metadata" src={sample.address} onError={() => setBroken(true)} />
-      </div>
+      <TakeLine sample={sample} player={player} />
+      <audio preload="metadata" src={sample.address} onError={() => setBroken(true)} />
       <Field
         aria-label="Name of the voice"
         size="home"

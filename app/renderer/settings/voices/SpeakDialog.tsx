@@ -1,7 +1,4 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
-import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
-import { PlayPauseIcon } from '@vantora/kit/icons/PlayPauseIcon.tsx';
-import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import { Dialog } from '@vantora/kit/popups/Dialog.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
@@ -10,6 +7,7 @@ import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
 import { nameOf } from '../../making/revoice/revoiceVideo.ts';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
+import { TakeLine } from './TakeLine.tsx';
 import { RecordButton, TakeSteps } from './TakeSteps.tsx';
 import { useVoiceSample, type VoiceSample } from './useVoiceSample.ts';
 
@@ -52,7 +50,8 @@ function Take({
   voice,
 }: SpeakDialogProps & { sample: VoiceSample; onAgain: () => void }) {
   const [state, setState] = useState<{ busy: boolean; error?: string; needsKey?: boolean }>({ busy: false });
-  const { failed, play, playing } = useSamplePlayer();
+  const player = useSamplePlayer();
+  const { failed } = player;
 
   async function speak() {
     if (state.busy) return;
@@ -72,17 +71,7 @@ function Take({
   }
   return (
     <>
-      <div className="flex items-center gap-2.5">
-        <IconButton
-          size="row"
-          label={playing ? 'Stop your recording' : 'Play your recording'}
-          className="rounded-full! bg-hover"
-          onClick={() => play('sample', sample.address)}
-        >
-          <PlayPauseIcon playing={playing !== undefined} />
-        </IconButton>
-        <span className="figures text-read text-ink-2">{filmTime(sample.seconds, 0)} recorded</span>
-      </div>
+      <TakeLine sample={sample} player={player} />
       {(failed ?? state.error) && (
         <p role="alert" className="text-read text-failed">
           {failed ? "This recording can't be played. Record it again." : state.error}
