@@ -33,6 +33,7 @@ const concerns = [
   'styles',
   'comments',
   'tools',
+  'lessons',
 ];
 const belowInNode = {
   system: ['studio-contracts'],
@@ -100,6 +101,7 @@ const floors = {
     'catalogue',
     'styles',
     'tools',
+    'lessons',
     'guide',
     'surfaces',
     'start',

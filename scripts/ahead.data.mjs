@@ -46,7 +46,6 @@ export const ahead = {
     'packages/core/src/grading/bakeCube.ts',
     'packages/core/src/lanes/anchoredTiming.ts',
     'packages/core/src/pictures/animatedGif.ts',
-    'packages/tools/src/check/sourceChecks.ts',
   ],
   'tests that need a whole shell': ['packages/shell/src/recordingShell.ts'],
 };

@@ -9,7 +9,6 @@ import type { GuidedRun } from '@vantora/agents/skills/runGuides.ts';
 import type { ToolNames } from '@vantora/agents/skills/markMissingTools.ts';
 import type { FlattenCameras } from '@vantora/exports/renderJob.ts';
 import type { FindFastRoute } from '@vantora/projects/firstTitle.ts';
-import type { Lessons } from '@vantora/projects/list/lessonProjects.ts';
 import type { FilmProject } from '@vantora/making/references/publishedProject.ts';
 import type { MoveParticipant } from '@vantora/projects/moving/folderMoves.ts';
 import type { OpenProjects } from '@vantora/projects/openProjects.ts';
@@ -119,9 +118,10 @@ interface Provided {
   asEditor: () => Promise<'yes' | 'no' | undefined>;
   /** Gives a project's copy in the cloud its new name. False: it has none there. */
   renameInCloud: (project: Folder, name: string) => Promise<boolean>;
+  /** The lesson that is done in a project, once a page has asked for it. */
+  lessonOf: (project: Folder) => string | undefined;
   /** By project folder: the workspace that owns its copy in the cloud. */
   cloudOwners: () => Promise<ReadonlyMap<Folder, string>>;
-  lessons: Lessons;
 
   // Words
   /** A project is opened, or begins with media: its speech is wanted as words. */

@@ -3,6 +3,7 @@ import { copyFile, mkdir, readFile, readdir, writeFile } from 'node:fs/promises'
 import { dirname, join, relative } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { solveLesson } from '../lessons/solveLesson.ts';
 import { putWordsBack, restyle } from './restyle.ts';
 import { callTool, listTools } from './tools.ts';
 import type { Question, Voice } from './voices/voice.ts';
@@ -48,6 +49,7 @@ export async function play(words: string, stage: Stage): Promise<string> {
   if (answer) return answer;
   const film = /\bfilm (launch|frames|talk)\b/.exec(words)?.[1];
   if (film) return writeFilm(film, stage);
+  if (/\bsolve the lesson\b/i.test(words)) return solve(stage);
   const call = /\bcall ([\w.]+)\s*(\{.*\})?/.exec(words);
   if (call) return useTool(call[1]!, call[2], stage);
   const command = /\brun `([^`]+)`/.exec(words)?.[1];
@@ -191,6 +193,19 @@ async function writeFilm(name: string, { voice, project }: Stage) {
     });
   }
   return 'The film is there. Play it and tell me what to change.';
+}
+
+/** What the lesson of the project asks for, whatever the words of the request were. */
+async function solve({ project, voice }: Stage) {
+  const note = await readFile(join(project, '.vantora/lesson.json'), 'utf8');
+  const { lessonId } = JSON.parse(note) as { lessonId: string };
+  const file = join(project, 'index.html');
+  const content = solveLesson(lessonId, await readFile(file, 'utf8'));
+  await voice.use({ name: 'Write', input: { file_path: file, content } }, async () => {
+    await writeFile(file, content);
+    return `The file ${file} has been updated.`;
+  });
+  return 'It is as you wanted it. Play it and tell me what to change.';
 }
 
 async function useTool(tool: string, json = '{}', { voice }: Stage) {

@@ -1,37 +1,33 @@
 /**
- * Makes the sound and footage of the sample films anew: `npx tsx dev/films/makeMedia.ts`. The files are committed, so
+ * Makes the sound and footage of the sample films, and the sound of the lessons, anew: `npx tsx dev/films/makeMedia.ts`. The files are committed, so
  * that nobody needs to; ffmpeg and espeak-ng must be installed.
  */
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { runFile } from '@vantora/system/process/runFile.ts';
-import { playMusic } from './music.ts';
+import { playKicks, playMusic } from './music.ts';
 import { talkLines } from './talkLines.ts';
 
 const films = import.meta.dirname;
 const ffmpeg = (...args: string[]) => runFile('ffmpeg', ['-hide_banner', '-loglevel', 'error', '-y', ...args]);
 
-async function makeMusic() {
-  const { samples, rate } = playMusic();
-  const raw = join(tmpdir(), 'vna-music.raw');
+/** The ending of `file` says how it is written. */
+async function writeSound({ samples, rate }: ReturnType<typeof playMusic>, file: string, bits: string) {
+  const raw = join(tmpdir(), `vna-${basename(file)}.raw`);
   await writeFile(raw, new Uint8Array(samples.buffer));
-  await ffmpeg(
-    '-f',
-    's16le',
-    '-ar',
-    String(rate),
-    '-ac',
-    '2',
-    '-i',
-    raw,
-    '-c:a',
-    'aac',
-    '-b:a',
-    '128k',
-    join(films, 'launch/assets/morning.m4a'),
-  );
+  await ffmpeg('-f', 's16le', '-ar', String(rate), '-ac', '2', '-i', raw, '-b:a', bits, file);
   await rm(raw);
+}
+
+const makeMusic = () => writeSound(playMusic(), join(films, 'launch/assets/morning.m4a'), '128k');
+
+async function makeKicks() {
+  const lessons = join(films, '../../app/resources/lessons/starters');
+  for (const lesson of ['kick-words', 'kick-words-late']) {
+    await mkdir(join(lessons, lesson, 'assets'), { recursive: true });
+    await writeSound(playKicks(), join(lessons, lesson, 'assets/kick120.mp3'), '96k');
+  }
 }
 
 /**
@@ -150,4 +146,4 @@ async function makeTalk() {
   await rm(folder, { recursive: true });
 }
 
-await Promise.all([makeMusic(), makeNumberedClip(), makeTalk()]);
+await Promise.all([makeMusic(), makeKicks(), makeNumberedClip(), makeTalk()]);

@@ -1,4 +1,4 @@
-/** The launch film's music, played by a few lines of arithmetic: no licence, the same bytes each time. */
+/** The music of films and lessons, played by a few lines of arithmetic: no licence, the same bytes each time. */
 
 const RATE = 48_000;
 const SECONDS = 20;
@@ -85,12 +85,39 @@ function echo(channel: Float32Array, other: Float32Array, seconds: number, gain:
   for (let i = delay; i < channel.length; i++) channel[i]! += gain * other[i - delay]!;
 }
 
-/** Sixteen-bit stereo samples of the whole piece, ready for a raw pipe. */
-export function playMusic(): { samples: Int16Array; rate: number } {
+/** Sixteen-bit stereo samples of a whole piece, ready for a raw pipe. */
+interface Played {
+  samples: Int16Array;
+  rate: number;
+}
+
+function begin(seconds: number) {
   let seed = 7;
-  const random = () => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647;
-  const strings: Channels = [new Float32Array(RATE * SECONDS), new Float32Array(RATE * SECONDS)];
-  const rest: Channels = [new Float32Array(RATE * SECONDS), new Float32Array(RATE * SECONDS)];
+  const room = (): Channels => [new Float32Array(RATE * seconds), new Float32Array(RATE * seconds)];
+  return {
+    random: () => (seed = (seed * 16_807) % 2_147_483_647) / 2_147_483_647,
+    strings: room(),
+    rest: room(),
+  };
+}
+
+/** `fade`: seconds in which it ends. */
+function mix(strings: Channels, rest: Channels, fade: number): Played {
+  echo(strings[0], strings[1], 0.375, 0.38);
+  echo(strings[1], strings[0], 0.375, 0.38);
+  const { length } = strings[0];
+  const samples = new Int16Array(length * 2);
+  for (let i = 0; i < length; i++) {
+    const ending = Math.min(1, i / RATE / 0.05, (length - i) / RATE / fade);
+    for (const side of [0, 1] as const)
+      samples[i * 2 + side] = 30_000 * Math.tanh(0.9 * ending * (strings[side][i]! + rest[side][i]!));
+  }
+  return { samples, rate: RATE };
+}
+
+/** The launch film's. */
+export function playMusic(): Played {
+  const { random, rest, strings } = begin(SECONDS);
 
   chords.forEach((chord, bar) => {
     const at = bar * 4 * BEAT;
@@ -110,14 +137,22 @@ export function playMusic(): { samples: Int16Array; rate: number } {
     for (const beat of bar < 3 ? [0] : [0, 2]) drum(rest, at + beat * BEAT, 0.5);
     if (bar >= 3) for (let i = 0; i < 8; i++) brush(rest, at + i * (BEAT / 2), i % 2 ? 0.05 : 0.022, random);
   });
-  echo(strings[0], strings[1], 0.375, 0.38);
-  echo(strings[1], strings[0], 0.375, 0.38);
+  return mix(strings, rest, 1.4);
+}
 
-  const samples = new Int16Array(RATE * SECONDS * 2);
-  for (let i = 0; i < RATE * SECONDS; i++) {
-    const ending = Math.min(1, i / RATE / 0.05, (SECONDS - i / RATE) / 1.4);
-    for (const side of [0, 1] as const)
-      samples[i * 2 + side] = 30_000 * Math.tanh(0.9 * ending * (strings[side][i]! + rest[side][i]!));
+/** Ten seconds with a kick at 0.952 s, and every 1.905 s from there: the words of two lessons land on them. */
+export function playKicks(): Played {
+  const { random, rest, strings } = begin(10);
+  const [first, apart] = [0.952, 1.905];
+  for (let kick = 0; kick < 5; kick++) {
+    const at = first + kick * apart;
+    const chord = chords[kick % 4]!;
+    drum(rest, at, 0.95);
+    chord.forEach((step, voice) => pad(rest, note(step), at, apart + 0.5, voice === 0 ? 0.14 : 0.03));
+    for (let beat = 1; beat < 4; beat++) {
+      brush(rest, at + (beat * apart) / 4, 0.05, random);
+      pluck(strings, note(chord[beat + 1]!), at + (beat * apart) / 4, 0.14, 0.3 + 0.2 * beat, random);
+    }
   }
-  return { samples, rate: RATE };
+  return mix(strings, rest, 0.8);
 }

@@ -223,8 +223,7 @@ function createProjectService(host: ServiceHost, env = process.env) {
     describe,
 
     async list(): Promise<RecentProject[]> {
-      const lessons = joints.ask('lessons');
-      let list = lessons ? await withoutLessonProjects(await home.list(), lessons, reads) : await home.list();
+      let list = await withoutLessonProjects(await home.list(), folder.path, reads);
       for (const decorate of joints.listeners('projectList')) list = await decorate(list);
       return list;
     },

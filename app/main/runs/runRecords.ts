@@ -19,7 +19,7 @@ async function readCpu(shell: Shell) {
 
 /** Traces, figures and secrets of runs. */
 export function createRunRecords(
-  { shell }: Pick<Host, 'shell'>,
+  { joints, shell }: Pick<Host, 'joints' | 'shell'>,
   { envOf, guides, payer }: Pick<AgentService, 'envOf' | 'guides' | 'payer'>,
   find: JobTable['find'],
 ) {
@@ -27,6 +27,7 @@ export function createRunRecords(
     find,
     account: payer,
     appSkills: guides.ownNames,
+    lessonOf: (project) => joints.ask('lessonOf')?.(project),
     readCpu: async () => (shell.can('windows') ? readCpu(shell) : {}),
   });
   const secrets = createRunSecrets();

@@ -27,6 +27,7 @@ export const slotNames = [
   'posters',
   'inspirations',
   'films',
+  'lessons',
   'catalog',
   'tabBridge',
   /** What agents and chat apps use. */

@@ -129,5 +129,6 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     name: 'brandRequests',
     load: async () => (await import('../brands/installBrandRequests.ts')).installBrandRequests,
   },
+  { name: 'lessons', load: async () => (await import('../lessons/installLessons.ts')).installLessons },
   { name: 'notices', load: async () => (await import('../surfaces/notices/installNotices.ts')).installNotices },
 ];

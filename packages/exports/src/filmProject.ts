@@ -12,6 +12,8 @@ const tailLength = 8000;
 
 interface FilmingHow extends Pick<RenderParts, 'browserReady' | 'tool'> {
   signal: AbortSignal;
+  /** It is only looked at by a program, soon and once. */
+  isDraft?: boolean;
   /** 0 to 1. */
   onProgress: (done: number) => void;
 }
@@ -20,12 +22,13 @@ interface FilmingHow extends Pick<RenderParts, 'browserReady' | 'tool'> {
 export async function filmProject(
   project: Folder,
   outputPath: string,
-  { browserReady, onProgress, signal, tool }: FilmingHow,
+  { browserReady, isDraft = false, onProgress, signal, tool }: FilmingHow,
 ): Promise<void> {
   await browserReady(signal);
   const options: RenderOptions = {
     ...{ jobId: 'reference', entry: 'reference', project: { dir: project, id: 'reference' }, outputPath },
-    ...{ format: 'mp4', fps: { num: 30, den: 1 }, quality: 'standard', encoder: {}, workers: 'auto' },
+    ...{ format: 'mp4', fps: { num: isDraft ? 24 : 30, den: 1 }, quality: isDraft ? 'draft' : 'standard' },
+    ...{ encoder: {}, workers: 'auto' },
   };
   const { program, args, env } = tool(buildRenderArgs(options, options.workers));
   const child = startChild(program, args, {

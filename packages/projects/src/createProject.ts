@@ -41,6 +41,8 @@ export interface CreateRequest {
   name: string;
   /** Files to begin with. */
   media?: readonly string[];
+  /** Writes what it begins as into its empty folder. */
+  fill?: (folder: string) => Promise<unknown>;
   /** A film that ships, by its folder's name. */
   film?: string;
   /** Where the film lies when it does not ship, and the digest of its archive. */
@@ -74,7 +76,9 @@ export function createProjectMaker(parts: ProjectMakerParts) {
   const namesInHome = (root: string) => async () =>
     (await recents.read()).filter(({ path }) => dirname(path) === root).map(({ name }) => name);
 
-  async function buildFilm(folder: string, name: string, { media, film, downloaded, convertFrom }: CreateRequest) {
+  async function buildFilm(folder: string, name: string, request: CreateRequest) {
+    const { media, film, fill, downloaded, convertFrom } = request;
+    if (fill) return fill(folder);
     if (downloaded) return copyProjectFolder(downloaded.folder, folder).then(() => rm(join(folder, COMPLETE_MARKER)));
     if (film !== undefined) return copyProjectFolder(await shippedFilm(filmsFolder, film), folder);
     const clips = media?.length ? await copyMediaInto(folder, media).catch(refuseMedia) : [];
@@ -87,8 +91,8 @@ export function createProjectMaker(parts: ProjectMakerParts) {
 
   /** Answers what the manifest says of the build. */
   async function build(folder: string, name: string, request: CreateRequest) {
-    const { media, film, downloaded, convertFrom } = request;
-    const isBlank = !media?.length && (film ?? downloaded ?? convertFrom) === undefined;
+    const { media, film, fill, downloaded, convertFrom } = request;
+    const isBlank = !media?.length && (film ?? fill ?? downloaded ?? convertFrom) === undefined;
     const warm = isBlank ? await takeWarm?.(folder) : undefined;
     await buildFilm(folder, name, request);
     const shipped = film && { film, channel: CHANNEL.id, filmDigest: await filmDigest(folder) };

@@ -27,6 +27,7 @@ export const appFolders: (Omit<StorageKind, 'paths'> & { names: string[] })[] = 
     names: [
       ...['stills', 'catalog-stills', 'film-cache', 'moments', 'image-previews', 'background-pieces'],
       ...['rum', 'render-diagnostics', 'export-logs', 'footage-copies', 'captures', 'style-extractions'],
+      ...['lesson-downloads', 'lesson-drafts'],
     ],
   },
 ];

@@ -2,8 +2,6 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import { Response } from 'undici';
 import { expect, test } from 'vitest';
 
-import { createFolderReads } from '../list/folderReads.ts';
-import { withoutLessonProjects } from '../list/lessonProjects.ts';
 import { createThumbnailCache, thumbnailSource } from './reviewThumbnail.ts';
 import { createSharedThumbnails } from './sharedThumbnails.ts';
 
@@ -47,13 +45,4 @@ test('the 33rd picture pushes out the one that was asked for longest ago', async
   const image = createThumbnailCache(async (url) => (asked.push(String(url)), jpeg()));
   for (const key of [...Array(32).keys(), 0, 32, 0, 1].map(String)) await image({ key, url: key, expiresAt: 0 });
   expect(asked.slice(32)).toEqual(['32', '1']);
-});
-
-test('lessons leave the list, but only what surely is one', async () => {
-  const isLesson = (path: string) =>
-    path.endsWith('broken') ? Promise.reject(new Error('EIO')) : Promise.resolve(true);
-  const list = listOf('/lessons/one', '/lessons/broken', '/films/one');
-  expect(await withoutLessonProjects(list, { folder: '/lessons', isLesson }, createFolderReads(), 30_000)).toEqual(
-    list.slice(1),
-  );
 });

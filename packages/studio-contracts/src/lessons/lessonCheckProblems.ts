@@ -8,7 +8,8 @@ export function lessonCheckProblems({ checks, kind, makeIt }: Pick<Lesson, 'chec
       return 'its text is not in the prompt verbatim';
     if (type === 'duration' && Math.abs(Number(params.s) - makeIt.targetDurationS) > 0.05)
       return 'its length disagrees with makeIt.targetDurationS';
-    if (type === 'finalHoldS' && !(typeof params.s === 'number' && params.s > 0)) return 'a zero-second hold checks nothing';
+    if (type === 'finalHoldS' && !(typeof params.s === 'number' && params.s > 0))
+      return 'a zero-second hold checks nothing';
     if (type === 'scaleSpan' && !['from', 'to', 'startS', 'endS'].every((name) => Number.isFinite(params[name])))
       return 'scaleSpan needs numbers for from, to, startS and endS';
     return undefined;

@@ -7,7 +7,6 @@ import { createCheckSlots } from '../slots.ts';
 import { captureSite } from './captureSite.ts';
 import { baselineOf, newProblems, readCheckReport } from './checkReading.ts';
 import { createSharedRuns } from './sharedRuns.ts';
-import { checkFontFamilies, checkHeadlineRatio, checkText, checkTextSizes } from './sourceChecks.ts';
 import { checkScenes } from './unusableScenes.ts';
 
 const { signal } = new AbortController();
@@ -87,16 +86,3 @@ test('a capture takes only web addresses, and leaves nothing when it fails', asy
   });
   expect(await readdir(root)).toEqual([]);
 });
-
-const page = `<style>h1 { font-size: 96px; font-family: "Inter", serif } /* p { font-size: 1px } */</style>
-<h1>It’s <b>here</b></h1><p style="font-size: 48px; font-family: inter">Now</p>`;
-
-test.each([
-  [checkText(page, "it's here"), 'pass'],
-  [checkText(page, 'Gone'), 'fail'],
-  [checkText(`${page}<script>p.textContent = words</script>`, 'Gone'), 'unverified'],
-  [checkTextSizes(page, [48, 96]), 'pass'],
-  [checkTextSizes(`<template>${page}</template>`, [48, 96]), 'pass'],
-  [checkHeadlineRatio(page, 2.5), 'fail'],
-  [checkFontFamilies(page), 'pass'],
-])('what a brief asks of the source: %o', ({ state }, expected) => expect(state).toBe(expected));

@@ -1,40 +1,28 @@
 import { elementsIn, HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { unverified, type Verdict, verdict } from './check.ts';
+import { isMadeByScript } from './film.ts';
+import { styleBlocksOf } from './styleText.ts';
 
 // Whether a page's source shows one thing that a brief has asked for.
 
-interface Verdict {
-  state: 'pass' | 'fail' | 'unverified';
-  detail: string;
-}
-
-const verdict = (holds: boolean, detail: string): Verdict => ({ state: holds ? 'pass' : 'fail', detail });
-
 /** Each once: in style blocks, and on elements. */
 function declaredValues(source: string, property: string): string[] {
-  const elements = [...elementsIn(new HtmlDocument(source).documentElement)];
-  const styles = [
-    ...elements
-      .filter(({ tagName }) => tagName === 'style')
-      .map(({ textContent }) => textContent.replaceAll(/\/\*[^]*?\*\//g, '')),
-    ...elements.map((element) => element.getAttribute('style') ?? ''),
-  ];
+  const page = new HtmlDocument(source);
+  const inline = [...elementsIn(page.documentElement)].map((element) => element.getAttribute('style') ?? '');
+  const styles = [styleBlocksOf(page), ...inline];
   const declaration = new RegExp(String.raw`(?:^|[\s;{])${property}\s*:((?:"[^"]*"|'[^']*'|[^;}])*)`, 'gi');
   return [...new Set(styles.flatMap((css) => [...css.matchAll(declaration)].map(([, value]) => value!.trim())))];
 }
 
 const plain = (text: string) =>
   text.normalize('NFKC').replaceAll(/[‘’]/g, "'").replaceAll(/[“”]/g, '"').replaceAll(/\s+/g, '').toLowerCase();
-const writesText = /\.(?:textContent|innerText|innerHTML)\s*\+?=|createTextNode|fillText|insertAdjacent/;
 
 export function checkText(source: string, text: string): Verdict {
   const shown = new HtmlDocument(source).documentElement.textContent;
   const isThere = plain(text) !== '' && [source, shown].some((within) => plain(within).includes(plain(text)));
-  if (isThere || !writesText.test(source))
+  if (isThere || !isMadeByScript({ source }))
     return verdict(isThere, `“${text}” is ${isThere ? '' : 'not '}in your project`);
-  return {
-    state: 'unverified',
-    detail: `Couldn't confirm “${text}” in the source; ask Zibbo to check the piece and say what is on screen`,
-  };
+  return unverified(`Couldn't confirm “${text}” in the source; ask Zibbo to check the piece and say what is on screen`);
 }
 
 export function checkTextSizes(source: string, px: readonly number[]): Verdict {
@@ -50,8 +38,7 @@ export function checkTextSizes(source: string, px: readonly number[]): Verdict {
 
 export function checkHeadlineRatio(source: string, min: number): Verdict {
   const found = declaredValues(source, 'font-size');
-  if (!found.every((size) => /^\d*\.?\d+px$/i.test(size)))
-    return { state: 'unverified', detail: 'This check reads sizes in px only' };
+  if (!found.every((size) => /^\d*\.?\d+px$/i.test(size))) return unverified('This check reads sizes in px only');
   const [largest = 0, next] = [...new Set(found.map(Number.parseFloat))].toSorted((a, b) => b - a);
   if (next === undefined) return verdict(false, 'Only one text size is set; a headline needs a bigger one.');
   const sentence = `The headline is ${Number((largest / next).toFixed(2))} times the subhead.`;

@@ -1,0 +1,85 @@
+/** Does what the request of a lesson asks for, as a good agent would, in the page that the lesson began with. */
+import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+
+type Solve = (page: string) => string;
+
+const starter = (name: string) =>
+  readFileSync(
+    fileURLToPath(new URL(`../../app/resources/lessons/starters/${name}/index.html`, import.meta.url)),
+    'utf8',
+  );
+
+const say =
+  (...words: [before: string, after: string][]): Solve =>
+  (page) =>
+    words.reduce((text, [before, after]) => text.replace(before, after), page);
+
+const lasts = (seconds: number): Solve => {
+  const length = `data-duration="${seconds}"`;
+  return (page) => page.replaceAll(/data-duration="(?:10|30)"/g, length);
+};
+
+/** A film where there was none. */
+const ownFilm =
+  (seconds: number): Solve =>
+  (page) =>
+    lasts(seconds)(page)
+      .replace(
+        /(<div id="root"[^>]*>)/,
+        `$1
+      <h1 id="place" style="position: absolute; left: 160px; top: 400px; margin: 0; font-size: 140px">The bakery on Mill Lane</h1>
+      <p id="hours" style="position: absolute; left: 166px; top: 590px; margin: 0; font-size: 52px">Open from six, for those who are up</p>`,
+      )
+      .replace(
+        'gsap.timeline({ paused: true });',
+        `$&
+      tl.from("#hours", { y: 30, autoAlpha: 0, duration: 0.6, ease: "power2.out" }, 1);`,
+      );
+
+const calmSting: Solve = (page) =>
+  page
+    .replace(/(scale: 1, autoAlpha: 1, duration: 0\.6, ease: )"[^"]+"/, '$1"back.out(1.4)"')
+    .replace(/duration: 0\.5, ease: "[^"]+"/, 'duration: 0.4, ease: "power2.in"');
+
+const kicks = [0.95, 2.86, 4.76, 6.67, 8.57];
+
+const solved: Record<string, Solve> = {
+  'path-0.1-the-brief': say(['Your headline here', 'Launch day, in one line']),
+  'path-0.1b-fix-the-one-liner': (page) =>
+    lasts(8)(
+      say(
+        ['Your headline here', 'Your first film by lunch'],
+        ['Your tagline goes here', 'One line is all it needs.'],
+      )(page),
+    ),
+  'path-0.1c-your-own-brief': ownFilm(10),
+  'path-0.2-review-and-correct': say(['Download free', 'Free for a month']),
+  'path-0.2b-fix-two-things': say(['Download now', 'Download free']),
+  'path-0.2c-correct-your-own': ownFilm(12),
+  'path-1.1-logo-quick-win': calmSting,
+  'path-1.1b-fix-the-sting': calmSting,
+  'path-1.1c-your-own-sting': calmSting,
+  'path-1.4b-fix-the-word': (page) =>
+    kicks.reduce(
+      (text, at, word) => text.replace(new RegExp(String.raw`("#w${word + 1}",.*\}, )[\d.]+\);`), `$1${at});`),
+      page,
+    ),
+  'path-1.4c-your-own-words': say(['#w5 { color: #6c5ce7; }', '#w5 { color: #6c5ce7; font-size: 1.3em; }']),
+  'path-1.4b-make-it-concrete': (page) =>
+    page
+      .replace(/linear-gradient\([^;]*\);/, '#14122b;')
+      .replace(/#l1 \{[^}]*\}/, '#l1 { top: 230px; color: #6c5ce7; }')
+      .replaceAll(/(#l[23] \{ top: \d+px; color: )#\w+/g, '$1#f4f4f5')
+      .replaceAll(
+        /tl\.from\("#l(\d)".*/g,
+        (_, line: string) =>
+          `tl.from("#l${line}", { y: 30, autoAlpha: 0, duration: 0.6, ease: "power2.out" }, ${Number(line) - 0.5});`,
+      ),
+  // In two requests, one upon the other.
+  'path-1.5-layer-a-shot': (page) => starter(page.includes('// Timing') ? 'layer-hook-l3' : 'layer-hook-l2'),
+};
+
+export function solveLesson(id: string, page: string): string {
+  return solved[id]?.(page) ?? page;
+}
