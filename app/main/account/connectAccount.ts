@@ -11,14 +11,11 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import type { Host } from '../host.ts';
+import { withoutPerson } from '../bridge/tabScope.ts';
 import { isPersonsPage } from '../server/isPersonsPage.ts';
 import { createAccountWorkspaces } from './accountWorkspaces.ts';
 
 const signInFirst = 'Sign in to Vantora with your Zentrik account first.';
-
-/** For a link that may be in an agent's hands: whether somebody is signed in, not who, nor where they are about to. */
-const withoutPerson = ({ state }: AccountState): AccountState =>
-  state === 'signed-in' ? { state, email: null, name: null } : { state: 'signed-out' };
 
 interface ConnectedTo {
   env: NodeJS.ProcessEnv;

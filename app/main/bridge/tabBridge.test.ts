@@ -115,13 +115,17 @@ test('a link for one project neither asks nor hears of another', async () => {
   const heard: unknown[] = [];
   const listening = readTabEvents(await tab.events(leaving.signal), (channel, payload) => {
     heard.push([channel, payload]);
-    leaving.abort();
+    if (channel === 'projects:changed') leaving.abort();
   });
+  bridge.emit('account:event', { state: 'signed-in', email: 'al@films.test', name: 'Al' });
   bridge.emit('projects:changed', { path: '/films/two' });
   bridge.emit('ui:navigate', { path: '/films/one' });
   bridge.emit('projects:changed', { path: '/films/one' });
   await expect(listening).rejects.toThrow('aborted');
-  expect(heard).toEqual([['projects:changed', { path: '/films/one' }]]);
+  expect(heard).toEqual([
+    ['account:event', { state: 'signed-in', email: null, name: null }],
+    ['projects:changed', { path: '/films/one' }],
+  ]);
 });
 
 test('an open tab goes on working when the app starts anew; a link is good once, and not for long', () => {

@@ -1,9 +1,10 @@
 import { tabBridgePaths } from '@vantora/shared/tabBridge.ts';
+import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import { decodeValue, encodeValue } from '@vantora/studio-contracts/bridge/values.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { StudioServer } from '../server/studioServer.ts';
 import type { Registry } from './registry.ts';
-import { whyNotCalled, mayHear } from './tabScope.ts';
+import { mayHear, whyNotCalled, withoutPerson } from './tabScope.ts';
 import type { TabSession, TabSessions } from '../server/tabSessions.ts';
 
 const stillHereMs = 15_000;
@@ -121,9 +122,14 @@ export function createTabBridge({ registry, tabs }: { registry: Registry; tabs: 
 
     emit(channel: string, payload: unknown) {
       if (pages.size === 0 || !registry.isForTabs(channel)) return;
-      const message = framed(encodeValue([channel, payload]));
-      for (const page of pages.values())
-        if (mayHear(page.session, payload)) for (const send of [...page.streams]) send(message);
+      const messageWith = (told: unknown) => framed(encodeValue([channel, told]));
+      const message = messageWith(payload);
+      // Whoever was turned away for want of a sign-in comes back with it.
+      const forOthers = channel === 'account:event' ? messageWith(withoutPerson(payload as AccountState)) : undefined;
+      for (const { session, streams } of pages.values()) {
+        const heard = mayHear(session, payload) ? message : forOthers;
+        if (heard) for (const send of [...streams]) send(heard);
+      }
     },
 
     close() {

@@ -1,3 +1,4 @@
+import type { AccountState } from '@vantora/studio-contracts/account/accountState.ts';
 import type { TabSession } from '../server/tabSessions.ts';
 
 /**
@@ -96,3 +97,7 @@ function projectOf(payload: unknown): unknown {
 export function mayHear(session: TabSession, payload: unknown): boolean {
   return session.projectPath === undefined || projectOf(payload) === session.projectPath;
 }
+
+/** For a link that may be in an agent's hands: whether somebody is signed in, not who, nor where they are about to. */
+export const withoutPerson = ({ state }: AccountState): AccountState =>
+  state === 'signed-in' ? { state, email: null, name: null } : { state: 'signed-out' };

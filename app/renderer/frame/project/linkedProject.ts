@@ -50,7 +50,17 @@ export async function openLinkedProject(address: string = location.href): Promis
     else useLinkedRun.setState({ run });
   } catch (failure) {
     onError(failure instanceof Error ? failure.message : String(failure));
+    if (opensOneProject()) openAfterSignIn(address);
   }
+}
+
+/** What such a page may do can hang on it, and it has no way to the sign-in itself. */
+function openAfterSignIn(address: string) {
+  const stop = desktop.account.onEvent(({ state }) => {
+    if (state !== 'signed-in') return;
+    stop();
+    void openLinkedProject(address);
+  });
 }
 
 /** The tray's "Try again". */
