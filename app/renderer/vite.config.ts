@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwindcss from '@tailwindcss/vite';
@@ -7,6 +7,7 @@ import { defineConfig, type Plugin } from 'vite';
 
 const here = fileURLToPath(new URL('.', import.meta.url));
 const projectRoot = resolve(here, '../..');
+const { version } = JSON.parse(readFileSync(resolve(projectRoot, 'package.json'), 'utf8')) as { version: string };
 
 /** Every page of the app lies here as an `.html` file; absolute, or the dev server finds no dependencies beforehand. */
 const pages = readdirSync(here)
@@ -35,6 +36,7 @@ export default defineConfig({
   // The same files are served from several addresses.
   base: './',
   plugins: [react(), tailwindcss(), compileAhead],
+  define: { __STUDIO_VERSION__: JSON.stringify(version) },
   build: {
     outDir: resolve(projectRoot, process.env.VANTORA_PAGES_OUT ?? '.build/pages'),
     emptyOutDir: true,

@@ -1,5 +1,6 @@
 import { exportAddress, type ProjectAnswer, projectAddress } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import { renderRequest, type ExportChoices } from '@vantora/studio-contracts/exports/exportChoices.ts';
+import { LAST_EDITS } from '@vantora/studio-contracts/lastEdits.ts';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { ExportAsked } from '@vantora/studio-contracts/exports/renderRecords.ts';
 import type { Size } from '@vantora/studio-contracts/units.ts';
@@ -17,6 +18,8 @@ export async function startExport(
 ) {
   const request = renderRequest(choices, film, where);
   if (!request) throw new Error('This film cannot be enlarged to 4K. Choose another format.');
+  // A change that is still on its way to the disk belongs in the video.
+  await (globalThis as { [LAST_EDITS]?: () => Promise<unknown> })[LAST_EDITS]?.();
   const answer = await fetch(projectAddress(id, 'render'), {
     method: 'POST',
     headers: { 'content-type': 'application/json' },

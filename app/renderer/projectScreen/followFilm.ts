@@ -13,6 +13,7 @@ import { fileOf } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import type { EnteredScene } from '../studio/filmState.ts';
 import { pathOfFile } from '../studio/frameToken.ts';
+import { leaveField } from '../studio/leaveField.ts';
 import { noteReplaced } from '../studio/media/fileVersions.ts';
 import { lendFrames } from '../studio/media/lendFrames.ts';
 import { yieldToFilm } from '../studio/media/mediaAssets.ts';
@@ -63,7 +64,11 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
 }
 
 function offerLastEdits({ saves }: Film): () => void {
-  Object.assign(globalThis, { [LAST_EDITS]: () => saves.settle({ onlyCurrent: true }) });
+  function save() {
+    leaveField();
+    return saves.settle({ onlyCurrent: true });
+  }
+  Object.assign(globalThis, { [LAST_EDITS]: save });
   return () => Object.assign(globalThis, { [LAST_EDITS]: undefined });
 }
 

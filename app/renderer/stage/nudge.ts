@@ -67,8 +67,9 @@ function beginNudge(film: Film, chosen: readonly DomEditSelection[]): (by: Point
       await link.request('gesture-move', start.token, by);
       const ends = await link.request('gesture-end', start.token, true);
       const changed = (ends ?? []).filter(({ changes }) => changes.length > 0);
-      if (changed.length > 0) void layers.commit(changed, false);
+      const saving = changed.length > 0 ? layers.commit(changed, false) : undefined;
       letGo();
+      await saving;
     };
     const end = () => {
       clearTimeout(timer);

@@ -169,7 +169,8 @@ export function beginGesture({
     onEnd(kept) {
       hasEnded = true;
       if (isSweeping) sweep?.end(kept);
-      void film.saves.expect(finish(kept).finally(() => letGo?.()));
+      const finishing = finish(kept).finally(() => letGo?.());
+      void film.saves.expect(finishing.then((done) => done?.saving));
     },
   });
 
@@ -178,15 +179,16 @@ export function beginGesture({
     await target;
     const token = (await begun)?.token;
     pointing?.end(kept);
-    if (token === undefined || !held) return;
+    if (token === undefined || !held) return undefined;
     const alt = isWhole();
     latest = undefined;
     // The last place may still wait behind another one.
     if (kept && change) await link!.request('gesture-move', token, change);
     const ended = await link!.request('gesture-end', token, kept);
     const changed = (ended ?? []).filter(({ changes, by }) => changes.length > 0 || by.angle !== 0);
-    if (kept && changed.length) void layers?.commit(changed, alt);
+    const saving = kept && changed.length ? layers?.commit(changed, alt) : undefined;
     onDone();
+    return { saving };
   }
 
   interface Plan {

@@ -31,11 +31,11 @@ import type { SaveQueue } from './saves/saveQueue.ts';
 
 /** Every way in which a person can change the open film. All of them end on the one road, `parts.edit`. */
 export function createEditCallbacks(parts: EditParts & { player: Player; picture: FilmPicture; queue: SaveQueue }) {
-  const animation = createAnimationEdits(parts);
+  const { expect } = parts.queue;
+  const animation = createAnimationEdits({ ...parts, expect });
   const hold = createHandEdits(parts);
   const stage = createStageEdits(parts);
   const drafts = createStyleDrafts({ link: parts.link, commit: stage.handleDomStyleCommitForSelection });
-  const { expect } = parts.queue;
   const { hasCopy, ...clipboard } = createClipboardEdits(parts);
 
   const edits = {
@@ -59,7 +59,7 @@ export function createEditCallbacks(parts: EditParts & { player: Player; picture
     ...createArrangeEdits(parts),
     ...createFontEdits(parts),
     ...createGradeEdits(parts),
-    ...createLayerCallbacks({ ...parts, animation, hold }),
+    ...createLayerCallbacks({ ...parts, animation, hold, expect }),
     words: createWordEdits({
       ...parts,
       service: () => desktop.words,

@@ -3,6 +3,7 @@ import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { StoreApi } from 'zustand/vanilla';
 import { failureSentence } from '../frame/reports.ts';
 import type { FilmState } from './filmState.ts';
+import { leaveField } from './leaveField.ts';
 import { clipsOfText } from './preview/clipsOfText.ts';
 import type { FilmPicture } from './preview/filmPicture.ts';
 import type { SaveQueue } from './saves/saveQueue.ts';
@@ -40,8 +41,7 @@ export function createHistorySteps({ path, page, picture, queue, store, tell }: 
   }
 
   async function go(direction: 'undo' | 'redo') {
-    // A field that is being typed in gives its value when it loses the focus.
-    if (document.activeElement?.matches('input, textarea')) (document.activeElement as HTMLElement).blur();
+    leaveField();
     const settling = queue.settle({ onlyCurrent: true });
     if (queue.isHeldBack()) await settling;
     // It has its place among the edits from the press on: what is done after it is not what it means.

@@ -14,7 +14,7 @@ export async function navigateTo(
   target: NavigationTarget,
   onError = (sentence: string) => nav.showNotice(sentence, 'error'),
 ): Promise<boolean> {
-  const own = ++latest;
+  let own = ++latest;
   if (target.kind === 'settings') {
     useView.setState({ settings: target });
     return true;
@@ -29,6 +29,7 @@ export async function navigateTo(
   const recent = recentProjects().find(({ path }) => path === target.path);
   return openRecent(recent ?? target, {
     onError,
+    onFound: () => (own = ++latest),
     onOpened: (project) => {
       if (own === latest) setProject(project);
     },

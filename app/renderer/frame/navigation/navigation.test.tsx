@@ -147,6 +147,21 @@ test('the palette has the keys and gives them back, goes through recent projects
   await expect.poll(told).toContain('No program shows folders.');
 });
 
+test('a lost project opens once its folder is found, wherever the person has gone meanwhile', async () => {
+  Object.assign(desktop.projects, {
+    list: async () => [{ ...project('lost'), folderGone: true }],
+    chooseFolder: async () => '/films/boats',
+    relink: async (_lost: string, folder: string) => folder,
+  });
+  await refreshProjects();
+  await go('lost');
+  await go('trains');
+  await notices()
+    .find(({ message }) => message.startsWith('lost'))!
+    .action!.run(() => {});
+  await expect.poll(() => currentProject()?.name).toBe('boats');
+});
+
 test('a missing project that cannot be removed says why, in the place of its notice', async () => {
   await openRecent({ ...project('lost'), folderGone: true }, { onError: () => {} });
   const dismiss = vi.fn();

@@ -10,16 +10,21 @@ export type RecentToOpen = Pick<RecentProject, 'path'> & Partial<Pick<RecentProj
 interface OpenParts {
   onError: (sentence: string) => void;
   onOpened?: (project: RecentProject) => void;
+  /** The person has found the folder that was missing, perhaps long after they had asked for it. */
+  onFound?: () => void;
 }
 
 /** Answers whether the project is open; what stands in the way is told in a notice or through `onError`. */
 export async function openRecent(
   recent: RecentToOpen,
-  { onError, onOpened = setProject }: OpenParts,
+  { onError, onOpened = setProject, onFound }: OpenParts,
 ): Promise<boolean> {
   const { id, path, name, folderGone } = recent;
   if (folderGone && name) {
-    tellFolderMissing({ path, name }, (found) => void openRecent({ path: found }, { onError, onOpened }));
+    tellFolderMissing({ path, name }, (found) => {
+      onFound?.();
+      void openRecent({ path: found }, { onError, onOpened });
+    });
     return false;
   }
   // The film's frame then begins with the project's screen.

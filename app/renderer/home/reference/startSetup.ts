@@ -13,7 +13,7 @@ import { referenceOf } from '../../composer/references/referenceState.ts';
 import { agentCan, noSkills } from '../../composer/tools/composerTools.ts';
 import { chatHost } from '../../frame/hosts/hosts.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
-import { currentProject, setProject } from '../../frame/project/projectSession.ts';
+import { projectSwitches, setProject } from '../../frame/project/projectSession.ts';
 import { refreshProjects } from '../../frame/project/recentProjects.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
 import { accountNow } from '../../account/accountStore.ts';
@@ -84,9 +84,11 @@ function offerAgentWithSkills(again: () => Promise<void>): boolean {
   const loadsSkills = (engine?: EngineRow) => agentCan(engine).loadsSkills;
   if (loadsSkills(engineInUse(choice, null))) return false;
   const other = choice.engines.find((row) => row.runnable && row.state === 'ready' && loadsSkills(row));
+  const asked = projectSwitches();
+  const hasMoved = () => projectSwitches() !== asked;
   const use = async (dismiss: () => void) => {
     dismiss();
-    if (!currentProject() && (await chooseEngine(other!.id, null, 'home')) && !currentProject()) await again();
+    if (!hasMoved() && (await chooseEngine(other!.id, null, 'home')) && !hasMoved()) await again();
   };
   noticeChannel('home').showNotice(noSkills, 'info', other ? { label: `Use ${other.label}`, run: use } : null);
   return true;

@@ -12,6 +12,7 @@ import { track } from '../../frame/reports.ts';
 import type { Player } from '../../player/player.ts';
 import { fileOf, targetOf } from '../clipKey.ts';
 import type { EditRoad } from '../edits/editRoad.ts';
+import type { ExpectEdit } from '../edits/editParts.ts';
 import { editOfLayers, type Layer } from '../edits/layerSteps.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { handlesOf } from '../preview/restyleLive.ts';
@@ -41,7 +42,7 @@ import { standing, toggleKeyframe } from './toggleKeyframe.ts';
 /** An element with animations: what is chosen on the picture, or a clip's element with the clip's name. */
 export type AnimatedLayer = Layer & { handle?: Handle };
 
-interface AnimationEditParts {
+interface AnimationEditParts extends ExpectEdit {
   edit: EditRoad;
   player: Pick<Player, 'link' | 'playhead'>;
   picture: Pick<FilmPicture, 'read'>;
@@ -58,7 +59,7 @@ const NEW_SECONDS = 0.5;
 export const PATH_ENDS = 'A path keeps its two ends.';
 
 /** Changes of animations by command: each is one edit, shown at once, and one step of the history. */
-export function createAnimationEdits({ edit, player, picture }: AnimationEditParts) {
+export function createAnimationEdits({ edit, expect, player, picture }: AnimationEditParts) {
   async function motionOf(of: AnimatedLayer): Promise<LayerMotion> {
     const link = player.link();
     const handle = of.handle ?? (await handlesOf(link, of))[0];
@@ -67,7 +68,9 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
   }
 
   /** For what is worked out from the text and from the running film. It tells its own label. */
-  async function command(
+  const command = (...wish: Parameters<typeof workOut>): Saved => expect(workOut(...wish));
+
+  async function workOut(
     of: AnimatedLayer,
     plan: (layer: ScriptedLayer, html: string) => Command,
     { counted, coalesceKey }: { counted?: `keyframe_edit:${string}`; coalesceKey?: string } = {},
@@ -90,6 +93,16 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       ...(coalesceKey && { coalesceKey }),
       ...(counted && { onWritten: () => track(counted) }),
     });
+  }
+
+  async function writeValues(of: AnimatedLayer, values: AnimatedValues): Saved {
+    const live = await motionOf(of);
+    const write = (before: string, [name, value]: [string, number | string]) => {
+      const planIn = (html: string) => planValue(readScriptedLayer(html, of, live), name, value);
+      const { html, plan } = planWithLoopsOpen(before, planIn);
+      return writePlans(html, [plan]);
+    };
+    return edit(editOfLayers(`Animate ${of.label}`, [of], (html) => Object.entries(values).reduce(write, html)));
   }
 
   /** For what is meant of one animation, which must be this layer's alone. */
@@ -234,15 +247,7 @@ export function createAnimationEdits({ edit, player, picture }: AnimationEditPar
       }),
 
     /** Values that were typed in, for the moment at the playhead. */
-    async setValues(of: AnimatedLayer, values: AnimatedValues): Saved {
-      const live = await motionOf(of);
-      const write = (before: string, [name, value]: [string, number | string]) => {
-        const planIn = (html: string) => planValue(readScriptedLayer(html, of, live), name, value);
-        const { html, plan } = planWithLoopsOpen(before, planIn);
-        return writePlans(html, [plan]);
-      };
-      return edit(editOfLayers(`Animate ${of.label}`, [of], (html) => Object.entries(values).reduce(write, html)));
-    },
+    setValues: (of: AnimatedLayer, values: AnimatedValues): Saved => expect(writeValues(of, values)),
 
     /** A new animation at the playhead. It begins or ends where the layer is. */
     add: (of: AnimatedLayer, kind: NewAnimation): Saved =>

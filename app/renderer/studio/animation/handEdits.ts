@@ -94,6 +94,7 @@ export function createHandEdits({ edit, picture, tell }: HandEditParts) {
         return edit({
           ...editOfLayers(label, layers, write),
           ...(coalesceKey && { coalesceKey }),
+          ...(kind === 'move' && { mutation: 'position' }),
           ...(isKeyframe && { onWritten: () => track('keyframe_edit:stage:add') }),
           // A new script is shown as it will run; what lies beneath it is where the hand has left it.
           ...(isShown ? { shown: true } : { revert: picture.reload }),

@@ -2,7 +2,7 @@ import type { EditCallbacks, Saved } from '@vantora/studio-contracts/edits/callb
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { GestureChange, GestureEnd } from '@vantora/studio-contracts/preview/requests.ts';
 import type { Player } from '../../player/player.ts';
-import { refuse, type EditParts } from '../edits/editParts.ts';
+import { refuse, type EditParts, type ExpectEdit } from '../edits/editParts.ts';
 import { chosenLayer } from '../edits/layerSteps.ts';
 import { whyImmovable } from '../layers/dragVerdict.ts';
 import { restyleLive, type Restyle } from '../preview/restyleLive.ts';
@@ -30,7 +30,7 @@ type LayerCallbacks = Pick<
   handleDomCropCommit(of: DomEditSelection, insets: NonNullable<GestureChange['insets']>): Saved;
 };
 
-interface LayerCallbackParts extends Pick<EditParts, 'blockReason' | 'tell'> {
+interface LayerCallbackParts extends Pick<EditParts, 'blockReason' | 'tell'>, ExpectEdit {
   animation: AnimationEdits;
   hold: HoldLayers;
   player: Pick<Player, 'link'>;
@@ -43,8 +43,11 @@ export function createLayerCallbacks({
   player,
   blockReason,
   tell,
+  expect,
 }: LayerCallbackParts): LayerCallbacks {
-  async function change(kind: GestureKind, parts: readonly { of: DomEditSelection; to: GestureChange }[]): Saved {
+  const change = (...wish: Parameters<typeof moveInFrame>): Saved => expect(moveInFrame(...wish));
+
+  async function moveInFrame(kind: GestureKind, parts: readonly { of: DomEditSelection; to: GestureChange }[]): Saved {
     const link = player.link();
     if (!link) return refuse(tell, 'The film is still loading. Try again in a moment.');
     const layers = parts.map(({ of }) => of);

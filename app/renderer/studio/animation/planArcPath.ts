@@ -21,7 +21,7 @@ export function planConversion({ of, running, values }: ScriptedLayer, animation
 export function planArcPath(layer: ScriptedLayer, html: string, animationId: string): GsapMutation[] {
   const converting = planConversion(layer, animationId);
   const keyed = readLayerTweens(writePlans(html, [{ layer, mutations: converting }]), layer.of);
-  const { keyframes } = keyed.find(({ id }) => id === idWithKeyframes(animationId)) ?? {};
+  const { ease: own = 'none', keyframes } = keyed.find(({ id }) => id === idWithKeyframes(animationId)) ?? {};
   let { x = 0, y = 0 }: Partial<Record<string, number | string>> = layer.values;
   const places = (keyframes?.keyframes ?? []).map(({ percentage, properties }) => {
     ({ x = x, y = y } = properties);
@@ -31,8 +31,8 @@ export function planArcPath(layer: ScriptedLayer, html: string, animationId: str
     typeof properties.x === 'number' && typeof properties.y === 'number' ? [{ x: properties.x, y: properties.y }] : [],
   );
   if (points.length < Math.max(2, places.length)) throw new PlanRefusal(layer.of.label, 'relative-values');
-  // The curve has no keyframes left that could ease it.
-  const ease = converting.length > 0 && keyframes?.easeEach;
+  // The curve has no keyframes left that could ease it; of several ways, each had its own.
+  const ease = places.length === 2 && own === 'none' && keyframes?.easeEach;
   return [
     ...converting,
     ...places.map((place): GsapMutation => ({ type: 'update-keyframe', animationId, ...place })),

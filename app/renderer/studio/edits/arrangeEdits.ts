@@ -14,6 +14,7 @@ import { fileOf, keyOf, targetOf } from '../clipKey.ts';
 import { elementWithId, groupAround } from '../layers/selectElement.ts';
 import type { FilmPicture } from '../preview/filmPicture.ts';
 import { handlesOf, restyleLive } from '../preview/restyleLive.ts';
+import { reportUnmatched } from '../reports/editReports.ts';
 import type { ClipsAhead } from '../store/clipsSlice.ts';
 import { useStudio } from '../store/studioStore.ts';
 import { showOnTimeline } from './clipSteps.ts';
@@ -71,6 +72,7 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
   ) {
     const styles = await Promise.all(entries.map((entry) => stylesOf(entry, ['z-index', 'position'])));
     if (styles.includes(null)) {
+      reportUnmatched(entries.filter((_, at) => styles[at] === null));
       clips?.takenBack();
       return undefined;
     }

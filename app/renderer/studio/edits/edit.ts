@@ -23,6 +23,8 @@ export interface Edit extends StepInfo {
   /** Begins the sentence that tells of a failure: "Could not replace it". */
   failing?: string;
   about?: EditAbout;
+  /** What counts of failed saves call it, where that is not what it is about. */
+  mutation?: 'position';
 }
 
 /** Both as one write, where they are parts of one step anyway. Null: each has to go its own way. */

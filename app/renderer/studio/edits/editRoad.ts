@@ -66,6 +66,7 @@ export function createEditRoad({ save, picture, queue, followCaptions, hold, pag
     onWritten: _onWritten,
     failing: _failing,
     about: _about,
+    mutation: _mutation,
     ...step
   }: Omit<Edit, 'ahead'>): Promise<boolean> {
     const [wasLoading, loadsBefore] = [picture.isLoading(), picture.loadsBegun()];

@@ -4,7 +4,9 @@ import { createMediaAssetLoader, QUEUED, type AssetRequest, type AssetSnapshot }
 
 /** The page's one loader. */
 export const mediaAssets = createMediaAssetLoader();
-document.addEventListener('visibilitychange', () => mediaAssets.setHidden(document.hidden));
+const followVisibility = () => mediaAssets.setHidden(document.hidden);
+followVisibility();
+document.addEventListener('visibilitychange', followVisibility);
 
 /** Leased for as long as the request stays the same one. Without one, nothing ever comes. */
 export function useMediaAsset<Value>(request: AssetRequest<Value> | null): AssetSnapshot<Value> {

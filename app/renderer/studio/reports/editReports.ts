@@ -1,8 +1,10 @@
 /** Usage records of edits that went wrong. They hold kinds and shapes alone. */
+import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { failureSentence, track } from '../../frame/reports.ts';
+import { fileOf } from '../clipKey.ts';
 import { StudioRequestError } from '../saves/saveErrors.ts';
 import type { SavePause } from '../saves/saveQueue.ts';
 import { attemptOf } from '../saves/withSaveRetry.ts';
@@ -65,18 +67,31 @@ const statusOf = (error: unknown) => (error instanceof StudioRequestError ? erro
 export function reportSaveFailure(
   error: unknown,
   paths: readonly ProjectPath[],
-  { about, label, targets: [target] = [] }: StepInfo & { about?: EditAbout },
+  { about, mutation = about?.kind, label, targets: [target] = [] }: StepInfo & { about?: EditAbout; mutation?: string },
 ): void {
   trackFields('save_failure', {
     source: 'dom_edit',
     status_code: statusOf(error),
     attempt: attemptOf(error) ?? 'none',
-    mutation_type: about?.kind ?? 'unknown',
+    mutation_type: mutation ?? 'unknown',
     // The rest of a label, and what an element is called, are the person's own words.
     label: label.split(' ')[0]!,
     target_kind: target ? (target.id ? 'id' : target.vnaId ? 'edit-id' : 'selector') : 'none',
     ...pathFields('file', paths.join(',')),
     ...errorShapeFields('error', failureSentence(error)),
+  });
+}
+
+/** Half an order is none: one thing that is not in the picture holds up all that were to change places with it. */
+export function reportUnmatched(layers: readonly (PatchTarget & { label: string })[]): void {
+  const targets = layers.map(({ id, vnaId, selector, label }) => id ?? vnaId ?? selector ?? label).join(', ');
+  const paths = [...new Set(layers.map(fileOf))].join(',');
+  console.warn(`[studio] z-index reorder: could not match ${layers.length} target(s) in ${paths}: ${targets}`);
+  trackFields('save_failure', {
+    source: 'dom_edit',
+    mutation_type: 'z-reorder-unmatched',
+    ...pathFields('file', paths),
+    ...errorShapeFields('error', 'Batch patch target(s) unmatched'),
   });
 }
 

@@ -39,6 +39,12 @@ test.each([
     'tl.to("#a", { x: 9, duration: 2 }, 1);',
   ],
   [
+    'with only its end left it keeps its ease',
+    'tl.to("#a", { keyframes: { "0%": { x: 4 }, "100%": { x: 9 }, easeEach: "power2.out" }, duration: 2, ease: "none" }, 1);',
+    (s: string) => removeKeyframe(s, '#a-to-1', 0),
+    'tl.to("#a", { x: 9, ease: "power2.out", duration: 2 }, 1);',
+  ],
+  [
     'a value',
     THREE,
     (s: string) => setKeyframe(s, '#a-to-1', 50.2, { x: 6, y: 1 }),

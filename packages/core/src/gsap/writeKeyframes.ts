@@ -11,6 +11,7 @@ import {
   parseForWrite,
   patchTween,
   removeEntries,
+  says,
   setEntries,
   setPosition,
   setTarget,
@@ -112,6 +113,10 @@ export function removeKeyframe(script: string, id: string, percentage: number): 
 
     const last = frames.find((frame) => frame !== gone);
     const values = entriesOf(last?.entry.value ?? record).filter(([key]) => key !== FOLLOWS);
+    // What eased the way between both eases the one that is left.
+    const [each, ease] = [findEntry(record, 'easeEach'), findEntry(vars, 'ease')];
+    const isEased = values.some(([key]) => key === 'ease') || (ease && !says(patch.script, ease.value, 'none'));
+    if (last && each && !isEased) values.push(['ease', each.value]);
     removeEntries(patch, vars, (key) => last !== undefined && values.some(([name]) => name === key));
     const written = last
       ? values.map(([key, node]) => `${keyText(key)}: ${patch.script.slice(node.start, node.end)}`)

@@ -30,6 +30,10 @@ test.each([
   [setTagAttribute('<a href=x/', 'b', { kind: 'boolean' }), '<a href=x/ b'],
   [setTagAttribute('<p a=1 b  A=2 c', 'a', { kind: 'remove' }), '<p b c'],
   [setTagStyleProperty(`<p style='a:"x;y";;b : url(c;d)'`, 'a', null), `<p style='b: url(c;d)'`],
+  [
+    setTagStyleProperty('<p style="font-family: &quot;A; B&quot;; top: 0"', 'top', '1px'),
+    '<p style="font-family: &quot;A; B&quot;; top: 1px"',
+  ],
   [setTagStyleProperty('<p style=top:0', 'left', '&'), '<p style="top: 0; left: &amp;"'],
   [setTagStyleProperty('<p', 'left', null), '<p'],
 ])('a tag becomes %s', (written, expected) => {

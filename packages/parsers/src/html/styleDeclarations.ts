@@ -24,11 +24,15 @@ export function splitStyleDeclarations(style: string): string[] {
   return current === '' ? declarations : [...declarations, current];
 }
 
-/** The ";" of a character reference that begins at `at`; a lone "&" is no reference. */
+/** The ";" of a character reference that begins at `at`, or of the second of two quotes; a lone "&" is no reference. */
 function referenceEnd(text: string, at: number): number {
   const reference = /&(?:#\d+|#x[\da-f]+|[a-z][\da-z]*);/iy;
   reference.lastIndex = at;
-  return reference.test(text) ? reference.lastIndex - 1 : at;
+  const [written] = reference.exec(text) ?? [];
+  if (written === undefined) return at;
+  const isQuote = /^&(?:quot|apos|#34|#39|#x22|#x27);$/i.test(written);
+  const closing = isQuote ? text.indexOf(written, reference.lastIndex) : -1;
+  return closing === -1 ? reference.lastIndex - 1 : closing + written.length - 1;
 }
 
 function quoteEnd(text: string, at: number): number {
