@@ -119,6 +119,7 @@ const floors = {
     'composer',
     'comments',
     'pictures',
+    'lessons',
     'chat',
     'styles',
     'exports',

@@ -22,12 +22,6 @@ export const ahead = {
     'packages/kit/src/surfaces/surfaceRegistry.ts',
   ],
   'the settings': ['packages/kit/src/knownFlagNames.ts', 'packages/system/src/packs/packInventory.ts'],
-  'lessons, whose page is a line in `homePages` of the parts': [
-    ...['HowLessonsWork', 'LearnPage', 'LearnSection', 'LessonStages', 'MomentLessons', 'NextLesson'].map(
-      (file) => `app/renderer/home/learn/${file}.tsx`,
-    ),
-    ...['lessonPath', 'lessonStore', 'useTypingDemo'].map((file) => `app/renderer/home/learn/${file}.ts`),
-  ],
   'the guide and storyboards': ['app/main/guide/composeActions.ts', 'app/main/server/storyboardFrame.ts'],
   'usage reports, diagnostics and updates': [
     'packages/runs/src/sessions/codexSessions.ts',

@@ -36,6 +36,10 @@ import { ProductTabs } from './home/products/ProductTabs.tsx';
 import { ConnectButton } from './home/topBar/ConnectButton.tsx';
 import { HomeCommunity } from './home/topBar/HomeCommunity.tsx';
 import { pickProject, showAllProjects } from './home/grid/gridView.ts';
+import { AwardPlace } from './lessons/award/AwardPlace.tsx';
+import { followLessons } from './lessons/followLessons.ts';
+import { LearnProgress, useHasLessons } from './lessons/LearnProgress.tsx';
+import { lessonsByPath } from './lessons/lessonState.ts';
 import { followKits } from './kits/kitStore.ts';
 import { KitsNote } from './kits/KitsNote.tsx';
 import { kitsHost, useKeepsKits } from './kits/kitsHost.ts';
@@ -103,6 +107,14 @@ export const appParts: AppParts = {
       useIsThere: () => useFlag('desktop-inspirations'),
       Peek: later(async () => (await import('./home/inspirations/InspirationsPeek.tsx')).InspirationsPeek),
     },
+    academy: {
+      screen: later(async () => (await import('./home/learn/LearnPage.tsx')).LearnPage),
+      label: 'Learn Vantora',
+      icon: <Icon name="lesson" />,
+      place: 'foot',
+      useIsThere: useHasLessons,
+      note: LearnProgress,
+    },
   },
   topBar: { products: ProductTabs, connect: ConnectButton, community: HomeCommunity },
   homeFeed,
@@ -119,6 +131,7 @@ export const appParts: AppParts = {
     avatar: later(async () => (await import('./settings/avatars/AvatarDialog.tsx')).AvatarDialog),
     voice: later(async () => (await import('./settings/voices/VoiceDialog.tsx')).VoiceDialog),
     saveStyle: later(async () => (await import('./styles/SaveStyleDialog.tsx')).SaveStyleDialog),
+    award: AwardPlace,
     shareOpen: later(async () => (await import('./sharing/opening/ShareOpenDialog.tsx')).ShareOpenDialog),
     openProgress: later(async () => (await import('./sharing/opening/OpenProgressLine.tsx')).OpenProgressLine),
   },
@@ -149,6 +162,7 @@ export const appParts: AppParts = {
     followOpenings,
     followKits,
     followLibrary,
+    followLessons,
     followGuideAsks,
     startFlags,
     startRecentProjects,
@@ -169,6 +183,7 @@ export const appParts: AppParts = {
     dismissedHintsByPath,
     frameDraftsByPath,
     kitChoicesByPath,
+    lessonsByPath,
     listViewByPath,
     listedFocusByPath,
     picksByPath,

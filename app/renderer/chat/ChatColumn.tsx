@@ -6,6 +6,7 @@ import { draftOf, isEmptyDraft } from '../composer/draft/draftStore.ts';
 import { editRequest } from '../composer/draft/editRequest.ts';
 import { ExternalSessionBanner } from './ExternalSessionBanner.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
+import { LessonPlace } from '../lessons/LessonPlace.tsx';
 import { useFileAddress } from '../studio/frameToken.ts';
 import { ChatDropZone } from './ChatDropZone.tsx';
 import { ComposerRoom } from './ComposerRoom.tsx';
@@ -57,12 +58,16 @@ export function ChatColumn({ project }: { project: RecentProject }) {
       <ChatDropZone project={project}>
         <AgentHead project={project} />
         <ExternalSessionBanner />
-        {isOwn ? <ChatList key={chat} /> : <div className="flex-1" />}
-        <div className="flex-none px-2.5 pb-2.5">
-          {isOwn && <ChatExtras project={path} />}
-          <ComposerRoom project={path}>
-            <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
-          </ComposerRoom>
+        <LessonPlace project={path} />
+        {/* While something is learnt, the lesson has the whole column. */}
+        <div className="contents [[data-lesson-phase=learn]~&]:hidden">
+          {isOwn ? <ChatList key={chat} /> : <div className="flex-1" />}
+          <div className="flex-none px-2.5 pb-2.5">
+            {isOwn && <ChatExtras project={path} />}
+            <ComposerRoom project={path}>
+              <ChatComposer project={project} playhead={player.playhead.time} onEditLast={() => editLast(path)} />
+            </ComposerRoom>
+          </div>
         </div>
       </ChatDropZone>
     </ChatPlaceContext>

@@ -4,6 +4,7 @@ import { opensOneProject } from '../frame/project/linkedProject.ts';
 import type { ProjectScreenProps } from '../frame/screens/projectScreen.ts';
 import { PanelBoundary } from '../frame/screens/PanelBoundary.tsx';
 import { PreviewStage } from '../stage/PreviewStage.tsx';
+import { LessonCanvas, useIsLearning } from '../lessons/LessonCanvas.tsx';
 import { createFilm } from '../studio/film.ts';
 import { FilmContext } from '../studio/FilmContext.ts';
 import { useFilmAddress } from '../studio/frameToken.ts';
@@ -72,8 +73,15 @@ export function ProjectScreen({ project, onBack }: ProjectScreenProps) {
 function Stage() {
   const { covered } = useChosenTabs();
   const piece = useLookedAt((looked) => looked.piece);
-  const cover = piece ? <PieceOnStage key={piece.name} piece={piece} /> : covered && <CoveringTab />;
-  return <PreviewStage offers={projectParts} top={<StageTop covered={covered || piece !== null} />} cover={cover} />;
+  const isLearning = useIsLearning();
+  const cover = piece ? (
+    <PieceOnStage key={piece.name} piece={piece} />
+  ) : covered ? (
+    <CoveringTab />
+  ) : (
+    isLearning && <LessonCanvas />
+  );
+  return <PreviewStage offers={projectParts} top={<StageTop covered={Boolean(cover)} />} cover={cover} />;
 }
 
 function SideSlot({ project, filled }: Pick<ProjectScreenProps, 'project'> & { filled: boolean }) {

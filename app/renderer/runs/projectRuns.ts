@@ -40,10 +40,14 @@ export function useProjectsWithNews(projects: readonly RecentProject[]): number 
 
 /** The projects in which an agent is at work. */
 export function useWorkingProjects(): readonly Folder[] {
-  return useProjectRuns(
-    useShallow(({ jobs }) => [...new Set([...jobs.values()].filter(isActive).map(({ projectPath }) => projectPath))]),
-  );
+  return useProjectRuns(useShallow(projectsAtWork));
 }
+
+export const workingProjects = (): readonly Folder[] => projectsAtWork(useProjectRuns.getState());
+
+const projectsAtWork = ({ jobs }: ProjectRuns) => [
+  ...new Set([...jobs.values()].filter(isActive).map(({ projectPath }) => projectPath)),
+];
 
 function rollUpOf({ path, snoozedUntil = 0 }: RecentProject, { jobs, seen }: ProjectRuns) {
   const own = [...jobs.values()].filter(({ projectPath }) => projectPath === path);

@@ -96,6 +96,7 @@ export const settingsTable = {
   font: { section: 'appearance', label: 'Font' },
   size: { section: 'appearance', label: 'Size', hint: 'How large Zibbo is while it points at your film.' },
   guideColour: { section: 'appearance', label: 'Colour', hint: 'What Zibbo wears.' },
+  guideSkin: { section: 'appearance', label: 'Coat', hint: 'He gets a new one for each stage of the lessons.' },
 } satisfies Record<string, SettingWords>;
 
 export type SettingKey = keyof typeof settingsTable;

@@ -65,6 +65,7 @@ export function applyAppearance({ chrome: choice, accent, agent, themes }: Appea
   const chrome = resolveChrome(choice);
   dataset.chrome = chrome;
   dataset.accent = accent;
+  dataset.agentSkin = agent.skin;
   style.setProperty('--agent', agent.body);
   style.setProperty('--agent-size', String(agent.size));
   const theme = themeFrom(themes[chrome]);

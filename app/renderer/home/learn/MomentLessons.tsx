@@ -17,8 +17,8 @@ export function MomentLessons({ error, lessons, onStart }: MomentLessonsProps) {
         Learn a moment
       </h3>
       <p className="text-read text-ink-2">
-        Pick a shot you like and learn how to ask for it. {lessons.length} are ready; the rest of the library is coming
-        soon.
+        Pick a shot you like and learn how to ask for it. {lessons.length} {lessons.length === 1 ? 'is' : 'are'} ready;
+        the rest of the library is coming soon.
       </p>
       {error && (
         <p role="alert" className="mt-1 text-read text-failed">

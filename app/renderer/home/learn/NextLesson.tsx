@@ -1,18 +1,20 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { useEffect, useState } from 'react';
-import type { LessonPath } from './lessonPath.ts';
+import type { PathEntry } from '../../lessons/lessonPath.ts';
 
 /** The one that was shown last, for as long as the page lives. */
 let shownLast: string | undefined;
 
 interface NextLessonProps {
-  next: NonNullable<LessonPath['next']>;
+  next: PathEntry;
   stage: string;
   onStart: (id: string) => void;
 }
 
 export function NextLesson({ next, onStart, stage }: NextLessonProps) {
-  const { id, minutes, resumeId, title } = next;
+  const { id, isBegun, minutes, parts, resumeId, title } = next;
+  const part = parts.length > 1 && `Part ${parts.indexOf(resumeId) + 1} of ${parts.length}`;
+  const facts = [part, minutes > 0 && `${minutes} min in all`].filter(Boolean).join(' · ');
   const [hasArrived] = useState(shownLast !== undefined && shownLast !== id);
   useEffect(() => void (shownLast = id), [id]);
   return (
@@ -26,10 +28,10 @@ export function NextLesson({ next, onStart, stage }: NextLessonProps) {
         <div className="min-w-0">
           <p className="text-read text-ink-2">{stage}</p>
           <h3 className="cut-wide text-title">{title}</h3>
-          {minutes > 0 && <p className="figures mt-0.5 text-read text-ink-3">{minutes} min</p>}
+          <p className="figures mt-0.5 text-read text-ink-3">{facts}</p>
         </div>
         <Button kind="go" size="home" className="justify-self-start" onClick={() => onStart(resumeId)}>
-          Start the lesson
+          {isBegun ? 'Go on with the lesson' : 'Start the lesson'}
         </Button>
       </section>
     </div>

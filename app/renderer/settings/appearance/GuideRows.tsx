@@ -4,6 +4,7 @@ import { Slider } from '@vantora/kit/controls/Slider.tsx';
 import { Zibbo } from '@vantora/kit/marks/Zibbo.tsx';
 import { GUIDE_SIZES, type GuideLook } from '@vantora/studio-contracts/appearance.ts';
 import { appearanceStore, useAppearance } from '../../frame/appearance/appearanceStore.ts';
+import { SkinSwitcher } from '../../lessons/award/SkinSwitcher.tsx';
 import { SettingRow } from '../rows/SettingRow.tsx';
 import { ColorDot } from './ColorField.tsx';
 
@@ -27,7 +28,8 @@ export function GuideRows() {
   const { body, size } = useAppearance().agent;
   const isOther = colours.every(({ value }) => value !== body);
   const setSize = (next: number) => change({ size: next });
-  const setBody = (next: string) => change({ body: next });
+  // Under another coat it would not be seen.
+  const setBody = (next: string) => change({ body: next, skin: 'stock' });
   return (
     <section aria-labelledby="guide-title" className="pt-8">
       <h2 id="guide-title" className="cut-wide mb-3 text-title">
@@ -63,6 +65,9 @@ export function GuideRows() {
             className={classNames('size-5 ring-offset-[2.5px] ring-offset-ground', isOther && 'ring-2 ring-ink')}
           />
         </div>
+      </SettingRow>
+      <SettingRow setting="guideSkin" stacked>
+        <SkinSwitcher from="settings" showLocked />
       </SettingRow>
     </section>
   );

@@ -111,6 +111,7 @@ import IconRectangleVertical from '@tabler/icons-react/icons/IconRectangleVertic
 import IconRefresh from '@tabler/icons-react/icons/IconRefresh';
 import IconReplace from '@tabler/icons-react/icons/IconReplace';
 import IconRepeat from '@tabler/icons-react/icons/IconRepeat';
+import IconSchool from '@tabler/icons-react/icons/IconSchool';
 import IconScissors from '@tabler/icons-react/icons/IconScissors';
 import IconScribble from '@tabler/icons-react/icons/IconScribble';
 import IconSearch from '@tabler/icons-react/icons/IconSearch';
@@ -217,6 +218,7 @@ export const icons = {
   layers: IconStack2,
   link: IconLink,
   linkedin: IconBrandLinkedin,
+  lesson: IconSchool,
   list: IconList,
   lock: IconLock,
   loop: IconRepeat,

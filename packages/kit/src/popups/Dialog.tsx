@@ -18,6 +18,8 @@ interface DialogProps extends Omit<ComponentProps<typeof BaseDialog.Root>, 'chil
   style?: CSSProperties | undefined;
   initialFocus?: ComponentProps<typeof BaseDialog.Popup>['initialFocus'];
   finalFocus?: ComponentProps<typeof BaseDialog.Popup>['finalFocus'];
+  /** Drawn between the page and the dialog. */
+  behind?: ReactNode;
 }
 
 /** A question or a form above the page. Focus stays inside and returns to where it was. */
@@ -32,6 +34,7 @@ export function Dialog({
   style,
   initialFocus,
   finalFocus,
+  behind,
   ...root
 }: DialogProps) {
   const layer = useFloatingLayer();
@@ -41,6 +44,7 @@ export function Dialog({
       <BaseDialog.Portal container={layer}>
         <BaseDialog.Backdrop className="fixed inset-0 z-(--layer-dialog) bg-scrim transition-opacity duration-(--time-quick) data-ending-style:opacity-0 data-ending-style:duration-(--time-leave) data-starting-style:opacity-0" />
         <BaseDialog.Viewport className="fixed inset-0 z-(--layer-dialog) grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
+          {behind}
           <BaseDialog.Popup
             aria-modal
             data-kit-popup
@@ -66,7 +70,7 @@ export function Dialog({
 }
 
 const dialogSurface = [
-  'max-w-full rounded-sheet bg-raised p-5 text-body text-ink shadow-dialog outline-none',
+  'relative max-w-full rounded-sheet bg-raised p-5 text-body text-ink shadow-dialog outline-none',
   'transition-[opacity,scale] duration-(--time-quick) ease-land',
   'data-starting-style:scale-(--popup-scale) data-starting-style:opacity-0',
   'data-ending-style:opacity-0 data-ending-style:duration-(--time-leave)',

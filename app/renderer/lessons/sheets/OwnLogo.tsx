@@ -1,0 +1,41 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { useState } from 'react';
+import { useHere } from '../useLesson.ts';
+
+/** The person's own logo, or a sample of one. A page in a browser cannot ask for a file of this computer. */
+export function OwnLogo() {
+  const { project } = useHere();
+  const [added, setAdded] = useState<ProjectPath>();
+  const [problem, setProblem] = useState<string>();
+  if (!('chooseLogo' in desktop.lessons)) return null;
+  async function choose(sample: boolean) {
+    setProblem(undefined);
+    try {
+      setAdded((await desktop.lessons.chooseLogo(project, sample)) ?? added);
+    } catch (failure) {
+      setProblem(failure instanceof Error ? failure.message : 'Could not add that logo.');
+    }
+  }
+  return (
+    <section aria-label="Your logo" className="grid justify-items-start gap-1.5">
+      <h4 className="font-strong text-ink">Your logo</h4>
+      <div className="flex flex-wrap gap-1">
+        <Button size="tool" kind="line" onClick={() => void choose(false)}>
+          {added ? 'Choose a different logo' : 'Choose your logo'}
+        </Button>
+        {!added && (
+          <Button size="tool" onClick={() => void choose(true)}>
+            I don't have one: use a sample
+          </Button>
+        )}
+      </div>
+      {added && <p role="status">Added as {added}.</p>}
+      {problem && (
+        <p role="alert" className="text-failed">
+          {problem}
+        </p>
+      )}
+    </section>
+  );
+}
