@@ -179,3 +179,10 @@ test('things that share an id are clips of their own', async () => {
   const keys = 'filter(({ domId }) => domId === "twice").map(({ key }) => key)';
   await expect.poll(() => told(keys).then((found) => new Set(found as string[]).size)).toBe(2);
 });
+
+test('a transition that the film’s own script builds is told of the clip that it leads to', async () => {
+  const titles = '<p id="one" data-start="0" data-duration="2">1</p><p id="two" data-start="2" data-duration="2">2</p>';
+  const labelled = await film(titles, `timeline.addLabel('vna:transition:one:two:own', 2);`);
+  const { told } = await followClips(await openPlayer(labelled), 'two');
+  await expect.poll(() => told('find(({ domId }) => domId === "two").transitionLabel')).toBe('own');
+});

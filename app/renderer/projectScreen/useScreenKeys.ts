@@ -17,6 +17,7 @@ import { chosenClips } from '../studio/edits/clipSteps.ts';
 import { linkOffers } from '../studio/edits/linkEdits.ts';
 import type { Film } from '../studio/film.ts';
 import { selectAtPlayhead, useStudio } from '../studio/store/studioStore.ts';
+import { runsOver } from '../studio/tracks/clipMoves.ts';
 import { toolOverTimeline } from '../studio/store/toolsSlice.ts';
 import { pressesButton } from '../frame/buttonKeys.ts';
 import { keysNow } from '../frame/personKeys.ts';
@@ -210,9 +211,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
   split({ edits, player }) {
     const [clip, time] = [clipMeant(), player.playhead.time()];
     // Who has cut, goes on and cuts again, means what follows.
-    const here = useStudio
-      .getState()
-      .elements.find((one) => one.track === clip?.track && time > one.start && time < one.start + one.duration);
+    const here = useStudio.getState().elements.find((one) => one.track === clip?.track && runsOver(one, time));
     if (clip) void edits.onSplitElement(here ?? clip, time);
     else edits.onNotice('Choose a clip to split.');
   },

@@ -74,6 +74,12 @@ tl.to("#a", { x: 1, duration: 1 }, 2); tl.to("#a", { opacity: 0, duration: 3 }, 
   expect(markerAt(markers, 25.1)?.places.map(({ percentage }) => percentage)).toEqual([100, 0]);
 });
 
+test('a keyframe is reached at its time, whatever ease its timeline gives to plain tweens', () => {
+  const html = `<p id="a"></p><script>const tl = gsap.timeline({ defaults: { ease: "power4.in" } });
+tl.to("#a", { keyframes: { "50%": { x: 1 }, "100%": { x: 0 } }, duration: 2 }, 1);</script>`;
+  expect(readLayerAnimations(html, { id: 'a' })[0]!.keyframes[0]!.time).toBe(2);
+});
+
 test('all gaps of a row close, and what is on at a time is chosen', () => {
   const elements = clips(['a', 1, 1, 2], ['b', 1, 4, 5], ['c', 1, 5, 7], ['d', 0, 0, 9]);
   expect(planCloseAllGaps(elements, 0).map(({ updates }) => updates.start)).toEqual([0, 1, 2]);

@@ -20,6 +20,11 @@ test.each([
     'Starting at 1.5s, over 1s, Title animates from [scale 1] to [scale to 2] using a even curve.',
   ],
   [
+    "tl.to('#a', { x: 9 }, 1)",
+    'Moves',
+    "Starting at 1s, over 0.5s, animate Title's across to 9 using a soft end curve.",
+  ],
+  [
     "tl.to('#a', { keyframes: { x: [0, 10, 20], easeEach: 'none' }, duration: 2, ease: 'none' }, 1)",
     'Moves through 3 keyframes',
     "Starting at 1s, over 2s, animate Title's across through 3 keyframes, each segment eased Even.",

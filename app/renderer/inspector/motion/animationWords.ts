@@ -41,7 +41,10 @@ export const ADDABLE: Readonly<Record<string, TweenValue>> = {
 };
 
 export const propertyLabel = (name: string): string => PROPERTIES[name] ?? name;
-export const easeLabel = (ease: string): string => easePresets.find((preset) => preset.ease === ease)?.label ?? ease;
+const presetOf = (ease: string) => easePresets.find((preset) => preset.ease === ease);
+/** What is a little softer or harder than one of the choices goes by its name. */
+export const easeLabel = (ease: string): string =>
+  (presetOf(ease) ?? presetOf(ease.replace(/^(?:power[13]|sine)\./, 'power2.')))?.label ?? ease;
 
 const seconds = (time: number | null) => (time === null ? 'an unknown time' : `${Number(time.toFixed(3))}s`);
 const list = (values: TweenValues, between: string) =>

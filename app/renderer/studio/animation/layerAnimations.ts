@@ -1,5 +1,12 @@
 import { gsapTweenProps } from '@vantora/core/gsap/tweenValues.ts';
-import { DEFAULT_TWEEN_SECONDS, type ArcPath, type GsapKeyframe, type TweenMethod } from '@vantora/core/gsap/types.ts';
+import {
+  DEFAULT_KEYFRAME_EASE,
+  DEFAULT_TWEEN_EASE,
+  DEFAULT_TWEEN_SECONDS,
+  type ArcPath,
+  type GsapKeyframe,
+  type TweenMethod,
+} from '@vantora/core/gsap/types.ts';
 import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
@@ -53,7 +60,7 @@ export function describeTween(tween: LayerTween): LayerAnimation {
     start,
     duration,
     ...(ease !== undefined && { ease }),
-    usualEase: (keyframes && !arcPath ? keyframes.easeEach : ease) ?? 'none',
+    usualEase: usualEaseOf(tween),
     values,
     keyframes: (keyframes?.keyframes ?? endsOf(tween)).map((frame) => ({
       ...frame,
@@ -64,6 +71,12 @@ export function describeTween(tween: LayerTween): LayerAnimation {
     fixed: reason && REFUSALS[reason][1],
     isGenerated: reason === 'unroll-required',
   };
+}
+
+/** Where nothing is written, the library has an ease of its own for each form. */
+function usualEaseOf({ arcPath, ease, keyframes }: LayerTween): string {
+  if (!keyframes || arcPath) return ease ?? DEFAULT_TWEEN_EASE;
+  return keyframes.easeEach ?? (keyframes.format === 'object-array' ? 'none' : DEFAULT_KEYFRAME_EASE);
 }
 
 function endsOf(tween: LayerTween): GsapKeyframe[] {

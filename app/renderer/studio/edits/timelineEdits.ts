@@ -7,7 +7,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
-import { isSameTime } from '../tracks/clipMoves.ts';
+import { runsOver } from '../tracks/clipMoves.ts';
 import { planCloseAllGaps, planCloseGap } from '../tracks/gaps.ts';
 import { keyOf, targetOf } from '../clipKey.ts';
 import { cutFacts } from '../reports/editReports.ts';
@@ -91,15 +91,7 @@ export function createTimelineEdits({
     return saved;
   }
 
-  /** Not one that only begins or ends there. */
-  const isCutAt =
-    (time: Seconds) =>
-    ({ duration, start, timelineLocked }: TimelineElement) =>
-      !timelineLocked &&
-      time > start &&
-      time < start + duration &&
-      !isSameTime(time, start) &&
-      !isSameTime(time, start + duration);
+  const isCutAt = (time: Seconds) => (clip: TimelineElement) => !clip.timelineLocked && runsOver(clip, time);
 
   return {
     onMoveElement: (element, updates) => move([{ element, updates }]),

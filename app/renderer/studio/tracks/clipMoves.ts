@@ -12,6 +12,9 @@ const EPSILON = 1e-6;
 const ROUNDING = 2e-3;
 /** A cut is finer than what a hand moves: the difference between both is no edit. */
 export const isSameTime = (one: Seconds, other: Seconds): boolean => Math.abs(one - other) < ROUNDING;
+/** Whether a clip goes on behind a time at which it has begun: one that only meets it there does not. */
+export const runsOver = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>, time: Seconds): boolean =>
+  time > start && time < start + duration && !isSameTime(time, start) && !isSameTime(time, start + duration);
 const endOf = ({ start, duration }: Pick<TimelineElement, 'start' | 'duration'>) => start + duration;
 
 /** Where a dragged clip would land: on a row, or on a new one that opens above row `insertRow`. */

@@ -63,21 +63,22 @@ const layerOf = (clip: TimelineElement) => ({ ...targetOf(clip), label: clip.lab
 function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarker; to: KeyframeMarker }) {
   const { animation } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
-  const [place] = to.places;
-  const isOne = from.places.some(({ animationId }) => animationId === place!.animationId);
+  // Others may begin where these end.
+  const places = to.places.filter((place) => from.places.some(({ animationId }) => animationId === place.animationId));
+  const [place] = places;
   const [start, end] = [timeOf(clip, from), timeOf(clip, to)];
-  if (!isOne || end - start < 0.001) return null;
+  if (!place || end - start < 0.001) return null;
   const times = `${filmTime(start)} to ${filmTime(end)}`;
   const isStill = Object.entries(to.properties).every(([name, value]) => from.properties[name] === value);
   // Animations that meet there may come to it each in its own way.
-  const eases = new Set(to.places.map(({ animationId, ease }) => ease ?? lane.eases.get(animationId)!));
+  const eases = new Set(places.map(({ animationId, ease }) => ease ?? lane.eases.get(animationId)!));
   const line = 'absolute inset-x-0 top-1/2 h-[1.5px] -translate-y-1/2 bg-current data-still:opacity-40';
   const span = {
     left: `calc(var(--pps) * ${start} * 1px)`,
     width: `calc(var(--pps) * ${end - start} * 1px)`,
   };
   const fixed =
-    refused ?? (lane.fixed.has(place!.animationId) ? `${clip.label} ${lane.fixed.get(place!.animationId)}` : null);
+    refused ?? (lane.fixed.has(place.animationId) ? `${clip.label} ${lane.fixed.get(place.animationId)}` : null);
   if (fixed !== null)
     return (
       <span className="absolute inset-y-0" style={span} title={fixed}>
@@ -107,8 +108,8 @@ function Way({ clip, lane, from, to }: KeyframeLaneProps & { from: KeyframeMarke
     >
       <EaseEditor
         title={`${lane.name}, ${times}`}
-        ease={eases.size === 1 ? [...eases][0]! : lane.eases.get(place!.animationId)!}
-        onChange={(ease) => void animation.easeTo(layerOf(clip), to.places, ease)}
+        ease={eases.size === 1 ? [...eases][0]! : lane.eases.get(place.animationId)!}
+        onChange={(ease) => void animation.easeTo(layerOf(clip), places, ease)}
       />
     </Popover>
   );

@@ -107,7 +107,9 @@ function addDefaults(tween: Omit<GsapAnimation, 'id'>, defaults: Timeline['defau
     if (defaults.duration !== undefined) tween.duration = defaults.duration;
     if (defaults.durationUnresolved) tween.durationUnresolved = true;
   }
-  if (tween.ease === undefined && defaults.ease !== undefined) tween.ease = defaults.ease;
+  // The library lets no default ease decide how a tween runs through its keyframes.
+  const isKeyframed = tween.hasUnresolvedKeyframes || (tween.keyframes && !tween.keyframes.fromMotionPath);
+  if (!isKeyframed && tween.ease === undefined && defaults.ease !== undefined) tween.ease = defaults.ease;
 }
 
 function readInspectionTiming(entries: Map<string, AnyNode>, names: Names): InspectionTiming | null {

@@ -21,6 +21,8 @@ export const HOLD = 'vna-hold';
 export const DEFAULT_TWEEN_SECONDS = 0.5;
 /** How a tween without an ease moves. */
 export const DEFAULT_TWEEN_EASE = 'power1.out';
+/** How it goes from one keyframe to the next, but in a list of steps, where it runs evenly. */
+export const DEFAULT_KEYFRAME_EASE = 'power1.inOut';
 
 export interface GsapKeyframe {
   /** 0 to 100. */
