@@ -75,8 +75,8 @@ export function installTools(host: Host): void {
   joints.provide('checkTurn', parts.checks.afterTurn);
   joints.provide('toolNames', async ({ engine, projectPath: project }) => {
     const names = (tools: readonly Tool[]) => tools.map(({ name }) => toolNameFor(engine, name));
-    const offered = names((await offerOf(families, { project })).tools);
-    return { offered, known: names(families.flatMap(({ tools }) => tools)) };
+    const { tools, unsure } = await offerOf(families, { project });
+    return { offered: names([...tools, ...unsure]), known: names(families.flatMap((family) => family.tools)) };
   });
   joints.provide('promptContext', createPromptContext(host));
   const momentBundles = () => momentBundlesOf(host);

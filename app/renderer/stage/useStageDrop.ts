@@ -9,12 +9,12 @@ export function useStageDrop() {
   const [over, setOver] = useState(false);
   const isBlock = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(BLOCK_DRAG);
   const takes = (event: DragEvent) =>
-    isBlock(event) || isMediaDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files');
+    isBlock(event) ? isOnPicture(event) : isMediaDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files');
 
   return {
     over,
     onDragOver(event: DragEvent) {
-      if (!takes(event)) return;
+      if (!takes(event)) return setOver(false);
       event.preventDefault();
       setOver(edits.timelineBlockReason() === null);
     },
@@ -26,10 +26,15 @@ export function useStageDrop() {
       if (!takes(event)) return;
       event.preventDefault();
       const block = event.dataTransfer.getData(BLOCK_DRAG);
-      if (block) return void edits.onBlockDrop(block, { start: player.playhead.time() });
+      if (block) return void edits.onBlockDrop(block, { playhead: player.playhead.time() });
       const media = readMediaDragList(event.dataTransfer);
       if (media.length) void edits.onMediaDrop(media);
       else void edits.onFileDrop([...event.dataTransfer.files]);
     },
   };
+}
+
+function isOnPicture({ clientX, clientY, currentTarget }: DragEvent): boolean {
+  const { bottom, left, right, top } = currentTarget.querySelector('[data-film-box]')!.getBoundingClientRect();
+  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }

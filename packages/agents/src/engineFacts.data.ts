@@ -327,7 +327,7 @@ export const installProblems: { outcome: string; words: RegExp; message: string;
   },
   {
     outcome: 'web-page',
-    words: /^page title: /,
+    words: /^page title:/,
     message:
       'A web page came instead of the installer, so nothing was installed. A proxy or a sign-in page of your network may be in the way.',
   },

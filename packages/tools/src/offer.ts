@@ -13,6 +13,8 @@ export interface Offer {
   instructions: string;
   /** A family is missing because its source was slow. */
   timedOut: boolean;
+  /** What the next list may have: nobody could tell in time whether it is offered. */
+  unsure: Tool[];
 }
 
 export async function offerOf(
@@ -23,7 +25,7 @@ export async function offerOf(
     families.map((family) =>
       answerWithin(family.isOffered?.(call) ?? true, longestAnswerMs).catch((failure: unknown) => {
         noteError(failure, 'toolOffer');
-        return false;
+        return null;
       }),
     ),
   );
@@ -31,6 +33,7 @@ export async function offerOf(
   return {
     timedOut: isOffered.includes(undefined),
     tools: offered.flatMap(({ tools }) => tools),
+    unsure: families.flatMap(({ tools }, index) => (typeof isOffered[index] === 'boolean' ? [] : tools)),
     instructions: [standing, ...offered.flatMap(({ about }) => about ?? [])].join('\n'),
   };
 }

@@ -4,6 +4,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { expect, test } from 'vitest';
 import { z } from 'zod';
 import { createRunRights } from '@vantora/runs/runRights.ts';
+import { offerOf } from './offer.ts';
 import { tool } from './tool.ts';
 import { answerToolRequest, type ToolServerParts } from './toolServer.ts';
 
@@ -60,6 +61,12 @@ test.each([
     true,
   ]);
   await client.close();
+});
+
+test('tools whose source fails are not listed, and no guide says that the run lacks them', async () => {
+  const isOffered = async () => Promise.reject(new Error('The account does not answer.'));
+  const offer = await offerOf([{ isOffered, tools }], { project: '/films/one' });
+  expect([offer.tools, offer.unsure]).toEqual([[], tools]);
 });
 
 test('a token opens the tools of its own agent process, as long as that lives', () => {

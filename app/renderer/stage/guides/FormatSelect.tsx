@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { sendOrTell } from '../../composer/send/sendRequest.ts';
 import { noticeChannel } from '../../frame/notices/noticeStore.ts';
-import { track } from '../../frame/reports.ts';
+import { noteError, track } from '../../frame/reports.ts';
 import { aspectOf, ASPECTS, type Aspect } from '../../studio/edits/aspectEdits.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
@@ -37,9 +37,10 @@ export function FormatSelect({ onPicked }: { onPicked: () => void }) {
 
   async function resize(aspect: Aspect) {
     setBusy(true);
-    const change = await shape
-      .change(FILM_PAGE, aspect)
-      .catch(() => edits.onNotice('Could not change the aspect ratio.', 'error'));
+    const change = await shape.change(FILM_PAGE, aspect).catch((failure: unknown) => {
+      noteError(failure, 'format');
+      edits.onNotice('Could not change the aspect ratio.', 'error');
+    });
     setBusy(false);
     if (!change) return;
     report('toggle', now, aspect);

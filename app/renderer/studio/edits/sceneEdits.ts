@@ -11,9 +11,10 @@ import type { DropPlace, EditCallbacks, Saved } from '@vantora/studio-contracts/
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
-import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { planNewTrackRow } from '../tracks/clipMoves.ts';
 import { useStudio } from '../store/studioStore.ts';
+import { blockPlace } from './blockPlace.ts';
 import { changeClips } from './changeClips.ts';
 import { fail, refuse, type EditParts, type ExpectEdit } from './editParts.ts';
 import { insertInRow } from './insertInRow.ts';
@@ -37,8 +38,8 @@ function inRow(html: string, id: string): string {
 type BlockDrop = Omit<DropPlace, 'track'> & { track?: number };
 
 type SceneEdits = Pick<EditCallbacks, 'onCompositionDrop' | 'onProjectSceneDrop'> & {
-  /** A block of the catalogue, as a clip. */
-  onBlockDrop(name: string, at: BlockDrop): Saved;
+  /** A block of the catalogue, as a clip: there, or where its kind belongs beside the playhead. */
+  onBlockDrop(name: string, at: BlockDrop | { playhead: Seconds }): Saved;
 };
 
 type Block = Pick<CatalogItem, 'tags' | 'title'>;
@@ -98,14 +99,17 @@ export function createSceneEdits(parts: SceneParts): SceneEdits {
     return saved;
   }
 
-  async function addBlock(name: string, at: BlockDrop): Saved {
+  async function addBlock(name: string, at: Parameters<SceneEdits['onBlockDrop']>[1]): Saved {
     const blocked = blockReason();
     if (blocked !== null) return refuse(tell, blocked);
     // Its files and its clip are one step: undone together.
     const undo = { key: `block:one-undo:${crypto.randomUUID()}`, label: `Added ${name}` };
     const { tags, target, title } = await desktop.catalog.add(projectPath, name, undo);
     const step = { label: `Added ${title}`, coalesceKey: undo.key, coalesceMs: null };
-    return insert(target, at, step, { tags, title });
+    if (!('playhead' in at)) return insert(target, at, step, { tags, title });
+    const duration = compositionFactsOf(await read(target))?.duration ?? 5;
+    const { start } = blockPlace(useStudio.getState().elements, { tags, duration }, at.playhead);
+    return insert(target, { start }, step, { tags, title });
   }
 
   async function addProject(project: Folder, at: DropPlace): Saved {

@@ -16,9 +16,10 @@ const missingPackage = (launcher: string, cause?: unknown) =>
   );
 
 async function startCheck({ options, signal }: Launch, harness: Harness | undefined) {
-  if (!harness?.quorOffered() || !options.tools?.model)
-    throw new Refusal("The Vantora agent isn't available on this account yet.");
+  const notOffered = "The Vantora agent isn't available on this account yet.";
+  if (!harness?.quorOffered()) throw new Refusal(notOffered);
   if (options.mode === 'onboarding') throw new Refusal('The Vantora agent does not build first films.');
+  if (!options.tools?.model) throw new Refusal(notOffered);
   const launcher = await harness.launcher(signal);
   if (!launcher) throw new Refusal("This build of Vantora doesn't include the Vantora agent.");
   if (!existsSync(launcher)) throw missingPackage(launcher, 'the agent package has no launcher');

@@ -160,6 +160,19 @@ test.each<{ why: string; engine?: EngineId; lines: (object | string)[]; events?:
     events: [{ type: 'chatter', retry: { attempt: 2, status: 529 } }],
   },
   {
+    why: 'The own agent: thoughts that came in pieces are not told again behind the early sign of a call',
+    engine: 'quor',
+    lines: [
+      { type: 'thinking_delta', text: 'Hm' },
+      { type: 'tool_call_start', callId: 'c', name: 'read', input: {} },
+      { type: 'thinking', text: 'Hm' },
+    ],
+    events: [
+      { type: 'prose', kind: 'thinking', text: 'Hm', starts: true },
+      { type: 'step', id: 'c', name: 'Read', target: '' },
+    ],
+  },
+  {
     why: 'OpenClaw: a document over many lines counts once, notices before it not at all',
     engine: 'openclaw',
     lines: [

@@ -21,21 +21,27 @@ function endWords({ code, kind, message }: Fields): string {
   }
 }
 
+const stepEnds = new Set(['session', 'status', 'final', 'error']);
+
 /** The app's own agent. Why its turn ended comes a line before its last words. */
 export function createQuorParser(): LineParser {
   let thinking = false;
+  /** The thoughts of this step came in pieces, and may come once more as a whole, also behind a call's early sign. */
+  let streamed = false;
   let reason: Fields | undefined;
 
   return (line, emit) => {
     const event = parseObject(line) ?? {};
     const [id, text, wasThinking] = [textOf(event.callId), textOf(event.text), thinking];
     thinking = event.type === 'thinking_delta';
+    if (thinking) streamed = true;
+    if (stepEnds.has(textOf(event.type))) streamed = false;
     switch (event.type) {
       case 'thinking_delta':
         emit({ type: 'prose', kind: 'thinking', text, starts: event.starts === true || !wasThinking });
         break;
       case 'thinking':
-        if (!wasThinking) emitWhole(emit, 'thinking', text);
+        if (!streamed) emitWhole(emit, 'thinking', text);
         break;
       case 'text':
         emitWhole(emit, 'text', text);

@@ -121,7 +121,7 @@ export function createAgentSetup(parts: SetupParts) {
         proxied,
         spawn_code: spawnCode,
         cause: outcome,
-        ...(kind === 'sign-in' && reader.trail()),
+        ...(kind === 'sign-in' ? reader.trail() : { route: 'script' }),
         ...facts,
       };
       track('desktop_agent_setup_ended', {

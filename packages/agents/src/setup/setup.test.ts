@@ -9,6 +9,7 @@ import { typedLine, updateCommand } from './updateCommand.ts';
 
 test.each([
   { why: 'a page in place of the script', line: 'page title: Sign in to Hotel WiFi', outcome: 'web-page' },
+  { why: 'a page without a title', line: 'page title:', outcome: 'web-page' },
   { why: 'a page that refuses the country', line: 'page title: App unavailable in region', outcome: 'region' },
   { why: 'no connection', line: 'curl: (6) Could not resolve host: claude.ai', outcome: 'offline' },
   { why: 'a full disk', line: 'tar: write error: No space left on device', outcome: 'disk-full' },

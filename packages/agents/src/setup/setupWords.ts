@@ -24,6 +24,9 @@ interface Step {
   platform?: string;
 }
 
+/** PowerShell starts, and cannot load what it is made of. */
+const shellFault = /internal windows powershell error|loading managed windows powershell failed/i;
+
 /** How a step ended, in a word for the log and a sentence for the person that says what to do. */
 export function setupResult(
   { code, lines, startCode, stopped }: SetupEnd,
@@ -58,7 +61,7 @@ export function setupResult(
     if (stopped) return tell('timed-out', `Nobody signed in to ${label} in time. Try again when you are ready.`);
     return tell(`exit-${code}`, 'Sign-in stopped before it finished.');
   }
-  if (startCode && platform === 'win32') {
+  if (platform === 'win32' && (startCode || lines.some((line) => shellFault.test(line)))) {
     return startCode === 'EPERM'
       ? tell(
           'shell-blocked',

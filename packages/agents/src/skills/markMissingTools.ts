@@ -1,6 +1,6 @@
 /** The app's tools, by the names that one engine calls them. */
 export interface ToolNames {
-  /** What this run can use. */
+  /** What this run can use, or may: its texts then leave it to the agent's own list. */
   offered: readonly string[];
   /** Every tool that a text may mention. */
   known: readonly string[];

@@ -140,13 +140,14 @@ test('one mount too many is refused', async () => {
   });
 });
 
-test('full width means that of the film, and an id that styles speak of is given to what means it', async () => {
+test('full width means that of the film, whose size may bear its unit, and an id that styles speak of is given to what means it', async () => {
   const css =
     '[data-composition-id="main"] { width: 100%; max-width: 100%; height: 50% } [data-composition-id="intro"] {}';
   const { page } = await compile(`<style>${css}</style><p id="intro"></p><p id="intro-layer"></p>`);
-  page.querySelector('[data-composition-id="main"]')!.setAttribute('data-width', '1080');
+  page.querySelector('[data-composition-id="main"]')!.setAttribute('data-width', '1080px');
   page.querySelector('[data-composition-id="main"]')!.setAttribute('data-height', '1920');
   pinRootSizes(page);
+  expect(page.querySelector('[data-composition-id="main"]')!.getAttribute('data-width')).toBe('1080');
   expect(page.querySelectorAll('style').map((style) => style.textContent)).toContain(
     css.replace('width: 100%; max-width: 100%', 'width: 1080px; max-width: 1080px'),
   );

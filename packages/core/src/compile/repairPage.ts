@@ -1,6 +1,7 @@
 /** Small slips that keep a page from looking as it was meant, set right in its compiled form. */
 import { elementsIn, type HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
+import { parsePixels } from '../contract/startExpression.ts';
 
 const NAMED_ID = /\[\s*data-composition-id\s*=\s*(["'])([^"']+)\1\s*\]/g;
 /** A rule whose selector ends with it. */
@@ -15,9 +16,14 @@ export function pinRootSizes(page: HtmlDocument): void {
   const sizes = new Map<string, { width: number; height: number }>();
   for (const root of elements) {
     const id = root.getAttribute(ATTRIBUTE.compositionId);
-    const [width, height] = [ATTRIBUTE.width, ATTRIBUTE.height].map((name) => Number(root.getAttribute(name)));
-    if (id !== null && !sizes.has(id) && width! > 0 && height! > 0 && width! + height! < Infinity)
-      sizes.set(id, { width: width!, height: height! });
+    if (id === null) continue;
+    const [width, height] = [ATTRIBUTE.width, ATTRIBUTE.height].map((name) => {
+      const size = parsePixels(root.getAttribute(name)) ?? 0;
+      // Whoever plays the page reads a plain number.
+      if (size > 0) root.setAttribute(name, String(size));
+      return size;
+    });
+    if (!sizes.has(id) && width! > 0 && height! > 0) sizes.set(id, { width: width!, height: height! });
   }
   if (sizes.size === 0) return;
   for (const style of elements.filter(({ tagName }) => tagName === 'style')) {

@@ -24,6 +24,10 @@ export function parseNumeric(text: string | null | undefined): number | null {
   return Number.isFinite(value) ? value : null;
 }
 
+/** A size may bear its unit: "1920px". */
+export const parsePixels = (text: string | null | undefined): number | null =>
+  parseNumeric(text?.trim().replace(/px$/i, ''));
+
 export function parseStartExpression(text: string | null | undefined): StartExpression | null {
   const trimmed = text?.trim() ?? '';
   const value = parseNumeric(trimmed);

@@ -4,7 +4,7 @@ import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { Seconds, Size } from '@vantora/studio-contracts/units.ts';
 import postcss from 'postcss';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
-import { parseNumeric } from '../contract/startExpression.ts';
+import { parseNumeric, parsePixels } from '../contract/startExpression.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 
@@ -13,7 +13,7 @@ const rootOf = ({ page }: OpenSource) => page.querySelector(`[${names.compositio
 /** Null for a page that declares none. */
 export function readFilmSize(html: string): Size | null {
   const root = rootOf(openSource(html));
-  const [width, height] = [names.width, names.height].map((name) => parseNumeric(root?.getAttribute(name)));
+  const [width, height] = [names.width, names.height].map((name) => parsePixels(root?.getAttribute(name)));
   return width && height ? { width, height } : null;
 }
 
@@ -30,7 +30,7 @@ export function rewriteCompositionSize(html: string, was: Size, now: Size): stri
     );
   const selectors = new Set(['html', 'body', ':root']);
   for (const element of elementsIn(source.page.documentElement)) {
-    const declared = (side: keyof Size) => parseNumeric(element.getAttribute(names[side])) === was[side];
+    const declared = (side: keyof Size) => parsePixels(element.getAttribute(names[side])) === was[side];
     if (!declared('width') || !declared('height')) continue;
     source.setAttribute(element, names.width, String(now.width));
     source.setAttribute(element, names.height, String(now.height));

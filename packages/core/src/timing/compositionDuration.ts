@@ -1,7 +1,7 @@
 /** How long a composition is, from whatever is known of it: its own word, its timeline, or the ends of its clips. */
 import type { DocumentView, ElementView } from '../contract/elements.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
-import { parseNumeric } from '../contract/startExpression.ts';
+import { parseNumeric, parsePixels } from '../contract/startExpression.ts';
 import { LONGEST_TIMELINE_SECONDS } from '../limits.ts';
 import { CANONICAL_FRAMES_PER_SECOND } from '../marks.ts';
 import { isMediaElement, resolveNaturalMediaTimelineDuration } from './mediaTiming.ts';
@@ -127,8 +127,8 @@ export function staticCompositionDuration(
   return {
     compositionId: root.getAttribute(ATTRIBUTE.compositionId) ?? '',
     id: root.id,
-    width: positive(parseNumeric(root.getAttribute(ATTRIBUTE.width))),
-    height: positive(parseNumeric(root.getAttribute(ATTRIBUTE.height))),
+    width: positive(parsePixels(root.getAttribute(ATTRIBUTE.width))),
+    height: positive(parsePixels(root.getAttribute(ATTRIBUTE.height))),
     fps: CANONICAL_FRAMES_PER_SECOND,
     durationSeconds: choice.seconds,
   };

@@ -1,7 +1,7 @@
 /** What a page needs to be played at all: a composition with a size and a timeline. */
 import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../../contract/names.ts';
-import { parseNumeric } from '../../contract/startExpression.ts';
+import { parsePixels } from '../../contract/startExpression.ts';
 import { positive } from '../../timing/timingWindow.ts';
 import type { LintContext } from '../context.ts';
 import type { Rule } from '../rule.ts';
@@ -29,7 +29,7 @@ export const structureRules: Rule<LintContext>[] = [
     *check({ root, rootCompositionId, options }) {
       if (!root || !rootCompositionId || options.isSubComposition) return; // a scene takes the size of its mount
       const missing = [ATTRIBUTE.width, ATTRIBUTE.height].filter(
-        (name) => positive(parseNumeric(root.getAttribute(name))) === null,
+        (name) => positive(parsePixels(root.getAttribute(name))) === null,
       );
       if (missing.length === 0) return;
       const names = missing.join(' and ');
