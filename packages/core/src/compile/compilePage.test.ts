@@ -57,6 +57,8 @@ test('the styles of a scene stay inside it, and reach its root', async () => {
 test.each([
   ['html, body { display: flex; color: red }', 'S, S { color: red }'],
   ['body.dark { color: red }', 'S { color: red }'],
+  ['html { background: red; font-size: 62.5% }', 'S { background: red; font-size: 62.5%; isolation: isolate }'],
+  ['html { font-size: 10px } p { position: fixed; margin: 0 1.5rem }', 'S p { position: absolute; margin: 0 15px }'],
   ['body.on { color: red }', 'S.on { color: red }'],
   ['html[lang] body p { top: 0 }', 'S p { top: 0 }'],
   ['body > .card > p { top: 0 }', '.cardS > p { top: 0 }'],

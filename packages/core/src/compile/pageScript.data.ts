@@ -80,7 +80,15 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
     });
   }
   const getVariables = () => ({ ...values });
-  const own = { document, gsap, getVariables, __timelines: timelines, __vnaVariables: values };
+  const own = {
+    document,
+    gsap,
+    getVariables,
+    __timelines: timelines,
+    __vnaVariables: values,
+    get innerWidth() { return root.offsetWidth || window.innerWidth; },
+    get innerHeight() { return root.offsetHeight || window.innerHeight; },
+  };
   const view = over(window, own);
   own.window = own.self = own.globalThis = view;
   if (!run) return own; // a module, which takes the names itself

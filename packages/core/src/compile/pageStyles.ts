@@ -7,7 +7,7 @@ import { isSheet, readSheet } from './cssImports.ts';
 import { addressProperty } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import type { Mount, Scene } from './scene.ts';
-import { scopeStyleSheet } from './scopeCss.ts';
+import { remOf, scopeStyleSheet } from './scopeCss.ts';
 
 /** The sheets that the page itself links to or imports, where they are the project's. */
 export async function inlinePageSheets(
@@ -40,7 +40,10 @@ export async function inlinePageSheets(
 export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: RenderBudget): void {
   const byScene = new Map<Scene, Mount[]>();
   for (const mount of mounts) byScene.set(mount.scene, [...(byScene.get(mount.scene) ?? []), mount]);
+  const textOf = (sheets: readonly HtmlElement[]) => sheets.map(({ textContent }) => textContent).join('\n');
+  const filmRem = remOf(textOf(page.querySelectorAll('style')));
   for (const [scene, itsMounts] of byScene) {
+    const rem = remOf(textOf(scene.sheets));
     const selector = having(ATTRIBUTE.compositionFile, scene.path);
     const outside = scene.sheets.filter((sheet) => sheet.hasAttribute('href'));
     for (const link of outside) addLinkOnce(page, link);
@@ -51,6 +54,7 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
       matchesRoot: (compound: string) => matches(scene.root, compound),
       matchesPage: (compound: string) => scene.page.some((element) => matches(element, compound)),
       isWholePage: scene.isWholePage,
+      ...(rem !== filmRem && { rem }),
       renamedIds: new Set(itsMounts.flatMap(({ ids }) => Object.keys(ids))),
     };
     const own = scene.sheets.filter((sheet) => !outside.includes(sheet)).map((sheet) => sheet.textContent);
@@ -99,7 +103,8 @@ export function addStyle(page: HtmlDocument, css: string, attributes: Record<str
 
 function rootStyle({ root }: Scene, selector: string): string {
   const [width, height] = [root.getAttribute(ATTRIBUTE.width), root.getAttribute(ATTRIBUTE.height)].map(Number);
-  const size = width && height ? ` width: ${width}px; height: ${height}px;` : '';
+  // The ratio is for "height: 100%" in a host that has no height.
+  const size = width && height ? ` width: ${width}px; height: ${height}px; aspect-ratio: ${width} / ${height};` : '';
   return `:where(${selector}) { position: relative;${size} }`;
 }
 

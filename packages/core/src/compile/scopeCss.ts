@@ -1,5 +1,5 @@
 /** Keeps the rules of a mounted sub-composition to its own elements. */
-import postcss, { type Container } from 'postcss';
+import postcss, { type Container, type Rule } from 'postcss';
 import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
 import { FIRST_ID_ATTR } from '../marks.ts';
 import { addressProperty, FRAGMENT_URL } from './renameIds.ts';
@@ -45,14 +45,39 @@ export function scopeStyleSheet(css: string, scope: CssScope): ScopedSheet {
     // Steps of keyframes are no selectors, and nested rules are held by the rule around them.
     if (isNested(rule.parent as Container | undefined)) return;
     const selectors = splitSelectors(rule.selector);
-    if (!scope.isWholePage && selectors.every((selector) => PAGE_ALONE.test(selector.trim())))
-      rule.each((node) => {
-        if (node.type === 'decl' && PAGE_LAYOUT.test(node.prop)) node.remove();
-      });
+    if (selectors.every((selector) => PAGE_ALONE.test(selector.trim()))) adaptPageRule(rule, scope);
     rule.selector = selectors.map((selector) => scopeSelector(selector, scope)).join(', ');
+  });
+  sheet.walkDecls((declaration) => {
+    const { prop, value } = declaration;
+    // The scene's frame was the window.
+    if (prop === 'position' && value === 'fixed') declaration.value = 'absolute';
+    if (scope.rem === undefined || !value.includes('rem')) return;
+    declaration.value = value.replaceAll(REM, (_, count: string) => `${Number(count) * scope.rem!}px`);
   });
   if (scope.renamedIds.size > 0) followRenames(sheet, scope.renamedIds);
   return { imports, css: sheet.toString() };
+}
+
+const REM = /(?<![\w.#-])(\d*\.?\d+)rem\b/g;
+
+function adaptPageRule(rule: Rule, { isWholePage }: CssScope): void {
+  let hasBackground = false;
+  rule.each((node) => {
+    if (node.type !== 'decl') return;
+    hasBackground ||= /^background(?:-color|-image)?$/.test(node.prop) && !/^(?:none|transparent)$/.test(node.value);
+    if (!isWholePage && PAGE_LAYOUT.test(node.prop)) node.remove();
+  });
+  // A page's background lies behind all that is in it, also what has a negative z-index.
+  if (hasBackground) rule.append({ prop: 'isolation', value: 'isolate' });
+}
+
+const PAGE_FONT_SIZE = /(?:^|[\s},])(?:html|:root)\s*(?:,[^{}]*)?\{(?:[^{}]*[;\s])?font-size\s*:\s*([\d.]+)(px|%)/i;
+
+/** Pixels of a "rem", as far as a page's styles say so in plain numbers. */
+export function remOf(css: string): number {
+  const [, number, unit] = PAGE_FONT_SIZE.exec(css) ?? [];
+  return number === undefined ? 16 : Number(number) * (unit === '%' ? 0.16 : 1);
 }
 
 function followRenames(sheet: Container, ids: ReadonlySet<string>): void {
