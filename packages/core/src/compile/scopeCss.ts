@@ -15,6 +15,8 @@ export interface CssScope {
   matchesPage: (compound: string) => boolean;
   /** The body itself is the composition: what lays out the page lays out the scene. */
   isWholePage: boolean;
+  /** Pixels of a "rem" in the scene's own page, where the film's has another size. */
+  rem?: number;
   /** Ids that some of its mounts have under another name. */
   renamedIds: ReadonlySet<string>;
 }
