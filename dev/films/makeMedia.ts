@@ -22,8 +22,10 @@ async function writeSound({ samples, rate }: ReturnType<typeof playMusic>, file:
 
 const makeMusic = () => writeSound(playMusic(), join(films, 'launch/assets/morning.m4a'), '128k');
 
-async function makeKicks() {
+async function makeLessonSounds() {
   const lessons = join(films, '../../app/resources/lessons/starters');
+  await mkdir(join(lessons, 'sound-own/assets'), { recursive: true });
+  await writeSound(playMusic(), join(lessons, 'sound-own/assets/music.mp3'), '96k');
   for (const lesson of ['kick-words', 'kick-words-late']) {
     await mkdir(join(lessons, lesson, 'assets'), { recursive: true });
     await writeSound(playKicks(), join(lessons, lesson, 'assets/kick120.mp3'), '96k');
@@ -146,4 +148,4 @@ async function makeTalk() {
   await rm(folder, { recursive: true });
 }
 
-await Promise.all([makeMusic(), makeKicks(), makeNumberedClip(), makeTalk()]);
+await Promise.all([makeMusic(), makeLessonSounds(), makeNumberedClip(), makeTalk()]);

@@ -42,6 +42,14 @@ const calmSting: Solve = (page) =>
     .replace(/(scale: 1, autoAlpha: 1, duration: 0\.6, ease: )"[^"]+"/, '$1"back.out(1.4)"')
     .replace(/duration: 0\.5, ease: "[^"]+"/, 'duration: 0.4, ease: "power2.in"');
 
+/** A recording that the person has brought. */
+const withClip: Solve = (page) =>
+  page.replace(
+    /(<div id="root"[^>]*>)/,
+    `$1
+      <video id="clip" data-start="0" data-duration="20" data-track-index="0" src="assets/clip.mp4" style="width: 100%; height: 100%; object-fit: cover"></video>`,
+  );
+
 const kicks = [0.95, 2.86, 4.76, 6.67, 8.57];
 
 const solved: Record<string, Solve> = {
@@ -60,6 +68,8 @@ const solved: Record<string, Solve> = {
   'path-1.1-logo-quick-win': calmSting,
   'path-1.1b-fix-the-sting': calmSting,
   'path-1.1c-your-own-sting': calmSting,
+  'path-1.2c-your-own-footage': withClip,
+  'path-1.3c-your-own-sound': (page) => withClip(page).replace('data-volume="1"', 'data-volume="0.2"'),
   'path-1.4b-fix-the-word': (page) =>
     kicks.reduce(
       (text, at, word) => text.replace(new RegExp(String.raw`("#w${word + 1}",.*\}, )[\d.]+\);`), `$1${at});`),

@@ -50,7 +50,7 @@ export function buildLessonHandlers(host: Host, lessons: LessonService): Handler
       const isFresh = options?.fresh === true;
       const recorded = isFresh ? undefined : await recordedFor(id);
       const { isResumed, lesson, missing, project } = await startLesson(id, recorded, { library, downloads, create });
-      const opened = await (isResumed ? projects.openForPage(project) : projects.present(project));
+      const opened = await projects.openForPage(project);
       posters.refresh(project);
       host.emit('projects:changed', { path: project });
       await progress.started(id, project);

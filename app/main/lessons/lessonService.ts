@@ -16,12 +16,13 @@ import { studioOf } from '../studio/studioService.ts';
 /** The lessons that ship, and how far the person is with them. */
 export const lessonsOf = oncePerApp((host: Host) => {
   const { log, paths } = host;
+  const { settling, signatureOf } = studioOf(host);
   const stop = new AbortController();
   const { signal } = stop;
   const library = createLessonLibrary(join(paths.resources, 'lessons'), log);
   const videoOf = createCheckVideos({
     folder: join(paths.data, 'lesson-drafts'),
-    signatureOf: (project) => studioOf(host).signatureOf(project),
+    signatureOf,
     film: (project, file, ends) =>
       filmProject(project, file, { ...rendersOf(host).filming, isDraft: true, signal: ends, onProgress: () => {} }),
     signal,
@@ -43,6 +44,8 @@ export const lessonsOf = oncePerApp((host: Host) => {
     downloads: createLessonDownloads(join(paths.data, 'lesson-downloads'), signal),
     /** What is to be seen in a film as it is now; nothing where no video of it can be made. */
     async watch(project: Folder) {
+      // Who shows the film next would do it, and make it another one than was rendered.
+      await settling.stamp(project);
       const video = await videoOf(project);
       return video === undefined ? undefined : watchVideo(video, signal);
     },

@@ -38,7 +38,7 @@ export const briefAsk: Check = async (context, parameters) => {
 export const pointedAt: Check = async (context, parameters) => {
   const asks = await askedFor(context);
   if (!Array.isArray(asks)) return asks;
-  const count = asks.filter(({ target }) => target === 'element' || target === 'elements').length;
+  const count = asks.filter(({ targets }) => targets.some((kind) => /^elements?$/.test(kind))).length;
   return count >= numberIn(parameters, 'min', 1)
     ? verdict(true, `${count} of your runs pointed at something.`)
     : verdict(false, 'Point at it: click the thing in the preview, then say exactly what changes.');

@@ -36,7 +36,8 @@ export interface Stretch {
 
 export interface Ask {
   text: string;
-  target?: string;
+  /** The kinds of things that were pointed at. */
+  targets: string[];
 }
 
 export type Verdict = Pick<LessonCheckResult, 'state' | 'detail'>;

@@ -6,8 +6,17 @@ import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { briefAsk, pointedAt } from './askChecks.ts';
 import { checkFontFamilies, checkHeadlineRatio, checkText, checkTextSizes } from './briefChecks.ts';
-import { type Ask, type Check, type CheckContext, numberIn, textIn, unverified, type WatchedVideo } from './check.ts';
-import { readFilm } from './film.ts';
+import {
+  type Ask,
+  type Check,
+  type CheckContext,
+  numberIn,
+  textIn,
+  unverified,
+  verdict,
+  type WatchedVideo,
+} from './check.ts';
+import { findIn, readFilm } from './film.ts';
 import { handEdit, moved } from './handChecks.ts';
 import { blackFrames, duration, finalHoldS, frameSize } from './pictureChecks.ts';
 import { easeShape, overshoot, scaleSpan } from './scaleChecks.ts';
@@ -18,6 +27,13 @@ import { untouched } from './untouched.ts';
 /** By the `type` of a lesson's check. */
 const checks: Record<string, Check> = {
   ...{ blackFrames, finalHoldS, duration, frameSize },
+  /** Something of the person's own plays in it. */
+  hasMedia: ({ film }, parameters) => {
+    const isThere = findIn(film, textIn(parameters, 'selector', 'video')).some(({ element }) =>
+      element.hasAttribute('src'),
+    );
+    return verdict(isThere, isThere ? 'It is in your film.' : 'It is not in your film yet.');
+  },
   textPresent: ({ film }, parameters) => checkText(film.source, textIn(parameters, 'text')),
   textSizes: ({ film }, { px }) => checkTextSizes(film.source, Array.isArray(px) ? px.map(Number) : []),
   headlineRatio: ({ film }, parameters) => checkHeadlineRatio(film.source, numberIn(parameters, 'min')),
@@ -92,11 +108,13 @@ async function asksSince(project: Folder, startedAt: Epoch): Promise<Ask[] | und
         Number(at) >= startedAt,
     )
     .toSorted((one, other) => Number(one.startedAt) - Number(other.startedAt))
-    .map(({ ask, instruction, target }) => ({
-      text: String(ask ?? instruction),
-      ...(isTarget(target) && { target: target.kind }),
-    }));
+    .map(({ ask, gestures, instruction, target }) => {
+      const pointed = [{ target }, ...(Array.isArray(gestures) ? (gestures as unknown[]) : [])];
+      return { text: String(ask ?? instruction), targets: pointed.flatMap(kindOfTarget) };
+    });
 }
 
-const isTarget = (target: unknown): target is { kind: string } =>
-  typeof target === 'object' && target !== null && 'kind' in target;
+function kindOfTarget(gesture: unknown): string[] {
+  const { kind } = (gesture as { target?: { kind?: unknown } | null } | null)?.target ?? {};
+  return typeof kind === 'string' ? [kind] : [];
+}
