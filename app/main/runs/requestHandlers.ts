@@ -102,6 +102,13 @@ export function buildRequestHandlers(
     return approved;
   }
 
+  /** Tells how many people get as far as a first request. */
+  async function noteFirstRequest() {
+    if ((await choice.read()).hasSent) return;
+    await choice.change((before) => ({ ...before, hasSent: true }));
+    track('desktop_prompt_first_sent');
+  }
+
   return {
     async 'agent:run'(event, projectPath, instruction, engine, pointed, details) {
       const [read, target, sentAt] = [readRequestDetails(details), readTarget(pointed), Date.now()];
@@ -129,6 +136,7 @@ export function buildRequestHandlers(
       const id = table.enqueue({ ...request, pluginOffer, inner: { ...request.inner, approved, sentAt } });
       if (read.behind) controls.heardWords(read.behind, asked.instruction);
       if (table.find(id)?.status === 'queued') track('desktop_run_queued');
+      void noteFirstRequest().catch((failure: unknown) => noteError(failure, 'firstRequest'));
       if (before !== run.engine)
         await choice
           .setPickIn(projectPath, run.engine, { engine: before })

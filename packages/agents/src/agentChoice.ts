@@ -18,6 +18,8 @@ export interface AgentChoice {
   projects: Record<string, string>;
   /** Projects in which a request waits for a usage limit to end. */
   held: Folder[];
+  /** A request was sent on this computer before. */
+  hasSent?: true;
   /** The secret by which this computer knows its own runs in a project's log. */
   computer?: string;
 }
@@ -25,7 +27,8 @@ export interface AgentChoice {
 /** What the person chose about agents, for all projects. */
 export function createAgentChoice(file: string) {
   async function read(): Promise<AgentChoice> {
-    const { access, computer, engine, held, own, picks, projects } = (await readKept(file, {})) as Partial<AgentChoice>;
+    const saved = (await readKept(file, {})) as Partial<AgentChoice>;
+    const { access, computer, engine, hasSent, held, own, picks, projects } = saved;
     return {
       access: access === 'full' ? 'full' : 'auto',
       projects: typeof projects === 'object' && projects !== null ? projects : {},
@@ -34,6 +37,7 @@ export function createAgentChoice(file: string) {
       picks: typeof picks === 'object' && picks !== null ? picks : {},
       ...(typeof engine === 'string' && { engine }),
       ...(typeof computer === 'string' && { computer }),
+      ...(hasSent === true && { hasSent }),
     };
   }
 

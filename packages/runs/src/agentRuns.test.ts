@@ -126,6 +126,21 @@ test('corrections reach a waiting request, a working agent and a turn begun anew
   });
 });
 
+test('a copy of a film has a conversation of its own with the agent', async () => {
+  const { asked, ended, folder, project, runs, send, start } = await openRuns();
+  await ended(send('hello', { engine: 'codex' }));
+  await runs.end();
+  const copy = join(folder, 'copy');
+  await cp(project, copy, { recursive: true });
+  const later = start();
+  for (const projectPath of [copy, project]) {
+    await later.runs.open(projectPath);
+    await later.ended(later.send('hello', { engine: 'codex', projectPath }));
+  }
+  const [first, inCopy, next] = (await asked()).map(({ session }) => session);
+  expect([inCopy === first, next === first]).toEqual([false, true]);
+});
+
 test('an agent hears what was said to another, and again when it has lost its conversation', async () => {
   const { asked, ended, folder, send } = await openRuns();
   await ended(send('make the title red', { engine: 'codex' }));

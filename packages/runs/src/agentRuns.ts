@@ -8,7 +8,7 @@ import { randomUUID } from 'node:crypto';
 
 import { createHeldRequests } from './heldRequests.ts';
 import { createJobControls } from './jobControls.ts';
-import { closedFailure, createJobLog, restoreJobs } from './jobLog.ts';
+import { closedFailure, createJobLog, restoreJobs, runsOfOriginal } from './jobLog.ts';
 import { type JobRecord, newOwn } from './jobRecord.ts';
 import { createJobTable } from './jobTable.ts';
 import { type RunnerHost, createRunner } from './runner.ts';
@@ -49,7 +49,10 @@ export function createAgentRuns({ answersFile, computer, secrets, ...host }: Age
   async function restore(project: Folder) {
     const { highestNumber, jobs: logged } = await restoreJobs(project, await computer());
     table.noteNumber(project, highestNumber);
+    const ofOriginal = await runsOfOriginal(project, logged);
     for (const job of logged) {
+      // The original's agent must never hear what is said in the copy, which goes on from the words.
+      if (ofOriginal.has(job.id)) job.sessionId = undefined;
       const isCopy = (table.find(job.id)?.projectPath ?? project) !== project;
       // What was to go on does so in the project that it was asked for.
       if (isCopy || job.own.logged.ranIn !== project) {

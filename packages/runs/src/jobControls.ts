@@ -48,7 +48,7 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
   /** The same request once more, going on from where this one was. */
   function restart(job: JobRecord, prompt: string, { playheads, steers }: Corrections): string {
     const { id: continues, own, sessionId } = job;
-    const { approved, editPaths, hidden, program } = own.request;
+    const { approved, editPaths, hidden, notes, program } = own.request;
     const request = Object.fromEntries(carried.map((name) => [name, job[name]])) as unknown as NewJob;
     const isHeard = own.conversation.isHeld || (own.logged.ranIn === job.projectPath && job.log.length > 0);
     const goesOn = sessionId && isHeard && !job.movedFrom;
@@ -58,7 +58,7 @@ export function createJobControls(table: JobTable, log?: Pick<JobLog, 'answered'
       ...request,
       ...{ continues, steers },
       inner: {
-        ...{ approved, editPaths, hidden, program, steerPlayheads: playheads },
+        ...{ approved, editPaths, hidden, notes, program, steerPlayheads: playheads },
         ...(goesOn && { resumeFrom: sessionId, prompt }),
       },
     });

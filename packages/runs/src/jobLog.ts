@@ -3,12 +3,12 @@ import { isAtWork, isLive } from '@vantora/studio-contracts/runs/jobState.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { appendJsonLines } from '@vantora/system/files/jsonFile.ts';
+import { recordLines } from '@vantora/system/process/readLines.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { type Fields, fieldsOf } from '@vantora/agents/parsers/parser.ts';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 
 import { type JobRecord, publicJob } from './jobRecord.ts';
 import { proofOf } from './ownProof.ts';
@@ -67,7 +67,7 @@ export async function readJobLog(project: Folder, { includeCleared = false } = {
   let highestNumber = 0;
   let line = 0;
   try {
-    for await (const text of createInterface({ input: createReadStream(jobLogFile(project)), crlfDelay: Infinity })) {
+    for await (const text of recordLines(createReadStream(jobLogFile(project)))) {
       line += 1;
       if (!text.trim()) continue;
       const read = readLine(text);
@@ -93,6 +93,15 @@ export async function restoreJobs(
   for (const { code, line, cause } of issues) noteError(cause ?? new Error(code), 'jobLog', { line: line ?? 0 });
   const restored = jobs.map((logged) => restoreJob(logged, project, logged.proof === proofOf(logged, secret)));
   return { jobs: restored.filter((job) => job !== undefined), highestNumber };
+}
+
+/** Runs that stand in the log of the folder that they ran in too: this project is a copy of that, and was not moved. */
+export async function runsOfOriginal(project: Folder, jobs: readonly JobRecord[]): Promise<Set<unknown>> {
+  // A log that came from elsewhere names folders of another computer.
+  const places = new Set(jobs.filter(({ shipped }) => !shipped).map(({ own }) => own.logged.ranIn));
+  const others = [...places].filter((place) => place !== undefined && place !== '' && place !== project);
+  const logs = await Promise.all(others.map((place) => readJobLog(place!)));
+  return new Set(logs.flatMap((log) => log.jobs.map(({ id }) => id)));
 }
 
 async function isFolder(path: string) {

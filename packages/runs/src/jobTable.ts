@@ -143,9 +143,12 @@ export function createJobTable({ run, log }: JobTableParts) {
       if (ready) start(job);
       return ready;
     });
-    // The places of the others have changed.
-    for (const { lane } of started)
-      waiting.filter((job) => job.lane === lane && job.status === 'queued').forEach(publish);
+    for (const lane of new Set(started.map((job) => job.lane))) publishLine(lane);
+  }
+
+  /** The places of those that wait there have changed. */
+  function publishLine(lane: string) {
+    for (const job of all()) if (job.lane === lane && job.status === 'queued') publish(job);
   }
 
   function stop(job: JobRecord, by: string, failure?: RunFailure) {
@@ -157,7 +160,10 @@ export function createJobTable({ run, log }: JobTableParts) {
     log.record(job);
     publish(job);
     if (wasAtWork) job.own.stopping.abort(new DOMException('Stopped.', 'AbortError'));
-    else drain();
+    else {
+      publishLine(job.lane);
+      drain();
+    }
   }
 
   /** The person lets a request of an outside program begin. */
@@ -259,9 +265,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       const job = jobs.get(id);
       if (job?.status !== 'queued' || !open) return false;
       start(job);
-      all()
-        .filter(({ lane, status }) => lane === job.lane && status === 'queued')
-        .forEach(publish);
+      publishLine(job.lane);
       return true;
     },
     /** Takes a request back as if it had never been sent. */
@@ -273,6 +277,7 @@ export function createJobTable({ run, log }: JobTableParts) {
       log.clear(job);
       publish(job);
       jobs.delete(id);
+      publishLine(job.lane);
       drain();
       return true;
     },

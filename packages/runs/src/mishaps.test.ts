@@ -45,13 +45,24 @@ test('a turn that begins again keeps its place, its comments and the news that i
   const { end, send, table } = await openJobs();
   const controls = createJobControls(table);
   const reviewCompletion = { projectId: 'p', comments: {} };
-  const first = send({ reviewCompletion });
+  const first = send({ reviewCompletion, inner: { notes: ['Brand kit: Holm'] } });
   const next = send({ behind: first.id });
   controls.tell(first.id, 'The clip is ready.');
   const again = table.find((await controls.steer(first.id, { text: 'In red', mode: 'restart' }))!)!;
   await end(first, { status: 'cancelled' });
   expect([again.status, next.status, again.reviewCompletion]).toEqual(['running', 'queued', reviewCompletion]);
+  expect(again.own.request.notes).toEqual(['Brand kit: Holm']);
   expect(controls.takeHeldNotes(again)).toEqual(['The clip is ready.']);
+});
+
+test('whoever waits in line hears that a request before them was taken back', async () => {
+  const { send, table } = await openJobs();
+  const [, second, third, last] = [send(), send(), send(), send()];
+  const places: unknown[] = [];
+  table.onEvent(({ job }) => job.id === last.id && places.push(job.queuePlace));
+  table.unqueue(second.id);
+  table.cancel(third.id);
+  expect(places).toEqual([2, 1]);
 });
 
 test('a run keeps its undo when the step of another film cannot be written', async () => {

@@ -48,7 +48,7 @@ async function start(program: string, env: NodeJS.ProcessEnv, send: boolean): Pr
   const name = basename(program).replace(/\.(?:exe|cmd|bat)$/i, '');
   const { system } = platformWords(process.platform);
   const crash = `${name} crashes as it starts on this version of ${system} (${release()}). Update ${name}, or pick another agent.`;
-  return { installed: true, startError: words || crash, startCrashed: true };
+  return { installed: true, startError: (stderr.trim() && words) || crash, startCrashed: true };
 }
 
 /**

@@ -82,6 +82,15 @@ test.skipIf(process.platform === 'win32')('fish, which knows no bare assignment,
   expect(await readLoginShell({ shell: fish, home, env: {} })).toMatchObject({ path: '/fish/bin' });
 });
 
+test.skipIf(process.platform === 'win32')('a shell that cannot be read again loses no agent', async () => {
+  const shell = join(home, 'shell');
+  await writeFile(shell, '#!/bin/sh\nPATH="/own/tools:$PATH"; eval "$2"\n', { mode: 0o755 });
+  const environment = createAgentEnvironment({ env: { SHELL: shell, PATH: '/usr/bin:/bin' }, home });
+  expect((await environment.get()).PATH).toContain('/own/tools');
+  await writeFile(shell, '#!/bin/sh\nexit 1\n');
+  expect((await environment.readAgain()).PATH).toContain('/own/tools');
+});
+
 test.skipIf(process.platform === 'win32')(
   'who works with a provider of their own is not asked to sign in, and sees the model that is asked',
   async () => {

@@ -1,3 +1,4 @@
+import { recordLines } from '@vantora/system/process/readLines.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { open } from 'node:fs/promises';
 import { dirname } from 'node:path';
@@ -83,7 +84,7 @@ export async function codexSessionHas(file: string, id: string, test: (entry: Fi
   const handle = await open(file).catch(() => undefined);
   let isOwn = false;
   try {
-    for await (const line of handle?.readLines() ?? []) {
+    for await (const line of handle ? recordLines(handle.createReadStream()) : []) {
       if (!line.trim()) continue;
       const entry = parseObject(line);
       if (isOwn && entry && test(entry)) return true;

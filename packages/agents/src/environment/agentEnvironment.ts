@@ -45,6 +45,8 @@ interface EnvironmentParts {
 /** What every agent is started with: the variables of the person's own terminal, read once and again when asked. */
 export function createAgentEnvironment({ claude, env, home = homedir(), optOutFile }: EnvironmentParts) {
   const startPath = env.PATH;
+  /** A shell that is too slow to be read again has told where the agents are. */
+  let lastRead: ShellReading | undefined;
   let reading: Promise<{ variables: NodeJS.ProcessEnv; keys: string[]; isSlow: boolean }> | undefined;
 
   async function takeOptOuts({ failed, variables }: ShellReading) {
@@ -62,8 +64,10 @@ export function createAgentEnvironment({ claude, env, home = homedir(), optOutFi
   }
 
   async function read() {
-    const [shell, program] = await Promise.all([readLoginShell({ shell: env.SHELL, home, env }), claude?.()]);
-    await takeOptOuts(shell);
+    const [answer, program] = await Promise.all([readLoginShell({ shell: env.SHELL, home, env }), claude?.()]);
+    await takeOptOuts(answer);
+    if (!answer.failed) lastRead = answer;
+    const shell = lastRead ?? answer;
     // Windows calls it Path, and would take either of two.
     const kept = Object.fromEntries(
       Object.entries(env).filter(([name]) => !notForAgents.test(name) && name !== 'Path'),

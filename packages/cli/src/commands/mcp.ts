@@ -1,9 +1,11 @@
 import { dataFolder } from '@vantora/system/paths/appFolders.ts';
+import { readLines } from '@vantora/system/process/readLines.ts';
 import { readFile } from 'node:fs/promises';
 import { type IncomingMessage, request } from 'node:http';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
+import { addAbortSignal } from 'node:stream';
 import { text } from 'node:stream/consumers';
+import { finished } from 'node:stream/promises';
 import type { Command } from './command.ts';
 
 interface Message {
@@ -41,13 +43,13 @@ export const mcpCommand: Command = {
       process.stdout.write(`${JSON.stringify({ jsonrpc: '2.0', id, error })}\n`);
     }
 
-    const lines = createInterface({ input: process.stdin, signal });
-    for await (const line of lines) {
-      if (!line.trim()) continue;
+    readLines(addAbortSignal(signal, process.stdin), (line) => {
+      if (!line.trim()) return;
       const answering = answer(line).catch((failure: Error) => void process.stderr.write(`${failure.message}\n`));
       open.add(answering);
       void answering.then(() => open.delete(answering));
-    }
+    });
+    await finished(process.stdin, { writable: false }).catch(() => {}); // a stop ends it too
     await Promise.all(open);
   },
 };

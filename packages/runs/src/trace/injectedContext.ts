@@ -1,8 +1,8 @@
 import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { recordLines } from '@vantora/system/process/readLines.ts';
 import { type Fields, parseObject, textOf } from '@vantora/agents/parsers/parser.ts';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { createInterface } from 'node:readline';
 
 import { findClaudeSession, type SessionFolders } from '../sessions/sessionFiles.ts';
 
@@ -23,7 +23,7 @@ export const isInjected = ({ type, isMeta, isCompactSummary }: Fields) =>
 
 export async function* injectedLines({ file, bytes }: TranscriptEnd, from: number, newerThan?: Epoch) {
   if (from >= bytes) return;
-  for await (const line of createInterface({ input: createReadStream(file, { start: from, end: bytes - 1 }) })) {
+  for await (const line of recordLines(createReadStream(file, { start: from, end: bytes - 1 }))) {
     const record = parseObject(line);
     if (!record || !isInjected(record)) continue;
     if (newerThan === undefined || Date.parse(textOf(record.timestamp)) > newerThan) yield line;

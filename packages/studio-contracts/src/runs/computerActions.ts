@@ -21,7 +21,7 @@ export const hasModifiers = ({ modifiers }: Args) =>
 export function normaliseAction(tool: string, args: Args): Action {
   if (tool.toLowerCase() === 'triple_click') return ['click', { count: 3, ...args }];
   if (keyNames.has(plainKey(tool))) return ['press_key', { ...args, key: tool }];
-  const { keys, key, modifiers: _modifiers, ...rest } = args;
+  const { keys, key, ...others } = args;
   const [only, second] = Array.isArray(keys) ? (keys as unknown[]) : [keys];
   if (
     tool === 'hotkey' &&
@@ -29,9 +29,10 @@ export function normaliseAction(tool: string, args: Args): Action {
     second === undefined &&
     (Array.isArray(keys) || !only.includes('+'))
   )
-    return normaliseAction('press_key', { ...rest, key: only });
+    return normaliseAction('press_key', { ...others, key: only });
   if (tool !== 'press_key' || typeof key !== 'string' || hasModifiers(args)) return [tool, args];
   const text = /^\P{C}$/u.test(key) ? key : namedCharacters.get(plainKey(key));
+  const { modifiers: _none, ...rest } = others;
   return text === undefined ? [tool, args] : ['type_text', { ...rest, text }];
 }
 

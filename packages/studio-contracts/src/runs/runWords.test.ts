@@ -30,6 +30,7 @@ test.each([
 test.each([
   { steps: [{ click: { name: 'Save' } }], words: 'Clicking Save' },
   { steps: [{ press: { key: 'h' } }, { hotkey: { keys: ['i'] } }], words: 'Typing “hi”' },
+  { steps: [{ hotkey: { keys: ['a'], modifiers: ['cmd'] } }], words: 'Pressing Cmd+A' },
   { steps: [{ escape: {} }, { tool: 'hotkey', args: { keys: 'cmd+s' } }], words: 'Pressing Cmd+S' },
   { steps: [{ esc: {} }], words: 'Using your computer' },
   { steps: [{ zoom_in: {} }], words: 'Zoom in' },

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 
 import { endTrees } from './endTree.ts';
 import { listProcesses, parsePs, parseWindowsProcesses, treeOf } from './processTable.ts';
-import { readLines } from './readLines.ts';
+import { readLines, recordLines } from './readLines.ts';
 import { type RunOptions, runFile } from './runFile.ts';
 import { startChild } from './startChild.ts';
 
@@ -83,6 +83,15 @@ test('lines end in every way, also across two pieces', async () => {
   stream.end();
   await new Promise((ended) => stream.once('end', ended));
   expect(lines).toEqual(['a', 'b', 'cc', '', 'üend']);
+});
+
+test('a record is one line, whatever its texts hold', async () => {
+  const stream = new PassThrough();
+  for (const piece of ['{"a":"x\u2028y', ' z"}\n\n', '{"b']) stream.write(piece);
+  stream.end();
+  const records: string[] = [];
+  for await (const line of recordLines(stream)) records.push(line);
+  expect(records).toEqual(['{"a":"x\u2028y z"}', '', '{"b']);
 });
 
 test('the other systems’ listings are read', () => {

@@ -21,3 +21,21 @@ export function readLines(stream: Readable, onLine: (line: string) => void): voi
     if (partial) onLine(partial);
   });
 }
+
+/**
+ * The lines of a file of records. Node's own reader of lines also ends one at U+2028, which people paste and which may
+ * stand in the texts of JSON as it is.
+ */
+export async function* recordLines(stream: Readable): AsyncGenerator<string> {
+  let partial = '';
+  stream.setEncoding('utf8');
+  for await (const chunk of stream as AsyncIterable<string>) {
+    const [rest = '', ...begun] = chunk.split('\n');
+    partial += rest;
+    for (const next of begun) {
+      yield partial;
+      partial = next;
+    }
+  }
+  if (partial) yield partial;
+}
