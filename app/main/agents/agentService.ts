@@ -117,7 +117,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
       account: terms.accounts.applyForSignIn,
       refuse: claude.refuse,
       versionOf: async (engine) => (await engines.row(engine))?.version,
-      env: paths.packaged ? {} : env,
+      env,
       tellConfirmed: (step) => emit('agent:setup-confirmed', { step }),
       tellSlow: (step, slow) => emit('agent:setup-slow', { step, slow }),
     }),

@@ -14,7 +14,7 @@ export function BarHint({ bar }: { bar: RefObject<HTMLElement | null> }) {
   const hint = useRef<HTMLDivElement>(null);
   const time = useRef(0);
   const duration = usePlayer((player) => (player.locked ? 0 : player.duration));
-  const offers = useStudio(({ previewTool }) => previewTool !== 'draw');
+  const offers = useStudio(({ previewTool, toolsOff }) => previewTool !== 'draw' && !toolsOff.comment);
 
   useEffect(() => {
     if (!(duration > 0)) return;

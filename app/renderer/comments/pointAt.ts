@@ -25,8 +25,16 @@ type Place = Pick<CommentDraft, 'point' | 'end' | 'track'> & { time?: Seconds; s
 /** More lines at once are no drawing any more. */
 const MOST_STROKES = 200;
 
-/** Begins a comment. What was said elsewhere before goes into the list of the next request first. */
+/**
+ * Begins a comment. What was said elsewhere before goes into the list of the next request first. Where none can be kept
+ * now, the person reads why.
+ */
 function beginComment(film: Film, { time = film.player.playhead.time(), strokes = [], ...place }: Place): string {
+  const off = useStudio.getState().toolsOff.comment;
+  if (off) {
+    film.edits.onNotice(off, 'error');
+    return '';
+  }
   holdFilm(film);
   stageComment(film);
   const { scene } = film.store.getState();

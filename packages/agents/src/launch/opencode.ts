@@ -55,7 +55,7 @@ export function opencodeEnv({ env, options, project }: Pick<Launch, 'env' | 'opt
     ...(skills.length > 0 && { skills: [...listIn(personal.skills), ...skills] }),
     permissions: [
       ...listIn(personal.permissions),
-      ...read.flatMap((resource) =>
+      ...(options.access === 'full' ? ['*'] : read).flatMap((resource) =>
         ['external_directory', 'read'].map((action) => ({ action, resource, effect: 'allow' })),
       ),
       ...locked.map((resource) => ({ action: 'edit', resource, effect: 'deny' })),
