@@ -21,20 +21,29 @@ test.each([
     change: { start: 2 },
     tag: 'data-start="2" data-duration="4"',
     tween: 'duration: 1 }, 2)',
+    next: '6.5)',
   },
-  { why: 'and stretch with it', change: { duration: 8 }, tag: 'data-duration="8"', tween: 'duration: 2 }, 1)' },
+  {
+    why: 'and stretch with it',
+    change: { duration: 8 },
+    tag: 'data-duration="8"',
+    tween: 'duration: 2 }, 1)',
+    next: '9.5)',
+  },
   {
     why: 'a row is a number, nothing else',
     change: { track: 3 },
     tag: 'data-track-index="3"',
     tween: 'duration: 1 }, 1)',
+    next: '5.5)',
   },
-])('$why', ({ change, tag, tween }) => {
+])('$why', ({ change, tag, tween, next }) => {
   const after = changeClips(page, [{ clip: title!, ...change }]);
   expect(after).toContain(tag);
   expect(after).toContain(tween);
   expect(changeClips(after, [{ clip: title!, ...change }]), 'done twice it is the same').toBe(after);
   expect(after).toContain('data-start="title + 0.5"');
+  expect(after, 'what follows it comes along').toContain(`tl.to("#next", { x: 40, duration: 1 }, ${next}`);
 });
 
 test.each([
@@ -51,9 +60,12 @@ test.each([
 test('a clip that left the file is a sentence, and a removed one takes its tweens along', () => {
   const [lost] = clips(['lost', 1, 0, 2]);
   expect(() => changeClips(page, [{ clip: lost!, start: 2 }])).toThrow('“lost” is not in its file any more.');
-  const after = editComposition(page, (session) =>
+  const inside = 'tl.from("#title b", { y: 1 }, 1);';
+  const html = page.replace('Hi', '<b>Hi</b>').replace('window.', `${inside}\nwindow.`);
+  const after = editComposition(html, (session) =>
     session.dispatch({ type: 'removeElement', target: { id: 'title' } }),
   );
-  expect(after).not.toContain('title"');
+  expect(after).not.toMatch(/title"|title b/);
   expect(after).toContain('#next');
+  expect(after, 'what followed it stays where it was').toContain('id="next" data-start="5.5"');
 });

@@ -1,4 +1,5 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { parseStartExpression } from '@vantora/core/contract/startExpression.ts';
 import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
 import { endWithClips, lengthenFilm } from '@vantora/core/source/filmSize.ts';
 import { openSource } from '@vantora/core/source/openSource.ts';
@@ -33,6 +34,12 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
   const source = openSource(html);
   const resolver = createRuntimeStartTimeResolver({ documentRef: source.page });
   const plans: PositionPlan[] = [];
+  const followers = new Map(
+    source.page
+      .querySelectorAll(`[${names.start}]`)
+      .filter((element) => parseStartExpression(element.getAttribute(names.start))?.kind === 'reference')
+      .map((element) => [element, resolver.resolveStartForElement(element)]),
+  );
 
   for (const { clip, start, duration, track, playbackStart, audioGroup } of changes) {
     if (![start ?? 0, duration ?? 0].every(Number.isFinite)) {
@@ -42,6 +49,7 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     const target = targetOf(clip);
     const element = target && source.find(target);
     if (!element) throw notInItsFile(clip);
+    followers.delete(element);
     const was = {
       start: resolver.resolveStartForElement(element) - resolver.resolveHostStartForElement(element),
       duration: resolver.resolveDurationForElement(element) ?? clip.duration,
@@ -64,6 +72,13 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     if (end > was.start + clip.duration) lengthenFilm(source, end);
     const [selector] = ownSelectors(element);
     if (selector) plans.push(planTweens(selector, was, now));
+  }
+  // What begins where a changed clip ends has come along.
+  const resolved = createRuntimeStartTimeResolver({ documentRef: source.page });
+  for (const [element, start] of followers) {
+    const [selector] = ownSelectors(element);
+    const delta = roundForSource(resolved.resolveStartForElement(element) - start);
+    if (selector) plans.push({ kind: 'shift', targetSelector: selector, delta });
   }
   return endWithClips(
     editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script),

@@ -28,6 +28,36 @@ test('a copy has an id, looks and tweens of its own, and none of its parts stand
   expect(new Set(ids).size).toBe(ids.length);
 });
 
+test('what moves a part of a clip moves that of its copy, at its own time', () => {
+  const tweens = [
+    'tl.from("#title b", { x: 1 }, 1.5);',
+    'tl.to("#title, #moon", { y: 1 }, 2);',
+    'tl.to("b", { opacity: 0 }, 2.5);',
+    'tl.to("#moon b", { y: 1 }, 2);',
+  ];
+  const html = page.replace('window.', `${tweens.join('\n')}\nwindow.`);
+  const after = pasteClips(html, { ...copied, html }, place);
+  expect(after.split('\n').filter((line) => /#title(?:-2)? |#moon|"b/.test(line) && line.startsWith('tl.'))).toEqual([
+    ...tweens.slice(0, 2),
+    'tl.to("b:not(#title-2, #title-2 *)", { opacity: 0 }, 2.5);',
+    tweens[3],
+    'tl.from("#title-2 b", { x: 1 }, 5.5);',
+    'tl.to("#title-2 b", { opacity: 0 }, 6.5);',
+  ]);
+  expect(after).toContain('tl.to("#title-2", { y: 1 }, 6);');
+
+  const [second] = clips(['title-2', 2, 5, 7]);
+  const again = pasteClips(
+    after,
+    { ...copied, html: after, clips: [second!] },
+    { ...place, copyOf: () => ({ id: 'title-3', authoredTrack: 2 }) },
+  );
+  expect(again.match(/tl.*"b.*/g)).toEqual([
+    'tl.to("b:not(#title-2, #title-2 *):not(#title-3, #title-3 *)", { opacity: 0 }, 2.5);',
+  ]);
+  expect(again).toContain('tl.to("#title-3 b", { opacity: 0 }, 10.5);');
+});
+
 test.each(['data-room="title"', 'data-transition="wipe"'])('a copy does not share %s with its original', (own) => {
   const html = page.replace('data-start', `${own} data-start`);
   expect(pasteClips(html, { ...copied, html }, place).split(own)).toHaveLength(2);

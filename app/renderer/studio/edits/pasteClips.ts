@@ -20,6 +20,7 @@ import type { ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { targetOf } from '../clipKey.ts';
 import { endOf } from '../tracks/trims.ts';
 import { notInItsFile } from './clipSteps.ts';
+import { aimElsewhere, aimsAtCopies, type CopiedElement } from './copiedAims.ts';
 import { insertInRow } from './insertInRow.ts';
 import type { Layer } from './layerSteps.ts';
 
@@ -51,8 +52,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
   const root = source.page.querySelector(`[${names.compositionId}]`);
   if (!root?.sourceCodeLocation) throw new Refusal('No composition root found in target source');
   const isSamePage = page === copied.page;
-  /** Each copied element's old and new id, and by how many seconds its tweens move. */
-  const renamed: [old: string, id: string, later: Seconds][] = [];
+  const copies: CopiedElement[] = [];
   const links = new Map<string, string>();
   const taken = new Set<string>();
 
@@ -70,6 +70,7 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
     if (parts.some(runsCode))
       throw new Refusal("Couldn't paste: the copied element runs code (a script, an event handler or a script link)");
     const ids = new Map<string, string>();
+    let own = '';
     for (const part of parts) {
       copy.setAttribute(part, names.editId, null);
       const old = part.id;
@@ -79,9 +80,11 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
       taken.add(id);
       copy.setAttribute(part, 'id', id);
       if (old !== '') ids.set(old, id);
-      if (part === parts[0]) put?.(copy, part, id);
+      if (part !== parts[0]) continue;
+      own = id;
+      put?.(copy, part, id);
     }
-    for (const [old, id] of ids) renamed.push([old, id, later]);
+    copies.push({ original: element, id: own, ids, later });
     // Parts of a drawing name each other.
     return copy
       .text()
@@ -118,15 +121,23 @@ export function pasteClips(html: string, copied: CopiedClips, place: PastePlace)
     else source.insertInside(root, `  ${copyOf(part)}\n    `);
   }
 
-  const styled = renamed.reduce((text, [old, id]) => styleLike(text, old, id), source.text());
+  const styled = copies
+    .flatMap(({ ids }) => [...ids])
+    .reduce((text, [old, id]) => styleLike(text, old, id), source.text());
   const script = findTimelineScript(copied.html)?.text ?? '';
   const scriptNow = findTimelineScript(html)?.text ?? '';
   // Another page does not know this one's names, and this one may have been written anew since.
   const isKnown = (name: string) =>
     isSamePage && (declaresBesideTimeline(scriptNow, name) || !declaresBesideTimeline(script, name));
-  return renamed.reduce(
-    (text, [old, id, later]) =>
-      addTweens(text, copiedTweens(script, idSelector(old), idSelector(id), { shift: later, isKnown, onLeftOut })),
+  const ownAims = copies.flatMap(({ ids, later }) =>
+    [...ids].map(([old, id]) => ({ selector: idSelector(old), inCopy: idSelector(id), later, rest: undefined })),
+  );
+  return [...ownAims, ...aimsAtCopies(script, from.page, copies, isSamePage)].reduce(
+    (text, { selector, inCopy, later, rest }) => {
+      const left = rest ? editTimelineScript(text, (now) => aimElsewhere(now, selector, rest)) : text;
+      if (inCopy === undefined) return left;
+      return addTweens(left, copiedTweens(script, selector, inCopy, { shift: later, isKnown, onLeftOut }));
+    },
     assignEditIds(styled),
   );
 }

@@ -118,7 +118,8 @@ function targetInTwin({ call, animation }: LocatedTween, twin: Twin, drawing: st
   if (!isDrawn && !(place === 'inside' && animation.extras?.stagger !== undefined)) return null;
   const around = idSelector(twin.newId);
   return {
-    twin: parts.map((part) => `${around} ${part}`).join(', '),
+    // A longer selector may begin outside of the twin.
+    twin: parts.map((part) => `${around} ${/^[.\w-]+$/.test(part) ? part : `:is(${part})`}`).join(', '),
     original: parts.map((part) => `${part}:not(${around} *)`).join(', '),
   };
 }

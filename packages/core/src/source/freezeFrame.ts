@@ -75,13 +75,14 @@ export function holdFrame(
   const plans: PositionPlan[] = [];
   for (const { element, start } of clipsBeside(source, left)) {
     if (!isOnRows(element) || start < at - toleranceSeconds) continue;
-    if (follows(source, element, at, isOnRows)) continue;
-    const expression = parseStartExpression(element.getAttribute(ATTRIBUTE.start))!;
-    const moved =
-      expression.kind === 'absolute'
-        ? { ...expression, value: roundForSource(start + holdSeconds) }
-        : { ...expression, offset: roundForSource(expression.offset + holdSeconds) };
-    writeClipTiming(source.writable(element), { start: formatStartExpression(moved) });
+    if (!follows(source, element, at, isOnRows)) {
+      const expression = parseStartExpression(element.getAttribute(ATTRIBUTE.start))!;
+      const moved =
+        expression.kind === 'absolute'
+          ? { ...expression, value: roundForSource(start + holdSeconds) }
+          : { ...expression, offset: roundForSource(expression.offset + holdSeconds) };
+      writeClipTiming(source.writable(element), { start: formatStartExpression(moved) });
+    }
     if (element.id) plans.push({ kind: 'shift', targetSelector: `#${element.id}`, delta: holdSeconds });
   }
 

@@ -1,13 +1,18 @@
 import { idSelector } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names, freshEditId } from '@vantora/core/contract/names.ts';
+import { parseStartExpression } from '@vantora/core/contract/startExpression.ts';
 import type { CompositionVariable } from '@vantora/core/contract/variables.ts';
+import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
+import { elementsFoundBy } from '@vantora/core/gsap/targetMatcher.ts';
 import { removeTweensOf } from '@vantora/core/gsap/writeTweens.ts';
 import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
 import { hiddenCopy, scriptReaches } from '@vantora/core/source/standIn.ts';
-import { editTimelineScript, inlineScripts } from '@vantora/core/source/timelineScript.ts';
+import { editTimelineScript, findTimelineScript, inlineScripts } from '@vantora/core/source/timelineScript.ts';
+import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
 import { setClassRuleStyles } from '@vantora/parsers/css/classRules.ts';
 import { elementsIn, parseHtmlFragment, type HtmlElement } from '@vantora/parsers/html/document.ts';
 import { setTagStyleProperty } from '@vantora/parsers/html/patchTag.ts';
+import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { openPage, type ElementName, type SessionPage } from './elements.ts';
 import { targetsOf, type Handlers, type Targeted } from './operationKinds.ts';
 import { FIELDS } from './patchPaths.ts';
@@ -79,8 +84,18 @@ export const elementOperations: Handlers<ElementOperations> = {
     const gone = new Set(all.flatMap((element) => [element, ...elementsIn(element)]));
     // A page may give several things one id: what stays goes on moving.
     const left = [...elementsIn(page.page.documentElement)].filter((element) => !gone.has(element));
+    stayWithout(gone, left, page);
     const kept = new Set(left.flatMap(ownSelectors));
-    const selectors = new Set([...gone].flatMap(ownSelectors).filter((selector) => !kept.has(selector)));
+    const elementsOf = elementsFoundBy(page.page);
+    const movesOnlyThese = (selector: string) => {
+      const targets = elementsOf(selector);
+      return targets.length > 0 && targets.every((target) => gone.has(target as HtmlElement));
+    };
+    const tweens = parseForWrite(findTimelineScript(page.html)?.text ?? '')?.located ?? [];
+    const selectors = new Set([
+      ...[...gone].flatMap(ownSelectors).filter((selector) => !kept.has(selector)),
+      ...tweens.map(({ animation }) => animation.targetSelector).filter(movesOnlyThese),
+    ]);
     const withoutTweens = (script: string) => removeTweensOf(script, selectors);
     const scripts = inlineScripts(editTimelineScript(page.html, withoutTweens));
     for (const element of outermost) {
@@ -147,6 +162,18 @@ export const elementOperations: Handlers<ElementOperations> = {
     return changed === css ? page.html : writeStylesheet(page, changed);
   },
 };
+
+/** What begins where something ends that is taken out goes on beginning at that second. */
+function stayWithout(gone: ReadonlySet<HtmlElement>, left: readonly HtmlElement[], page: SessionPage) {
+  const ended = new Set([...gone].flatMap((element) => [element.id, element.getAttribute(names.compositionId)]));
+  const resolver = createRuntimeStartTimeResolver({ documentRef: page.page });
+  const starts = left.flatMap((element): [HtmlElement, number][] => {
+    const start = parseStartExpression(element.getAttribute(names.start));
+    if (start?.kind !== 'reference' || !ended.has(start.refId)) return [];
+    return [[element, resolver.resolveStartForElement(element) - resolver.resolveHostStartForElement(element)]];
+  });
+  for (const [element, start] of starts) page.setAttribute(element, names.start, String(roundForSource(start)));
+}
 
 function declare(page: SessionPage, declaration: CompositionVariable, before?: CompositionVariable) {
   if (JSON.stringify(declaration) === JSON.stringify(before)) return;
