@@ -96,7 +96,12 @@ function createProjectService(host: ServiceHost, env = process.env) {
   const workspaces = createWorkspacePlacement({ recents, mover, projectsRoot: () => folder.path, session: account });
   const ownFolders = () => [folder.path, ...workspaces.knownFolders()];
   const copySkills = (project: Folder, converted = false) =>
-    copySkillsIntoProject({ source: join(paths.resources, 'skills'), project, converted, env: process.env });
+    copySkillsIntoProject({
+      source: join(paths.resources, 'skills'),
+      project,
+      converted,
+      env: paths.packaged ? {} : process.env,
+    });
   const warm = createWarmProjects({ folder: join(paths.data, 'warm'), prepare: copySkills, log });
   async function placeForNew(owner?: string) {
     const root = await folder.ready();

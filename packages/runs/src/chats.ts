@@ -19,18 +19,18 @@ function readState(value: unknown): ChatState {
   return { starts: known, current: known.some(({ id }) => id === current) ? textOf(current) : null };
 }
 
-/** As the requests that were sent in them tell. */
-async function startsIn(project: Folder): Promise<ChatState['starts']> {
+/** As the requests that were sent in them tell: the latest chat is the one that is open. */
+async function chatsIn(project: Folder): Promise<ChatState> {
   const { jobs } = await readJobLog(project);
-  const starts = listOf(jobs.map(({ chatStart }) => chatStart));
-  return readState({ starts: [...new Map(starts.map((start) => [start.id, start] as const)).values()] }).starts;
+  const told = listOf(jobs.map(({ chatStart }) => chatStart));
+  const starts = [...new Map(told.map((start) => [start.id, start] as const)).values()];
+  return readState({ starts, current: starts.at(-1)?.id });
 }
 
 /** The chats of each project: where they began and which one is open. They travel with the project's folder. */
 export function createChatStore() {
   const fileOf = (project: Folder) => join(project, chatsFile);
-  const read = async (project: Folder) =>
-    readState(await readKept(fileOf(project), none, async () => ({ starts: await startsIn(project), current: null })));
+  const read = async (project: Folder) => readState(await readKept(fileOf(project), none, () => chatsIn(project)));
 
   function change(project: Folder, to: (state: ChatState) => ChatState): Promise<ChatState> {
     return withFileLock(fileOf(project), async () => {

@@ -22,8 +22,8 @@ const firstId = 'first';
 /** Several sign-ins of one agent, each in a folder that the agent takes for its own. */
 export function createAgentAccounts({ folder }: { folder: string }) {
   const file = join(folder, 'accounts.json');
-  /** Being added: the sign-in that runs now goes there. */
-  const adding = new Map<string, string>();
+  /** Being added: the next sign-in goes there, and no later one. The page that began it may be gone by then. */
+  const adding = new Map<string, { id: string; isTaken: boolean }>();
   const read = async () => (await readKept(file, {})) as Record<string, Accounts | undefined>;
   const homeOf = (engine: string, id: string) => join(folder, 'accounts', engine, id);
 
@@ -41,19 +41,24 @@ export function createAgentAccounts({ folder }: { folder: string }) {
     apply: async (engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> =>
       envOf(engine, env, (await read())[engine]?.inUse),
     /** The sign-in may be for an account that is being added; until that is done, nothing else works with it. */
-    applyForSignIn: async (engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> =>
-      envOf(engine, env, adding.get(engine) ?? (await read())[engine]?.inUse),
+    async applyForSignIn(engine: string, env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
+      const added = adding.get(engine);
+      if (!added || added.isTaken) return envOf(engine, env, (await read())[engine]?.inUse);
+      added.isTaken = true;
+      return envOf(engine, env, added.id);
+    },
     async list(engine: string): Promise<EngineAccount[]> {
       const { accounts = [], inUse } = (await read())[engine] ?? {};
       return accounts.map(({ id, name }) => ({ id, label: name, ...(id === inUse && { current: true }) }));
     },
     async begin(engine: string): Promise<void> {
-      const id = randomUUID().slice(0, 8);
+      // One that was begun before may still be signing in.
+      const { id } = adding.get(engine) ?? { id: randomUUID().slice(0, 8) };
       await mkdir(homeOf(checked(engine), id), { recursive: true, mode: 0o700 });
-      adding.set(engine, id);
+      adding.set(engine, { id, isTaken: false });
     },
     async finish(engine: string, added: boolean, env: NodeJS.ProcessEnv): Promise<void> {
-      const id = adding.get(engine);
+      const { id } = adding.get(engine) ?? {};
       if (!id) return;
       adding.delete(engine);
       if (!added) return rm(homeOf(engine, id), { recursive: true, force: true });

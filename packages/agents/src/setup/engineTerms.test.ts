@@ -49,6 +49,7 @@ test('an added account has a home of its own, and the first one stays where it w
   await accounts.begin('codex');
   const home = (await accounts.applyForSignIn('codex', {})).CODEX_HOME!;
   expect(home).toContain(folder);
+  expect(await accounts.applyForSignIn('codex', {}), 'a later sign-in is for the one in use').toEqual({});
   expect(await apply('codex', {}), 'work goes on in the old one meanwhile').toEqual({});
   await accounts.finish('codex', true, {});
   expect((await apply('codex', {})).CODEX_HOME).toBe(home);
