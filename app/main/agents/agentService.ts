@@ -135,7 +135,7 @@ function createAgentService(host: ServiceHost, env = process.env) {
         await mainWindow.heard();
         return windowId === mainWindow.current?.id && presses.take();
       },
-      isReceived: async (project) => (await received.roots(project)).received,
+      isReceived: received.hearsOthers,
     }),
     payer,
   };

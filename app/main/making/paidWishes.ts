@@ -12,7 +12,7 @@ export const paidWishes =
   (project: Folder, sender: CallEvent['sender'] | undefined, action: string): PaidWish => ({
     project,
     action,
-    isReceived: async () => (await studioOf(host).received.roots(project)).received,
+    isReceived: studioOf(host).received.hearsOthers,
     ask: async (question) => agentsOf(host).ask(question, sender),
   });
 

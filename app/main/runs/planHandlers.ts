@@ -35,9 +35,7 @@ export function buildPlanHandlers(
     isListed: async (project) => (await recents.find(project)) !== undefined,
     async run({ engine, model, effort }, projectPath, brief) {
       await runs.open(projectPath);
-      const program = (await agents.choice.read()).own.find(({ id }) => id === engine);
-      const chosen = { engine, ...(model && { model }), ...(effort && { effort }), ...(program && { program }) };
-      return table.enqueue({ ...chosen, projectPath, instruction: brief, ask: brief });
+      return table.enqueue({ engine, model, effort, projectPath, instruction: brief, ask: brief });
     },
   });
 

@@ -34,7 +34,11 @@ function createRunService(host: Host) {
   const chatStore = createChatStore();
   const indexTouch = createIndexTouch();
   const records = createRunRecords(host, agents, (id) => runs.table.find(id));
-  const receivedRuns = createReceivedRuns({ rootsOf: received.roots, checkGit: git.stripReceivedGit });
+  const receivedRuns = createReceivedRuns({
+    rootsOf: received.roots,
+    checkGit: git.stripReceivedGit,
+    noteReader: received.noteReader,
+  });
 
   /** Named after the folder's identity on its drive, so that a project keeps its answers when it is moved. */
   async function answersFile(project: Folder) {
@@ -56,6 +60,7 @@ function createRunService(host: Host) {
       return { ...own, ...forGit, VNA_RUN_ANSWERS: await answersFile(project) };
     },
     access: async () => (await choice.read()).access,
+    ownProgram: async (engine) => (await choice.read()).own.find(({ id }) => id === engine),
     async askFullAccess(agent) {
       const isGiven = await agents.ask({
         kind: 'warning',

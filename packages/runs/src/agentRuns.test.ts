@@ -154,10 +154,14 @@ test('an agent hears what was said to another, and again when it has lost its co
 });
 
 test('any program can be an agent: it reads the request and answers in words', async () => {
-  const { ended, send } = await openRuns();
   const program = { id: 'own-echo', label: 'Echo', command: 'cat', args: [] };
-  const job = await ended(send('say this', { engine: program.id, inner: { program } }));
+  // What follows from an earlier request names it alone.
+  const ownProgram = async (id: string) => (id === program.id ? program : undefined);
+  const { ended, send } = await openRuns({ ownProgram });
+  const job = await ended(send('say this', { engine: program.id }));
   expect(job).toMatchObject({ status: 'done', message: expect.stringMatching(/^say this/) as string });
+  const gone = await ended(send('say this', { engine: 'own-gone' }));
+  expect(gone.failure?.message).toContain('not in your list any more');
 });
 
 test('a broken connection is tried once more', async () => {

@@ -21,6 +21,8 @@ test('a project tells each need once, anew after a key was saved; a run that doe
   ]);
   cards.forget();
   expect(cards.show(second, 'key')).toBe(true);
+  // The next launch reads the same runs back.
+  expect(createKeyCards(table).show(other, 'key')).toBe(true);
 
   for (let refused = 1; refused < 29; refused++) cards.show(first, 'key');
   expect(table.find(first)?.status).toBe('running');

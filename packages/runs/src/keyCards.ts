@@ -1,5 +1,6 @@
 import type { PayNeed } from '@vantora/studio-contracts/account/accountState.ts';
 import { track } from '@vantora/system/reports/track.ts';
+import { randomUUID } from 'node:crypto';
 import type { JobRecord } from './jobRecord.ts';
 import type { JobTable } from './jobTable.ts';
 
@@ -14,16 +15,16 @@ interface Wanted {
 
 /**
  * Cards in the threads of runs that wanted something which nobody pays for. A project shows each need once, until something
- * has changed about who pays.
+ * has changed about who pays. That may have been while the app was closed, so a card of an earlier launch counts no more.
  */
 export function createKeyCards(table: Pick<JobTable, 'all' | 'cancel' | 'find' | 'keep' | 'publish'>) {
-  let generation = 0;
+  let generation = randomUUID();
   const refusals = new WeakMap<JobRecord, number>();
 
   return {
     /** Who pays has changed: what lacks now is told anew. */
     forget() {
-      generation++;
+      generation = randomUUID();
     },
     /** Answers whether there is a new card. */
     show(jobId: string | undefined, need: PayNeed, wanted: Wanted = {}): boolean {
@@ -32,15 +33,14 @@ export function createKeyCards(table: Pick<JobTable, 'all' | 'cancel' | 'find' |
       const count = 1 + (refusals.get(job) ?? 0);
       refusals.set(job, count);
       const stopped = count >= mostRefusals;
-      const key = String(generation);
       const isTold = table
         .all()
         .filter(({ projectPath }) => projectPath === job.projectPath)
         .some(({ log }) =>
-          log.some((entry) => entry.kind === 'zentrikKey' && entry.need === need && entry.key === key),
+          log.some((entry) => entry.kind === 'zentrikKey' && entry.need === need && entry.key === generation),
         );
       if (!isTold) {
-        job.log.push({ kind: 'zentrikKey', at: Date.now(), need, key, stopped, ...wanted });
+        job.log.push({ kind: 'zentrikKey', at: Date.now(), need, key: generation, stopped, ...wanted });
         table.keep(job);
         table.publish(job);
         track('desktop_zentrik_key_card_shown', { need });

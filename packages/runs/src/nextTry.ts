@@ -133,7 +133,7 @@ export function noteApplied(job: JobRecord, { effort, fastState, model }: NonNul
   if (job.fast && fastState && fastState !== 'on') job.fastRefused = true;
   const { refusal } = job.own.agent;
   const { asked = job.model, why = 'account' } = refusal ?? {};
-  if (refusal && why === 'account') job.refusedPick = asked;
+  if (refusal && why === 'account' && model !== asked) job.refusedPick = asked;
   const [wanted, used] = [asked && (modelLabel(asked) ?? asked), model && modelLabel(model)];
   if (!factsOf(job.engine)?.tellsModel || !wanted || wanted === 'Default' || !used || (wanted === used && !refusal))
     return;

@@ -6,6 +6,8 @@ import { noteError } from '@vantora/system/reports/noteError.ts';
 import { track } from '@vantora/system/reports/track.ts';
 
 import { worksByKey } from '@vantora/agents/checks/signInChecks.ts';
+import type { CustomEngine } from '@vantora/agents/customEngine.ts';
+import { isEngine } from '@vantora/agents/engines.ts';
 import { codexPaysBy } from '@vantora/agents/environment/agentHomes.ts';
 import type { Harness } from '@vantora/agents/harness/modProfile.ts';
 import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
@@ -48,6 +50,8 @@ export interface RunnerHost
   afterTurn?: (job: JobRecord) => Promise<string | undefined>;
   /** Whether the project holds no film yet. */
   isBlank?: (project: Folder) => Promise<boolean>;
+  /** The program of an agent that the person has added; nothing for one that they have taken away. */
+  ownProgram?: (engine: string) => Promise<CustomEngine | undefined>;
 }
 
 interface RunnerParts extends RunnerHost, AttemptParts, Pick<WaitParts, 'jobs'>, Pick<JobTable, 'transfer'> {
@@ -78,6 +82,8 @@ export function createRunner(parts: RunnerParts) {
     let outcome: Outcome;
     try {
       if (parts.ready) await unlessStopped(parts.ready(job), signal);
+      // Requests that follow from an earlier one, or are taken up after a new start, name their agent alone.
+      if (!isEngine(job.engine)) job.own.request.program ??= await ownProgram(job.engine);
       const access = (job.access = await waits.access(job));
       await waits.projectCode(job);
       await timedWait(job, 'setup', () => raise(job));
@@ -106,7 +112,11 @@ export function createRunner(parts: RunnerParts) {
     }
   }
 
-  const tell = (job: JobRecord) => (notice: string | undefined) => publish(Object.assign(job, { notice }));
+  /** Without a notice of its own the job shows again what it showed before. */
+  function tell(job: JobRecord) {
+    const { notice: before } = job;
+    return (notice = before) => publish(Object.assign(job, { notice }));
+  }
 
   /** `blamed`: the agent itself has said that it is too old. Answers whether it was updated. */
   async function raise(job: JobRecord, blamed = false): Promise<boolean> {
@@ -129,6 +139,12 @@ export function createRunner(parts: RunnerParts) {
   /** Without them an agent still has its standing instructions. */
   async function guidesFor(job: JobRecord): Promise<RunGuides | undefined> {
     return job.kind === 'onboarding' ? undefined : parts.guides?.forRun(job).catch(noted('runGuides', undefined));
+  }
+
+  async function ownProgram(engine: string): Promise<CustomEngine> {
+    const program = await parts.ownProgram?.(engine);
+    if (program) return program;
+    throw new Refusal('This agent is not in your list any more. Choose another one, then send the request again.');
   }
 
   const environmentOf = ({ engine, projectPath }: JobRecord) => environment(engine, projectPath);

@@ -128,6 +128,23 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test.skipIf(process.platform === 'win32')(
+  'an agent whose last run was signed out gets the next request again once somebody has signed in',
+  async () => {
+    await install('codex', 'case "$1" in --version) echo 1.2.3;; *) echo "Logged in using ChatGPT";; esac');
+    const sign = (isIn: boolean) =>
+      install('claude', `case "$1" in --version) echo 2.1.9;; *) echo '{"loggedIn": ${isIn}}';; esac`);
+    await sign(false);
+    const env = { HOME: home, SHELL: '/bin/sh', PATH: `${join(home, 'tools')}:/usr/bin:/bin` };
+    const environment = createAgentEnvironment({ env, home });
+    const list = createEngineList({ environment, ownEngines: async () => [] });
+    list.noteRun('claude', 'signed-out');
+    expect(await list.pick(undefined, ['claude'])).toBe('codex');
+    await sign(true);
+    expect(await list.pick(undefined, ['claude'])).toBe('claude');
+  },
+);
+
 test.skipIf(process.platform === 'win32')('a program that was stopped from outside is tried again', async () => {
   await install('opencode', 'kill -KILL $$');
   const check = createEngineChecks();

@@ -172,7 +172,10 @@ export function createEngineList(parts: ListParts) {
     async pick(asked?: string, usual: readonly (string | undefined)[] = []): Promise<string> {
       const liked = asked ?? usual.find(Boolean);
       const wanted = outside.find((id) => id === liked);
-      if (wanted && (await rowOf(wanted)).state !== 'ready') await checkAgain(wanted, true);
+      if (wanted && (await rowOf(wanted)).state !== 'ready') {
+        const { state } = await checkAgain(wanted, true);
+        if (state === 'ready' && factsOf(wanted)?.statusCommand) signedOut.delete(wanted);
+      }
       const row = wanted && (await rowOf(wanted));
       if (row && (asked || row.state === 'ready')) return pickEngine([row], wanted);
       const unsure = (await rows()).filter(({ state, startError }) => state === 'could-not-check' && !startError);

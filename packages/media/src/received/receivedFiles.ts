@@ -61,6 +61,8 @@ export async function filesUnder(folder: Folder): Promise<ProjectPath[]> {
 export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folder; log: (line: string) => void }) {
   const copies = createReceivedCopies(copiesFolder);
   const warned = new Set<Folder>();
+  /** Since the launch. */
+  const readers = new Set<Folder>();
 
   /** Nothing for a project that has received nothing; null where that is no longer known. */
   async function listOf(project: Folder): Promise<Set<ProjectPath> | null | undefined> {
@@ -132,6 +134,16 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
     return found;
   }
 
+  /** The projects around a folder and in it that hold received files. */
+  async function rootsOf(folder: Folder): Promise<{ roots: Folder[]; received: boolean }> {
+    const real = await realOf(folder);
+    const roots = new Set<Folder>();
+    for (let at of new Set([resolve(folder), real]))
+      for (let before = ''; at !== before; before = at, at = dirname(at)) if (await holdsReceived(at)) roots.add(at);
+    for (const below of await findBelow(real)) roots.add(below);
+    return { roots: [...roots], received: roots.size > 0 };
+  }
+
   const listed = (project: Folder) => withFileLock(join(project, record), async () => listOf(await realOf(project)));
   const recordReceived = (project: Folder, paths: readonly ProjectPath[]) =>
     update(project, ({ files }) => paths.forEach((path) => files.add(path.normalize('NFC'))), { creates: true });
@@ -182,14 +194,12 @@ export function createReceivedFiles({ copiesFolder, log }: { copiesFolder: Folde
         );
     },
 
-    /** The projects around a folder and in it that hold received files. */
-    async roots(folder: Folder): Promise<{ roots: Folder[]; received: boolean }> {
-      const real = await realOf(folder);
-      const roots = new Set<Folder>();
-      for (let at of new Set([resolve(folder), real]))
-        for (let before = ''; at !== before; before = at, at = dirname(at)) if (await holdsReceived(at)) roots.add(at);
-      for (const below of await findBelow(real)) roots.add(below);
-      return { roots: [...roots], received: roots.size > 0 };
-    },
+    roots: rootsOf,
+
+    /** Agents of the project are given received files that lie elsewhere. */
+    noteReader: async (project: Folder) => void readers.add(await realOf(project)),
+    /** Others may have a say in what the project asks for: their work is in it, or its agents have read such work. */
+    hearsOthers: async (project: Folder): Promise<boolean> =>
+      readers.has(await realOf(project)) || (await rootsOf(project)).received,
   };
 }

@@ -10,6 +10,8 @@ interface ReceivedParts {
   rootsOf: (folder: Folder) => Promise<{ roots: Folder[] }>;
   /** Moves repositories that came with such files out of git's reach. */
   checkGit: (folder: Folder) => Promise<unknown>;
+  /** What the project asks for from now on may be the wish of whoever sent the files that its agent reads. */
+  noteReader: (project: Folder) => Promise<void>;
 }
 
 function unchecked(failure: unknown): Folder[] {
@@ -21,13 +23,13 @@ function unchecked(failure: unknown): Folder[] {
  * An agent runs git in the folders that it is given, and copies from them. So those with received files are looked at
  * before it begins, and they and its project once more when it is done.
  */
-export function createReceivedRuns({ rootsOf, checkGit }: ReceivedParts) {
+export function createReceivedRuns({ rootsOf, checkGit, noteReader }: ReceivedParts) {
   const held = new Map<string, Promise<Folder[]>>();
 
   async function check({ attachments, projectPath }: JobFacts): Promise<Folder[]> {
     const found = await Promise.all(runFolders(projectPath, attachments).readDirs.map(rootsOf));
     const roots = [...new Set(found.flatMap((one) => one.roots))];
-    await Promise.all(roots.map(checkGit));
+    await Promise.all([...roots.map(checkGit), roots.length > 0 && noteReader(projectPath)]);
     return roots;
   }
 

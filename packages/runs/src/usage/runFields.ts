@@ -46,7 +46,7 @@ export function runUsageFields(job: JobRecord) {
 /** What an ended run still needs of the person; the first that holds. */
 export function runWaitingOn({ asyncQuestion, expiredQuestion, log, question }: JobFacts) {
   const items = [question, asyncQuestion, expiredQuestion].flatMap((open) => open?.items ?? []);
-  const needs = log.flatMap((entry) => (entry.kind === 'zentrikKey' && !entry.stopped ? entry.need : []));
+  const needs = log.flatMap((entry) => (entry.kind === 'zentrikKey' ? entry.need : []));
   const lastWords = log.findLast((entry) => entry.kind === 'text');
   const holds = {
     credits: items.some(({ addCredits }) => addCredits) || needs.some((need) => /credits|usage/.test(need)),
