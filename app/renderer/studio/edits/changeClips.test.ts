@@ -1,3 +1,4 @@
+import { parseComposition } from '@vantora/core/contract/parseComposition.ts';
 import { editComposition } from '@vantora/sdk/session/compositionSession.ts';
 import { expect, test } from 'vitest';
 import { clips } from '../tracks/clips.testkit.ts';
@@ -55,6 +56,22 @@ test.each([
   const attributes = timesAhead(asked).flatMap((element) => element.attributes);
   expect(attributes.map(([name]) => name)).toEqual(told);
   for (const [name, value] of attributes) expect(changeClips(page, [asked])).toContain(`${name}="${value}"`);
+});
+
+test('loudness and speed stay with what is heard when a clip is trimmed at its beginning', () => {
+  const lane = (target: string, ...points: number[][]) => ({ target, points: points.map(([t, v]) => ({ t, v })) });
+  const lanes = (...all: object[]) => JSON.stringify({ version: 1, lanes: all });
+  const before = lanes(lane('volume', [3, 1], [4, 0.2]), lane('rate', [0, 2]));
+  const html = `<audio id="hum~" data-start="0" data-duration="9" data-media-start="1" data-automation='${before}'></audio>`;
+  const [hum] = clips(['hum~', 0, 0, 9]);
+  const trim = { clip: hum!, start: 2, duration: 7, playbackStart: 3 };
+  const after = changeClips(html, [trim]);
+  const element = parseComposition(after).getElementById('hum~')!;
+  expect(element.getAttribute('data-automation')).toBe(
+    lanes(lane('volume', [0, 1], [1, 1], [2, 0.2]), lane('rate', [0, 2])),
+  );
+  expect(element.getAttribute('data-media-start')).toBe('5');
+  expect(changeClips(after, [trim]), 'done twice it is the same').toBe(after);
 });
 
 test('a clip that left the file is a sentence, and a removed one takes its tweens along', () => {

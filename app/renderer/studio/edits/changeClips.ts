@@ -1,11 +1,15 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { parseStartExpression } from '@vantora/core/contract/startExpression.ts';
 import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
+import { readLanes } from '@vantora/core/lanes/automation.ts';
+import { laneAfter, sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
+import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
 import { endWithClips, lengthenFilm } from '@vantora/core/source/filmSize.ts';
-import { openSource } from '@vantora/core/source/openSource.ts';
 import { editTimelineScript } from '@vantora/core/source/timelineScript.ts';
 import { writeClipTiming } from '@vantora/core/timing/clipTiming.ts';
+import { readMediaStart } from '@vantora/core/timing/mediaTiming.ts';
 import { createRuntimeStartTimeResolver } from '@vantora/core/timing/startTimeResolver.ts';
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import { ownSelectors } from '@vantora/sdk/session/elementOperations.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
@@ -64,8 +68,11 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
       ...(duration !== undefined && { duration: now.duration }),
       ...(track !== undefined && { trackIndex: track }),
     });
-    if (playbackStart !== undefined)
-      source.setAttribute(element, playbackStartName(clip), String(roundForSource(playbackStart)));
+    if (playbackStart !== undefined) {
+      const isTrim = duration !== undefined;
+      const played = isTrim ? trimLanes(source, element, was.duration - now.duration) : undefined;
+      source.setAttribute(element, playbackStartName(clip), String(roundForSource(played ?? playbackStart)));
+    }
     if (audioGroup !== undefined) source.setAttribute(element, names.audioGroup, audioGroup);
     // What the film's end has cut off so far stays cut off.
     const end = now.start + (duration ?? clip.duration);
@@ -83,6 +90,21 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
   return endWithClips(
     editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script),
   );
+}
+
+/**
+ * What changes over a clip's time belongs to what it plays, and stays there when seconds are trimmed off its beginning.
+ * Answers the second of its file at which it then begins, where its speed changes.
+ */
+function trimLanes(source: OpenSource, element: HtmlElement, trimmed: Seconds): Seconds | undefined {
+  const lanes = readLanes(element.getAttribute(names.automation));
+  const speed = lanes.find(({ target, points }) => target === 'rate' && points.length > 0);
+  const played = speed && Math.max(0, readMediaStart(element) + sourceTimeAt(speed, trimmed));
+  if (lanes.length > 0 && roundForSource(trimmed) !== 0) {
+    const rest = lanes.map((lane) => laneAfter(lane, trimmed));
+    source.setAttribute(element, names.automation, JSON.stringify({ version: 1, lanes: rest }));
+  }
+  return played;
 }
 
 /** The times that {@link changeClips} is going to write, as far as they can be told without reading the file. */
