@@ -285,3 +285,12 @@ test('a film that lies about its files and brings handlers along writes nothing 
   const layers = await hands.run<string[]>('(await hooks.layers()).map(({ depth, label }) => `${depth} ${label}`)');
   expect(layers.slice(0, 2)).toEqual(['0 Harbour at first light', '1 Harbour picture']);
 });
+
+test('what stands in a field as the window closes is kept', async () => {
+  await hands.choose('every-morning');
+  const before = await hands.read();
+  const panel = await hands.inspect();
+  await panel.getByRole('textbox', { name: 'W', exact: true }).fill('700');
+  await hands.page.evaluate('vantoraLastEdits()');
+  expect(await hands.read()).not.toBe(before);
+});

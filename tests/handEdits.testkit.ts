@@ -68,6 +68,7 @@ export async function openFilmByHand(page: Page, project: string, name: RegExp) 
     run,
     rest,
     painted,
+    inspect,
     drag,
     middleOf,
     cell,

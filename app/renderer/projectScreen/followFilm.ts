@@ -49,7 +49,6 @@ export function followFilm(film: Film, pressPlay?: PressPlay): () => void {
     offerLastEdits(film),
     publishSelection(film),
     offerTestHooks(film),
-    film.drafts.discard,
     yieldToFilm(film.player),
     lendFrames(film.player, (source) => ownAddress(film.id, source)),
     reportHealth(film.player, film.path),

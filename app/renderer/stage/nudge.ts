@@ -71,13 +71,17 @@ function beginNudge(film: Film, chosen: readonly DomEditSelection[]): (by: Point
       letGo();
       await saving;
     };
+    const over = new AbortController();
     const end = () => {
+      over.abort();
       clearTimeout(timer);
       forget();
       leave();
       return film.saves.expect(write());
     };
     const forget = film.saves.beforeSettling(end);
+    // It may be the press that leaves the film, which could not say any more where it was moved to.
+    window.addEventListener('pointerdown', () => void end(), { capture: true, signal: over.signal });
     follow = () => {
       void link.requestNewest('gesture', 'gesture-move', start.token, by);
       clearTimeout(timer);

@@ -40,10 +40,5 @@ export function createStyleDrafts({
       for (const [, { restyle }] of own) restyle[saved.status === 'saved' ? 'keep' : 'restore']();
       return saved;
     },
-
-    discard(): void {
-      for (const { restyle } of drafts.values()) restyle.restore();
-      drafts.clear();
-    },
   };
 }
