@@ -91,7 +91,7 @@ export const engineFacts = {
     keepsSessions: true,
     signInCommand: 'agy login',
     docs: 'https://antigravity.google',
-    update: { own: ['update'] },
+    update: { own: ['update'], knowsItsSource: true },
   },
   opencode: {
     label: 'OpenCode',
@@ -127,7 +127,7 @@ export const engineFacts = {
     fullAccessOnly: true,
     signInCommand: 'hermes setup',
     docs: 'https://hermes-agent.nousresearch.com/docs',
-    update: { own: ['update', '--yes'] },
+    update: { own: ['update', '--yes'], knowsItsSource: true },
   },
   openclaw: {
     label: 'OpenClaw',

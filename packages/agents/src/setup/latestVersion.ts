@@ -1,5 +1,5 @@
 import { askProgram, versionIn } from '../checks/askProgram.ts';
-import type { EngineId } from '../engineFacts.data.ts';
+import { type EngineFacts, type EngineId, engineFacts } from '../engineFacts.data.ts';
 import { fieldsOf, listOf, parseObject, textOf } from '../parsers/parser.ts';
 import { installSource } from './updateCommand.ts';
 
@@ -23,6 +23,9 @@ async function lookUp({ channel, engine, env, program, realPath }: Installed): P
   const source = installSource(engine, realPath);
   if (engine === 'grok')
     return textOf(parseObject(await ask(program, 'update', '--check', '--json'))?.latestVersion) || undefined;
+  // Some renew themselves alone, and nobody else counts their versions.
+  const { install, update }: EngineFacts = engineFacts[engine];
+  if (!install && !update?.npm) return undefined;
   if (source.by === 'npm') return versionIn(await ask('npm', 'view', `${source.name}@${channel}`, 'version'));
   if (source.by === 'winget')
     return versionIn(/^Version:.*/m.exec(await ask('winget', 'show', '--id', source.id, '--exact'))?.[0] ?? '');
