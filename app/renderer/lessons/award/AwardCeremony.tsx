@@ -33,6 +33,8 @@ export function AwardCeremony({ ceremony: { skin }, onDone, onShown, path, stage
   return (
     <Dialog
       open
+      // Whoever catches a piece of confetti has not had enough of it.
+      disablePointerDismissal
       onOpenChange={(opens) => !opens && finish({ wear: false, goOn: false })}
       behind={<Confetti />}
       initialFocus={primary}

@@ -26,7 +26,7 @@ export function HintSheet() {
           ))}
         </ol>
       )}
-      <Button kind="line" disabled={isAll} onClick={showNext}>
+      <Button kind="line" blocked={isAll ? 'You have seen them all' : null} onClick={showNext}>
         {isAll ? 'No more hints' : hintsShown === 0 ? 'Show a hint' : 'Show another hint'}
       </Button>
     </div>

@@ -34,7 +34,9 @@ export function LessonSheet() {
       aria-label={title}
       data-lesson-sheet={kind}
       onKeyDown={(event) => {
-        if (event.key !== 'Escape' || event.defaultPrevented) return;
+        // What a word means lies above the sheet, and goes first.
+        const isExplained = (event.target as Element).matches('[data-note][aria-describedby]');
+        if (event.key !== 'Escape' || event.defaultPrevented || isExplained) return;
         event.preventDefault();
         close();
       }}

@@ -75,7 +75,7 @@ function StepHints({ clip, hints }: { clip: number; hints: readonly string[] }) 
           {hint}
         </p>
       ))}
-      <Button size="tool" kind="line" disabled={shown >= hints.length} onClick={showMore}>
+      <Button size="tool" kind="line" blocked={shown >= hints.length ? 'There are no more' : null} onClick={showMore}>
         Show a step
       </Button>
     </div>

@@ -1,4 +1,5 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
 import { useEffect, useId, useRef } from 'react';
 import { useLessons } from '../lessonList.ts';
 import { learnMove, nextReason } from '../lessonMoves.ts';
@@ -31,10 +32,11 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
   const Content = contents[step.id];
   useEffect(() => useStageVisuals.setState({ visuals: stageVisuals(here) }), [here]);
   useEffect(() => () => useStageVisuals.setState({ visuals: [] }), []);
-  // The button that led here has gone with its step: the keyboard goes on in this one.
+  // The button that led here has gone with its step: the keyboard goes on in this one, and then in what comes there.
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (document.activeElement === document.body) body.current!.focus();
+    return passFocusOn(body.current!);
   }, []);
   return (
     <>
