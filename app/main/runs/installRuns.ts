@@ -15,8 +15,9 @@ import { flagOn } from '@vantora/system/flags/flags.ts';
 import { inDialog } from '@vantora/system/reports/inDialog.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { setGuardOrigin } from '@vantora/system/reports/noteGuardRefusal.ts';
+import { agentName } from '@vantora/runs/jobRecord.ts';
 import { assertOwnRequest } from '@vantora/runs/ownRequest.ts';
-import { engineLabel, factsOf } from '@vantora/agents/engines.ts';
+import { factsOf } from '@vantora/agents/engines.ts';
 import { dirname, join } from 'node:path';
 import { agentsOf } from '../agents/agentService.ts';
 import { projectsOf } from '../projects/projectService.ts';
@@ -58,9 +59,9 @@ export function installRuns(host: Host): void {
       return table.quiet();
     };
     async function only() {
-      const { engine, projectPath } = live[0]!;
-      const name = await joints.ask('projects')?.nameOf(projectPath);
-      return name && `what ${engineLabel(engine)} is doing in “${name}”`;
+      const [job] = live;
+      const name = await joints.ask('projects')?.nameOf(job!.projectPath);
+      return name && `what ${agentName(job!)} is doing in “${name}”`;
     }
     return { kind: 'runs', count: live.length, stop, ...(live.length === 1 && { only }) };
   });

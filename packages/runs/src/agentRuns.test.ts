@@ -162,6 +162,9 @@ test('any program can be an agent: it reads the request and answers in words', a
   expect(job).toMatchObject({ status: 'done', message: expect.stringMatching(/^say this/) as string });
   const gone = await ended(send('say this', { engine: 'own-gone' }));
   expect(gone.failure?.message).toContain('not in your list any more');
+  const mute = { id: 'own-mute', label: 'My agent', command: 'false', args: [] };
+  const failed = await ended(send('say this', { engine: mute.id, inner: { program: mute } }));
+  expect(failed.failure?.message).toMatch(/^My agent stopped/);
 });
 
 test('a broken connection is tried once more', async () => {

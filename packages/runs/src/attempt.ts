@@ -13,7 +13,7 @@ import type { FailedRun } from './classifyFailure.ts';
 import { cleanAnswer } from './cleanWords.ts';
 import { applyLineEvent, endAsk, isOpenCall } from './foldEvent.ts';
 import type { JobLog } from './jobLog.ts';
-import type { JobRecord } from './jobRecord.ts';
+import { agentName, type JobRecord } from './jobRecord.ts';
 import { busyProcesses } from './leftovers.ts';
 import { createLineReader } from './lineReader.ts';
 import { offerSteers, withdrawOffers } from './offerSteers.ts';
@@ -153,6 +153,7 @@ export async function runAttempt(job: JobRecord, plan: TurnPlan, parts: AttemptP
     return {
       ...found,
       engine,
+      label: agentName(job),
       failed,
       reply: failed ? '' : cleanAnswer(result?.reply ?? ''),
       text: [result?.isError && result.reply, outside].filter(Boolean).join('\n'),

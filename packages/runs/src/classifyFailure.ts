@@ -10,10 +10,13 @@ import { LaunchRefusal } from '@vantora/agents/launch/launch.ts';
 import { limitReset } from '@vantora/agents/limits/limitReset.ts';
 import type { RunFacts } from '@vantora/agents/parsers/runFacts.ts';
 import { cleanLine } from './cleanWords.ts';
+import { agentName, type JobRecord } from './jobRecord.ts';
 import { type OutputCause, askedCommand, claudeErrors, failureWords } from './failureWords.data.ts';
 
 export interface FailedRun {
   engine: string;
+  /** As the person calls the agent, where they have added it. */
+  label?: string;
   /** All that it printed outside its own format, its error output and its last answer. */
   text: string;
   said?: RunFacts;
@@ -84,6 +87,8 @@ export function hiddenFailure(run: FailedRun & { reply?: string }, access: strin
   return lostAuto && refusedFor ? { engine, ...autoUnavailable(run) } : undefined;
 }
 
+const labelOf = ({ engine, label }: Pick<FailedRun, 'engine' | 'label'>) => label ?? engineLabel(engine);
+
 function autoUnavailable({ engine, env = {}, refusedFor }: FailedRun): Told {
   const blocker = autoModeBlockers.find((name) => env[name] && !(name === 'DO_NOT_TRACK' && env[assumedOptOut]));
   const why =
@@ -100,7 +105,7 @@ function autoUnavailable({ engine, env = {}, refusedFor }: FailedRun): Told {
 
 function outputFailure(run: FailedRun): Told {
   const { byKey, code, engine, said = {}, text } = run;
-  const label = engineLabel(engine);
+  const label = labelOf(run);
   const { program, signInCommand, update: own } = factsOf(engine) ?? {};
   const update = own && { update: [program, ...own.own].join(' ') };
   const again = 'then send the request again.';
@@ -207,8 +212,8 @@ function providerRefusal(text: string): Told {
   return { kind: 'failed', failureKind: 'provider-refused', message };
 }
 
-function hangFailure({ engine, halted, procs, startStage, toolsListedMs, waitedOn }: FailedRun): Told {
-  const label = engineLabel(engine);
+function hangFailure({ halted, procs, startStage, toolsListedMs, waitedOn, ...run }: FailedRun): Told {
+  const label = labelOf(run);
   const facts = procs?.length ? { procs } : {};
   if (halted === 'silent') {
     const message = `${label} did not begin to work. Send the request again, or choose another agent.`;
@@ -226,8 +231,8 @@ function hangFailure({ engine, halted, procs, startStage, toolsListedMs, waitedO
   };
 }
 
-function startFailure({ engine, harness }: FailedRun, failure: Error): Told {
-  const label = engineLabel(engine);
+function startFailure({ harness, ...run }: FailedRun, failure: Error): Told {
+  const label = labelOf(run);
   const facts = { stage: 'spawn', notTaken: true } as const;
   if (failure.message.startsWith('The folder')) return { kind: 'failed', message: failure.message, ...facts };
   if (codeOf(failure) !== 'ENOENT')
@@ -238,9 +243,10 @@ function startFailure({ engine, harness }: FailedRun, failure: Error): Told {
     : { kind: 'not-installed', message: `${label} is not installed.`, ...missing };
 }
 
-/** What was thrown on the way to the agent. `taken`: an earlier turn of the job has reached it. */
-export function launchFailure(engine: string, failure: unknown, taken: boolean): RunFailure {
-  const facts = { kind: 'failed', engine, stage: 'launch', ...(!taken && { notTaken: true as const }) } as const;
+/** What was thrown on the way to the agent, which an earlier turn of the job may have reached. */
+export function launchFailure(job: Pick<JobRecord, 'engine' | 'own'>, failure: unknown): RunFailure {
+  const notTaken = !job.own.conversation.isHeld && { notTaken: true as const };
+  const facts = { kind: 'failed', engine: job.engine, stage: 'launch', ...notTaken } as const;
   const { cause, message } = failure as Error;
   if (
     [failure, cause, (cause as Error | undefined)?.cause].some((one) => /^E(?:NOSPC|DQUOT)$/.test(codeOf(one) ?? ''))
@@ -248,5 +254,5 @@ export function launchFailure(engine: string, failure: unknown, taken: boolean):
     return { ...facts, kind: 'disk', message: 'The disk is full. Free some space and send the request again.' };
   }
   if (failure instanceof Refusal) return { ...facts, message, ...(failure instanceof LaunchRefusal && failure.facts) };
-  return { ...facts, message: `${engineLabel(engine)} could not be started: ${message}` };
+  return { ...facts, message: `${agentName(job)} could not be started: ${message}` };
 }

@@ -2,6 +2,7 @@ import type { AgentJob, JobFacts } from '@vantora/studio-contracts/runs/agentJob
 import type { Ask } from '@vantora/studio-contracts/runs/question.ts';
 import type { RunFacts } from '@vantora/agents/parsers/runFacts.ts';
 import type { CustomEngine } from '@vantora/agents/customEngine.ts';
+import { engineLabel } from '@vantora/agents/engines.ts';
 import type { Epoch, Folder, Seconds } from '@vantora/studio-contracts/units.ts';
 import type { StartWaits } from './usage/startClock.ts';
 
@@ -136,6 +137,10 @@ export function newOwn(request: InnerRequest = {}): OwnJob {
     logged: {},
   };
 }
+
+/** As the person calls the agent. */
+export const agentName = ({ engine, own }: Pick<JobRecord, 'engine' | 'own'>): string =>
+  own.request.program?.label ?? engineLabel(engine);
 
 const isAppFile = (path: unknown) => /^\.(?:vantora|claude)\//.test(String(path));
 

@@ -3,8 +3,7 @@ import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 
-import { engineLabel } from '@vantora/agents/engines.ts';
-import type { JobRecord } from './jobRecord.ts';
+import { agentName, type JobRecord } from './jobRecord.ts';
 import type { JobTable } from './jobTable.ts';
 import type { WaitParts } from './launchWaits.ts';
 import { changeableFilms, holds, runFolders } from './runFolders.ts';
@@ -18,7 +17,7 @@ export interface PlaceParts extends Pick<WaitParts, 'holderOf'> {
 
 /** Where runs work. From before its agent starts to after it has ended, all that a run changes there is kept and heard. */
 export function createRunPlaces({ hearWrites, history, holderOf }: PlaceParts, transfer: JobTable['transfer']) {
-  const windows = createRunWindows(history, engineLabel);
+  const windows = createRunWindows(history, agentName);
 
   /** Answers the way out, which answers the jobs whose files are known then. */
   return async function enter(job: JobRecord, access: 'auto' | 'full'): Promise<() => Promise<JobRecord[]>> {

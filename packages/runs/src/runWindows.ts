@@ -33,7 +33,7 @@ interface Window {
 type Leave = () => Promise<JobRecord[]>;
 
 /** Runs that work in a folder at the same time share one step: nobody could tell their changes apart. */
-export function createRunWindows(history: RunHistory, nameOf: (engine: string) => string) {
+export function createRunWindows(history: RunHistory, nameOf: (job: JobRecord) => string) {
   const windows = new Map<Folder, Window>();
 
   async function joinOne(job: JobRecord, folder: Folder): Promise<Leave> {
@@ -54,7 +54,7 @@ export function createRunWindows(history: RunHistory, nameOf: (engine: string) =
     return async () => {
       if (!forget()) return [];
       const label = cleanLine(job.ask || job.instruction) || 'Request';
-      const step = await opened.end({ who: { kind: 'agent', name: nameOf(job.engine) }, label });
+      const step = await opened.end({ who: { kind: 'agent', name: nameOf(job) }, label });
       return step?.files.length ? noteStep(window.runs, folder, step) : [];
     };
   }

@@ -96,7 +96,7 @@ export function createRunner(parts: RunnerParts) {
       if (isFirstFilm && !(await parts.isBlank?.(job.projectPath))) job.video = true;
     } catch (failure) {
       if (!signal.aborted && !(failure instanceof Refusal)) noteError(failure, 'runLaunch');
-      outcome = { failure: launchFailure(job.engine, failure, job.own.conversation.isHeld === true) };
+      outcome = { failure: launchFailure(job, failure) };
     }
     job.own.agent.isDone = true;
     const known = new Set(await leave?.());
