@@ -29,5 +29,7 @@ function wasNotConverted(after: string, mutation: GsapMutation): boolean {
   if (mutation.type !== 'convert-to-keyframes' && mutation.type !== 'update-keyframe') return false;
   const tween = tweenIn(after, mutation.animationId);
   if (!tween?.method.startsWith('from') || tween.keyframes) return false;
-  return mutation.type === 'convert-to-keyframes' || (tween.method === 'from' && mutation.percentage === 100);
+  if (mutation.type === 'convert-to-keyframes') return true;
+  const hasValues = Object.keys(mutation.properties).length > 0; // an ease alone needs no end
+  return tween.method === 'from' && mutation.percentage === 100 && hasValues;
 }
