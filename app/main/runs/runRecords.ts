@@ -26,6 +26,7 @@ export function createRunRecords(
   const telemetry = createRunTelemetry({
     find,
     account: payer,
+    mayTellWords: () => joints.ask('mayTellWords')?.() ?? false,
     appSkills: guides.ownNames,
     lessonOf: (project) => joints.ask('lessonOf')?.(project),
     readCpu: async () => (shell.can('windows') ? readCpu(shell) : {}),

@@ -87,7 +87,7 @@ export function installTools(host: Host): void {
   const key = createEndpointKey(host.paths.data);
   const state: OutsideState = { lastUsedAt: null, seen: new Map() };
   const outside = buildOutsideTools(host, parts, shared);
-  const connections = createConnections({ host, key, state, toolCount: outside.tools.length });
+  const connections = createConnections({ host, key, state, tools: outside.tools });
   handlers.add(connections.handlers);
   void host.mainWindow.opened.then(connections.atLaunch).catch((failure: unknown) => noteError(failure, 'endpointKey'));
 

@@ -28,6 +28,7 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
   buildLookTools(parts.previews),
   buildInspectTools(parts),
   buildCheckTools(parts),
+  buildPictureTools(parts),
 ];
 
 /** What only an agent has that works on a request of the person. */
@@ -43,7 +44,6 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildScreenStudioTools(parts),
   buildScriptTools(parts),
   buildFootageTools(parts),
-  buildPictureTools(parts),
   buildMakingTools(parts),
   buildFindTools(parts),
   buildLibraryTools(parts),

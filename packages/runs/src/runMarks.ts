@@ -63,6 +63,16 @@ export function isStaleRead(text: string): boolean {
   return text.includes('File has been modified since read') || text.includes('file changed since it was read');
 }
 
+/**
+ * Who has most likely changed the file that a call of an agent was to change. From a run's first write on the person's
+ * hands are kept off the film: a file that it has written was changed by one of its own commands.
+ */
+export function staleBy({ log, projectPath }: Pick<AgentJob, 'log' | 'projectPath'>, callId: string) {
+  const call = log.findLast((entry) => entry.kind === 'step' && entry.id === callId);
+  const file = call?.kind === 'step' && call.file && resolve(projectPath, call.file);
+  return log.some((entry) => entry.kind === 'write' && resolve(projectPath, entry.path) === file) ? 'run' : 'other';
+}
+
 /** Agents that cannot start in a folder often stumble over a link or a synced drive. */
 export async function folderForm(folder: string, env: NodeJS.ProcessEnv) {
   const real = await realpath(folder).catch(() => undefined);

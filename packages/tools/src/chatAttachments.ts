@@ -5,6 +5,8 @@ import type { Attachment } from '@vantora/studio-contracts/chat/attachment.ts';
 export function chatAttachments(table: Pick<JobTable, 'all' | 'find'>, id: string | undefined): Attachment[] {
   const job = id === undefined ? undefined : table.find(id);
   if (!job) return [];
+  // A question that the app asks outside every chat.
+  if (job.own.request.apart) return job.attachments ?? [];
   return table
     .all()
     .filter(

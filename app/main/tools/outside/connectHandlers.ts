@@ -19,6 +19,7 @@ import { basename, join } from 'node:path';
 import type { Host } from '../../host.ts';
 import { launcherPath } from '../launcher.ts';
 import type { OutsideState } from './outsideRoute.ts';
+import type { OutsideTools } from './outsideTools.ts';
 
 const mask = '••••••';
 
@@ -55,12 +56,12 @@ export interface ConnectParts {
   host: Pick<Host, 'log' | 'paths' | 'server' | 'shell'>;
   key: Pick<EndpointKey, 'current' | 'replaced'>;
   state: OutsideState;
-  toolCount: number;
+  tools: OutsideTools['tools'];
 }
 
 /** Connecting the person's chat apps with this one. The key reaches no page. */
 export function createConnections(
-  { host: { log, paths, server, shell }, key, state, toolCount }: ConnectParts,
+  { host: { log, paths, server, shell }, key, state, tools }: ConnectParts,
   env = process.env,
 ) {
   const files = settingsFiles(env);
@@ -87,7 +88,7 @@ export function createConnections(
       return {
         url: `${server.baseUrl}mcp`,
         tokenMasked: mask,
-        toolCount,
+        toolCount: (await tools()).length,
         app: named.app,
         files,
         lastUsedAt: state.lastUsedAt,

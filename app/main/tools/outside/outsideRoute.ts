@@ -61,7 +61,7 @@ export function installOutsideRoute(
     return answerToolRequest(raw, {
       name: CHANNEL.mcpName,
       instructions,
-      tools,
+      tools: await tools(),
       resources,
       call: { project: '', caller },
       onClient: (name) => state.seen.set(name, Date.now()),

@@ -1,3 +1,4 @@
+import { offerOf } from '@vantora/tools/offer.ts';
 import { forAnyProject, type Tool, type ToolFamily } from '@vantora/tools/tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -60,11 +61,18 @@ export function buildOutsideTools(host: Host, parts: ToolParts, shared: readonly
     teaches: tool.teachesOutside ?? tool.teaches,
     use: (input, call) => outside.during(call.project, call.caller ?? 'another app', () => tool.use(input, call)),
   });
-  const tools: Tool[] = [
-    ...anywhere.flatMap((family) => family.tools),
-    ...inProject.flatMap((family) => family.tools).map((tool) => forAnyProject(atWork(tool), find)),
+  const families: ToolFamily[] = [
+    ...anywhere,
+    ...inProject.map((family) => ({
+      ...family,
+      tools: family.tools.map((tool) => forAnyProject(atWork(tool), find)),
+    })),
   ];
-  return { tools, list, find, comments, recent: () => projects.home.list() };
+  return {
+    /** What there is just now. */
+    tools: async () => (await offerOf(families, { project: '' })).tools,
+    ...{ list, find, comments, recent: () => projects.home.list() },
+  };
 }
 
 export type OutsideTools = ReturnType<typeof buildOutsideTools>;

@@ -11,7 +11,7 @@ import { factsOfLine } from '@vantora/agents/parsers/runFacts.ts';
 import { randomUUID } from 'node:crypto';
 
 import type { JobRecord } from '../jobRecord.ts';
-import { isStaleRead } from '../runMarks.ts';
+import { isStaleRead, staleBy } from '../runMarks.ts';
 import type { TurnWatch } from '../turnWatch.ts';
 import { failureFields } from './failureFields.ts';
 import { createHeldEvents } from './heldEvents.ts';
@@ -19,7 +19,7 @@ import { addTokens, createModelCalls, type Tokens, tokensOfLine } from './modelC
 import { agentOf, checkOutcome, mcpServersField, runUsageFields, runWaitingOn } from './runFields.ts';
 import { type CpuReader, measureLoad } from './runLoad.ts';
 import { runtimeWarnings } from './runtimeWarnings.ts';
-import { scrubbedCode } from './scrubbed.ts';
+import { scrubbedCode, scrubbedMessage } from './scrubbed.ts';
 import { countedName, createToolTally } from './toolTally.ts';
 import { workflowField } from './workflow.ts';
 
@@ -29,6 +29,8 @@ export interface TelemetryParts {
   readCpu: CpuReader;
   /** Another value when another person has signed in. */
   account?: () => unknown;
+  /** The person has allowed reports to carry words of programs. */
+  mayTellWords?: () => boolean;
   /** What other concerns know of a project: the way of working that it was begun with, the lesson that it is. */
   markedAs?: (project: Folder) => Promise<string | undefined>;
   lessonOf?: (project: Folder) => string | undefined;
@@ -152,7 +154,13 @@ export function createRunTelemetry({ account = () => '', ...parts }: TelemetryPa
     const told = { tool: countedName(ended.name), engine: agentOf(job.engine), surface: 'engine' };
     const how = isStaleRead(event.output) ? 'stale-read' : event.exitCode ? 'exit' : 'error';
     const run = { run_id: job.runId, job_id: job.own.logged.id ?? job.id };
-    events.track('desktop_tool_failed', { ...told, ...run, how, exit_code: event.exitCode });
+    // What a command prints may be the person's own text.
+    const mayTell = ended.name !== 'Bash' && parts.mayTellWords?.();
+    events.track('desktop_tool_failed', {
+      ...{ ...told, ...run, how, exit_code: event.exitCode },
+      ...(how === 'stale-read' && { changed: staleBy(job, event.id) }),
+      ...(mayTell && { text: scrubbedMessage(event.output) }),
+    });
   }
 
   return {

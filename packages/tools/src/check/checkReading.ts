@@ -65,7 +65,10 @@ export function isComparable(before: Baseline, after: CheckReading): before is E
   return 'errors' in before && after.browser !== 'failed' && (before.played || !hasPlayErrors(after));
 }
 
-/** Each error that is there now and was not before, once; nothing where the two cannot be compared. */
+/**
+ * Each error that is there now and was not before, once; nothing where the two cannot be compared, nor where an old error
+ * has kept the film from being played: what else is wrong with it nobody knows.
+ */
 export function newProblems(
   before: Baseline,
   after: CheckReading,
@@ -74,7 +77,8 @@ export function newProblems(
 ): Problem[] | undefined {
   if (!isComparable(before, after)) return undefined;
   const added = new Map(after.findings.filter(counts).map((finding) => [errorKey(finding, roots), finding]));
-  return [...added].filter(([key]) => !before.errors.has(key)).map(([, finding]) => problemOf(finding));
+  const problems = [...added].filter(([key]) => !before.errors.has(key)).map(([, finding]) => problemOf(finding));
+  return problems.length || after.browser === 'ran' ? problems : undefined;
 }
 
 function problemOf({ message = '', selector, elementId, sourceFile, file, time }: Finding): Problem {

@@ -52,6 +52,7 @@ test.each([
   { why: 'a new error of the playing film', before: report([], []), after: report([], [playError]), added: 1 },
   { why: 'one that was there', before: report([], [playError]), after: report([], [playError]), added: 0 },
   { why: 'the film did not play before', before: report([lintError], []), after: report([], [playError]) },
+  { why: 'an old error keeps the film from playing', before: report([lintError], []), after: report([lintError], []) },
   { why: 'the browser failed', before: report([], []), after: report([], [{ code: 'check_deadline' }]) },
 ])('a turn is blamed only for what is surely its own: $why', ({ added, after, before }) => {
   expect(newProblems(baselineOf(before), after)?.length).toBe(added);

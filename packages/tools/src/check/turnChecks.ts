@@ -141,9 +141,9 @@ export function createTurnChecks({ asBefore, lint, play, stateOf, table }: TurnC
     }
     const before = await baselineFor(entry, after);
     const problems = newProblems(before, after, await rootsOf(project));
-    return problems
-      ? { state: 'checked', problems }
-      : { state: 'unchecked', cause: 'unknown' in before ? 'no-before' : 'compare' };
+    if (problems) return { state: 'checked', problems };
+    if ('unknown' in before) return { state: 'unchecked', cause: 'no-before' };
+    return { state: 'unchecked', ...(after.browser === 'skipped' && { why: 'blocked' }), cause: 'compare' };
   }
 
   /** Words of the film that can no longer be read since this turn. */

@@ -5,12 +5,16 @@ import { createRemovals } from '@vantora/pictures/removals.ts';
 import { createLocalRemoval } from '@vantora/pictures/removeHere.ts';
 import { runFfmpeg } from '@vantora/ffmpeg/runFfmpeg.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { createProjectWrites } from '@vantora/studio-server/files/projectWrites.ts';
+import type { FileHistory } from '@vantora/studio-server/history/fileHistory.ts';
+import type { Writer } from '@vantora/studio-server/history/steps.ts';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createVideoCutOuts } from '../pictures/videoCutOuts.ts';
+import type { ToolCall } from '../tool.ts';
 import { buildPictureTools } from './pictureTools.ts';
 
 /** A white square on dark ground is what every picture is of. */
@@ -49,21 +53,32 @@ function open(patience?: number) {
   const here = createLocalRemoval({ engine: { request }, models, folder: join(project, 'kept') });
   const removals = createRemovals({ here: here.remove, service: here.remove }, () => undefined);
   const videoCutOuts = createVideoCutOuts({ removals, ...(patience !== undefined && { patience }) });
-  const { tools } = buildPictureTools({ pictures: { engine: { request }, models }, videoCutOuts, propose });
-  const use = async (name: string, input: object) => {
+  const steps: (string | undefined)[] = [];
+  const history = {
+    record: async (who: Writer, _info: object, _paths: object, work: () => Promise<object>) => {
+      steps.push(who.name);
+      return { ...(await work()), step: null };
+    },
+  };
+  const writes = createProjectWrites({ historyOf: async () => history as unknown as FileHistory });
+  const { tools } = buildPictureTools({
+    ...{ pictures: { engine: { request }, models }, videoCutOuts, propose },
+    films: { writes },
+  });
+  const use = async (name: string, input: object, by: Partial<ToolCall> = { job: 'run' }) => {
     const tool = tools.find((one) => one.name === name)!;
-    const call = { project, job: 'run', signal: new AbortController().signal };
+    const call = { project, signal: new AbortController().signal, ...by };
     return (await tool.use(tool.input.parse(input) as never, call)) as Record<string, unknown> & {
       parts?: { type: string; text?: string }[];
     };
   };
   const facts = ({ parts }: Awaited<ReturnType<typeof use>>) =>
     JSON.parse(parts![1]!.text!.replace(/^[^{]*/, '')) as { file: string; correction: string; area: number };
-  return { use, facts, videoCutOuts };
+  return { use, facts, steps, videoCutOuts };
 }
 
 test('an agent cuts a thing out of what an element shows, corrects it, and takes it off', async () => {
-  const { facts, use } = open();
+  const { facts, steps, use } = open();
   const first = facts(await use('media.cutOut', { target: '#room', label: 'square' }));
   expect(first.area).toBeGreaterThan(3000);
   expect(first.area).toBeLessThan(4200);
@@ -79,6 +94,11 @@ test('an agent cuts a thing out of what an element shows, corrects it, and takes
   const erased = facts(await use('image.erase', { target: 'assets/room.png', label: 'square', region: { box } }));
   const { data } = await sharp(join(project, erased.file)).raw().toBuffer({ resolveWithObject: true });
   expect(data[(50 * 200 + 50) * 3]).toBeLessThan(100);
+
+  // An agent's turn is the step; another program has none.
+  expect(steps).toEqual([]);
+  await use('media.cutOut', { target: 'assets/room.png', label: 'square' }, { caller: 'Claude' });
+  expect(steps).toEqual(['Claude']);
 });
 
 test.each([

@@ -13,9 +13,9 @@ import type {
 } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath, Size } from '@vantora/studio-contracts/units.ts';
-import { turnWrites } from '@vantora/studio-server/files/turnWrites.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
+import { type Writes, writesFor } from '../callWrites.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
 import { findTarget, type PictureTarget } from '../pictures/pictureTarget.ts';
 import type { VideoCutOuts } from '../pictures/videoCutOuts.ts';
@@ -23,6 +23,7 @@ import type { VideoCutOuts } from '../pictures/videoCutOuts.ts';
 interface PictureToolParts {
   pictures: { engine: Pick<PictureEngine, 'request'>; models: Pick<PictureModels, 'missing' | 'ensure'> };
   videoCutOuts: VideoCutOuts;
+  films: { writes: Writes };
   /** Shows it to the person who has the picture open. */
   propose: (selection: ProposedSelection & { projectPath: Folder; asset: ProjectPath }) => void;
 }
@@ -58,7 +59,7 @@ const target = z
 const corrects = z.string().min(1).optional().describe('`correction` of an earlier answer that this one replaces');
 
 /** Things are cut out of pictures and videos, or taken off them, on the person's computer. */
-export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureToolParts): ToolFamily {
+export function buildPictureTools({ films, pictures, propose, videoCutOuts }: PictureToolParts): ToolFamily {
   const { engine, models } = pictures;
 
   async function open(project: Folder, asset: ProjectPath, signal: AbortSignal): Promise<OpenedPicture & Size> {
@@ -87,8 +88,9 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
     { element, asset }: PictureTarget,
     verb: PictureVerb,
     what: { label: string; corrects?: string | undefined; region?: z.output<typeof marks> | undefined; pick: number },
-    { project, signal }: ToolCall,
+    call: ToolCall,
   ) {
+    const { project, signal } = call;
     const picture = await open(project, asset, signal);
     const chosen = what.region && choice(what.region, what.pick, picture);
     const wanted: Wanted = chosen ? { ...chosen.prompts, pick: chosen.pick } : 'subject';
@@ -111,7 +113,7 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
     signal.throwIfAborted();
     const { commitPicture } = await import('@vantora/pictures/commitPicture.ts');
     const made = await commitPicture(
-      { engine, writes: turnWrites },
+      { engine, writes: writesFor(call, films.writes) },
       project,
       png ? { ...record, verb: 'removeObject', fill: { ...hole, png } } : { ...record, verb: 'cutOut' },
     );
@@ -156,7 +158,7 @@ export function buildPictureTools({ pictures, propose, videoCutOuts }: PictureTo
             throw new Refusal(
               "A region in a video isn't cut out by this tool yet: leave region out to keep the video's people, or cut a still frame out as a picture.",
             );
-          return videoCutOuts.wait(found, call);
+          return videoCutOuts.wait(found, call, writesFor(call, films.writes));
         },
       }),
       tool({

@@ -4,13 +4,13 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { isActive } from '@vantora/studio-contracts/runs/jobState.ts';
 import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
-import { turnWrites } from '@vantora/studio-server/files/turnWrites.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { withEvidence } from '../evidence/withEvidence.ts';
+import type { Writes } from '../callWrites.ts';
 import type { ToolCall } from '../tool.ts';
 import type { PictureTarget } from './pictureTarget.ts';
 
@@ -35,6 +35,7 @@ interface CutOut {
 
 /** Shorter than any agent's patience with a tool. */
 const patienceMs = 45_000;
+const keptOutsideMs = 10 * 60_000;
 
 /**
  * A video loses its background in minutes, which no agent waits for in one call: it asks again, and the work goes on in
@@ -63,11 +64,17 @@ export function createVideoCutOuts({
     }
   }
 
-  async function place({ asset }: CutOut, made: Removed, { element }: PictureTarget, project: Folder): Promise<Placed> {
+  async function place(
+    { asset }: CutOut,
+    made: Removed,
+    { element }: PictureTarget,
+    project: Folder,
+    writes: Writes,
+  ): Promise<Placed> {
     const { covers, file } = made;
     const put = async (at: ClipPlace | undefined) => {
       const edit = { edit: 'background-removed', label: 'Removed the background' } as const;
-      const { files, vnaId } = await placeClip(turnWrites, project, { asset, file, covers, place: at, ...edit });
+      const { files, vnaId } = await placeClip(writes, project, { asset, file, covers, place: at, ...edit });
       return { path: files[0]!, ...(vnaId !== undefined && { vnaId }) };
     };
     if (!element) return put(undefined);
@@ -90,8 +97,14 @@ export function createVideoCutOuts({
       .catch((failure: unknown) => cut.stop.signal.aborted || noteError(failure, 'videoCutOut'));
   }
 
+  /** The work of a program outside the app belongs to no request that ends. */
+  function dropLater(key: string, cut: CutOut): void {
+    const later = () => void setTimeout(() => known.get(key) === cut && drop(key), keptOutsideMs).unref();
+    void cut.made.then(later, later);
+  }
+
   return {
-    async wait(target: PictureTarget, call: ToolCall): Promise<object> {
+    async wait(target: PictureTarget, call: ToolCall, writes: Writes): Promise<object> {
       const { asset, element } = target;
       const owner = [call.job ?? 'app', call.project];
       const key = JSON.stringify([...owner, element ? [element.page, element.vnaId ?? element.selector] : asset]);
@@ -99,6 +112,7 @@ export function createVideoCutOuts({
       // The clip plays another video by now.
       if (held && asset !== held.asset && asset !== held.placed?.path) drop(key);
       const cut = known.get(key) ?? begin(target, call);
+      if (call.job === undefined && !known.has(key)) dropLater(key, cut);
       known.set(key, cut);
       const waiting = new AbortController();
       try {
@@ -117,7 +131,7 @@ export function createVideoCutOuts({
         // The person has taken it back since, and it is wanted again.
         if (placed && !isThere && cut.placed === placed) cut.placed = cut.placing = undefined;
         const { project } = call;
-        cut.placing ??= place(cut, made, target, project).then((now) =>
+        cut.placing ??= place(cut, made, target, project, writes).then((now) =>
           withEvidence(project, now, { edited: true, signal: cut.stop.signal }),
         );
         cut.placed = await cut.placing;

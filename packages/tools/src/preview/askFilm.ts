@@ -72,12 +72,24 @@ async function timed<Answer>(query: string, work: Promise<Answer>): Promise<Answ
 /** What agents ask about a film beyond its picture. */
 export function createFilmQuestions({ look }: Pick<AgentPreviews, 'look'>) {
   const answered = new WeakSet<AgentPreview>();
+  /** What is read of the files has to fit the film that was asked: once more where they have changed meanwhile. */
+  async function lookAtOne<Answer>(
+    project: Folder,
+    signal: AbortSignal,
+    work: (preview: AgentPreview) => Promise<Answer>,
+  ): Promise<Answer> {
+    const { answer, version } = await look(project, signal, async (preview) => ({
+      answer: await work(preview),
+      version: preview.version,
+    }));
+    return look(project, signal, async (now) => (now.version === version ? answer : work(now)));
+  }
   const ask = <Answer>(
     query: string,
     project: Folder,
     signal: AbortSignal,
     work: (preview: AgentPreview) => Promise<Answer>,
-  ) => timed(query, look(project, signal, work));
+  ) => timed(query, lookAtOne(project, signal, work));
   return {
     inspect: (project: Folder, query: InspectQuery, signal: AbortSignal): Promise<InspectedFilm> =>
       ask('inspect', project, signal, (preview) => inspectFilm(filmOf(project, preview), query)),
