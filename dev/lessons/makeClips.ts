@@ -88,7 +88,7 @@ async function makeClip(name: string, { change = (page) => page, seconds, starte
     const ffmpeg = (...args: string[]) => runFile('ffmpeg', ['-hide_banner', '-loglevel', 'error', '-y', ...args]);
     // The ground of an upright film goes on at its sides.
     const ground = name === 'scenes-restyled' ? '0xfff3d6' : '0x14122b';
-    const frame = `scale=640:360:force_original_aspect_ratio=decrease,pad=640:360:-1:-1:${ground}`;
+    const frame = `scale=1280:720:force_original_aspect_ratio=decrease,pad=1280:720:-1:-1:${ground}`;
     const encoder = ['-c:v', 'libx264', '-preset', 'veryslow', '-crf', '26', '-pix_fmt', 'yuv420p'];
     const clip = join(media, `${name}.mp4`);
     await ffmpeg('-i', film, '-t', String(seconds), '-an', '-vf', frame, ...encoder, '-movflags', '+faststart', clip);
