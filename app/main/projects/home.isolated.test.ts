@@ -11,6 +11,7 @@ import { writeWhole } from '@vantora/system/files/writeWhole.ts';
 import { mkdir, readFile, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { agentsOf } from '../agents/agentService.ts';
 import { runsOf } from '../runs/runService.ts';
 import { type AppInHome, startInHome } from './app.testkit.ts';
 
@@ -111,10 +112,16 @@ test('a plan makes its ticked projects, and sets an agent to work in each', asyn
   const id = await app.call<string>('agent.run', path, 'red', 'claude', null, {});
   await until(async () => expect((await jobsOf(path))[0]!.status).toBe('done'));
   const projects = ['Planner', 'Unticked'].map((name) => ({ name, brief: 'red' }));
-  runsOf(app.host).table.find(id)!.plan = { title: 'Two more', projects, copy: true };
+  // An agent that the person has added can plan, too.
+  const own = { id: 'own-echo', label: 'Echo', command: 'cat', args: [] };
+  await agentsOf(app.host).choice.change((before) => ({ ...before, own: [own] }));
+  const plan = { title: 'Two more', projects, copy: true };
+  Object.assign(runsOf(app.host).table.find(id)!, { engine: own.id, plan });
   const copy = app.at('Videos/Vantora/Planner 2');
   expect(await app.call('agent.startPlan', id, path, ['Planner'])).toMatchObject([{ projectPath: copy }]);
-  await until(async () => expect((await jobsOf(copy))[0]).toMatchObject({ status: 'done', ask: 'red' }));
+  await until(async () =>
+    expect((await jobsOf(copy))[0]).toMatchObject({ status: 'done', ask: 'red', engine: own.id }),
+  );
 });
 
 test('projects follow to a newly chosen folder, but for one at work; its name is new at once, its folder afterwards', async () => {

@@ -9,7 +9,7 @@ export function factsOf(id: string): EngineFacts | undefined {
 }
 
 export function engineLabel(id: string): string {
-  return factsOf(id)?.label ?? id.replace(/^custom:/, '');
+  return factsOf(id)?.label ?? id.replace(/^(?:custom:|own-)/, '');
 }
 
 /** Programs can be named by variables, as for trying another build. */
