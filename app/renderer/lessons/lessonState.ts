@@ -47,7 +47,9 @@ export function changeLesson(project: Folder, change: Partial<LessonState>): voi
 
 export function keepLesson(project: Folder, lesson: Lesson, session: LessonSession): void {
   const known = lessonStateOf(project);
-  useLessonStates.setState({ [project]: { ...(known ?? begun), lesson, session } });
+  // Another project may have come to that place.
+  const before = known?.lesson.id === lesson.id ? known : begun;
+  useLessonStates.setState({ [project]: { ...before, lesson, session } });
 }
 
 const begun = {
@@ -68,6 +70,7 @@ const begun = {
 export async function askLesson(project: Folder): Promise<void> {
   const lesson = await desktop.lessons.current(project);
   if (lesson) keepLesson(project, lesson, await desktop.lessons.session(project));
+  else if (lessonStateOf(project)) useLessonStates.setState({ [project]: undefined });
 }
 
 export const lessonsByPath: PathKeyed = {

@@ -1,6 +1,8 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
+import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, useId, useRef } from 'react';
+import { useRuns } from '../../runs/runList.ts';
 import { useLessons } from '../lessonList.ts';
 import { learnMove, nextReason } from '../lessonMoves.ts';
 import { useStageVisuals } from '../lessonState.ts';
@@ -59,8 +61,24 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
       >
         {Content && <Content />}
       </div>
+      <AgentAsks onShow={onClose} />
       <LessonTray />
     </>
+  );
+}
+
+/** The chat, where the agent asks, lies behind the lesson. */
+function AgentAsks({ onShow }: { onShow: () => void }) {
+  const asks = useRuns(({ runs }) => [...runs.values()].some((job) => jobState(job) === 'asking'));
+  return (
+    asks && (
+      <p role="status" className="mt-2 flex flex-none items-center justify-between text-read text-waiting">
+        The agent waits for your answer
+        <Button kind="line" size="tool" onClick={onShow}>
+          Show the chat
+        </Button>
+      </p>
+    )
   );
 }
 

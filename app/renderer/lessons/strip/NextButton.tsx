@@ -7,13 +7,14 @@ import { goToNextLayer, goToStep } from './goToStep.ts';
 /** The way on while the person makes something. */
 export function NextButton({ describedBy }: { describedBy: string }) {
   const here = useHere();
-  const { at, built, checking, layer, lesson, project, step, steps } = here;
+  const { at, built, checking, layer, lesson, project, results, step, steps } = here;
   const isOpen = nextOpens(step.id, here);
   const nextLayer = lesson.makeIt.layers?.[layer + 1];
   const next = steps[at + 1];
   if (step.id === 'check' && !isOpen) {
+    // Once something is to be mended, sending that comes first.
     return (
-      <Button kind="go" busy={checking} onClick={() => requestLessonChecks(project, lesson, true)}>
+      <Button kind={results ? 'line' : 'go'} busy={checking} onClick={() => requestLessonChecks(project, lesson, true)}>
         {checking ? 'Checking…' : 'Check my piece'}
       </Button>
     );
