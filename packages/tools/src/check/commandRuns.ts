@@ -65,7 +65,9 @@ export function createCommandRuns({ browserReady, command, signatureOf, captures
     }
     if (withoutSlot.has(subcommand)) return start();
     await browserReady?.(signal, budgetMs);
-    return slots.withSlot(signal, Math.min(Math.max(0, until - Date.now()), slotWaitMs), start);
+    const left = Math.max(0, until - Date.now());
+    // Whoever has asked for hours has the time to wait for its turn.
+    return slots.withSlot(signal, options.budgetMs === undefined ? Math.min(left, slotWaitMs) : left, start);
   }
 
   return {

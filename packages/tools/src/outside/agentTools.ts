@@ -84,11 +84,9 @@ export function buildAgentTools(
         looksOnly: false,
         input: { jobId, text: z.string().trim().min(1).max(20_000) },
         use({ jobId: id, text }, call) {
-          const { engine, projectPath: project } = find(
-            id,
-            `No job with id ${JSON.stringify(id)}. Use an id from agent.jobs.`,
-          );
-          return ask({ ...call, project }, text, engine);
+          const job = find(id, `No job with id ${JSON.stringify(id)}. Use an id from agent.jobs.`);
+          // What a program has changed by itself was no agent's work: the usual one takes it on.
+          return ask({ ...call, project: job.projectPath }, text, job.kind === 'mcp' ? undefined : job.engine);
         },
       }),
       tool({
