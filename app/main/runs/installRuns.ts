@@ -76,7 +76,10 @@ export function installRuns(host: Host): void {
   cleanup.add(table.onIdle((project) => joints.tell('idle', project)));
   followWaitingRequests(host, runs);
 
-  const outside = createOutsideSessions({ agentFolder: dirname(sessionFoldersOf(process.env).claude), log: host.log });
+  const outside = createOutsideSessions({
+    agentFolder: () => dirname(sessionFoldersOf(agents.environment.now()).claude),
+    log: host.log,
+  });
   cleanup.add(outside.stop);
   // An agent in a terminal is not told of other changes, and would write over them.
   joints.hear('lock', (project) =>

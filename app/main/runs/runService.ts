@@ -59,6 +59,7 @@ function createRunService(host: Host) {
       const [own, forGit] = await Promise.all([envOf(engine).then(commands.addTo), git.environment(project)]);
       return { ...own, ...forGit, VNA_RUN_ANSWERS: await answersFile(project) };
     },
+    terminal: agents.environment.get,
     access: async () => (await choice.read()).access,
     ownProgram: async (engine) => (await choice.read()).own.find(({ id }) => id === engine),
     async askFullAccess(agent) {

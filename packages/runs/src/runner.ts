@@ -37,6 +37,8 @@ export interface RunnerHost
   extends Omit<WaitParts, 'publish' | 'jobs'>, PlaceParts, Pick<AttemptParts, 'heard' | 'watch'> {
   /** The variables of an agent at work: the person's shell, the account, who pays, the app's tools, git. */
   environment: (engine: string, project: Folder) => Promise<NodeJS.ProcessEnv>;
+  /** Those of the person's own terminal, where an agent may work for another account than here. */
+  terminal?: () => Promise<NodeJS.ProcessEnv>;
   /** Settles when the app is ready for runs; a `Refusal` keeps the run from starting. */
   ready?: (job: JobRecord) => Promise<void>;
   tools?: RunTools;
@@ -217,9 +219,8 @@ export function createRunner(parts: RunnerParts) {
     const conversation = conversationOf(job, parts.jobs(), { anew: lost || job.fresh === true });
     const { resume } = conversation;
     job.rules = conversation.rules;
-    const envOf = (engine: string) => environment(engine, job.projectPath);
-    const { contextFor } = parts;
-    const compose = () => composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), envOf, contextFor });
+    const { contextFor, terminal = () => environmentOf(job) } = parts;
+    const compose = () => composeRunPrompt(job, { conversation, guides, jobs: parts.jobs(), terminal, contextFor });
     // A run that goes on is given no new prompt; what lies in its folders may be new all the same.
     const composed = (resume && job.own.request.prompt) || compose();
     const [prompt] = await Promise.all([composed, parts.checkFolders?.(job)]);

@@ -79,8 +79,8 @@ export function createAgentEnvironment({ claude, env, home = homedir(), optOutFi
   }
 
   return {
-    /** What is known without the shell, whose start-up files may take seconds. */
-    now: (): NodeJS.ProcessEnv => ({ ...env, PATH: mergePaths(startPath, usualFolders(home)) }),
+    /** What is known without waiting for the shell, whose start-up files may take seconds. */
+    now: (): NodeJS.ProcessEnv => ({ ...lastRead?.variables, ...env, PATH: mergePaths(startPath, usualFolders(home)) }),
     get: async (): Promise<NodeJS.ProcessEnv> => withProxy((await (reading ??= read())).variables),
     /** Names of API keys that the person's terminal has. */
     keysInShell: async (): Promise<string[]> => (await (reading ??= read())).keys,

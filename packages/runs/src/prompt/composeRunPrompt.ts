@@ -20,8 +20,8 @@ export interface PromptParts {
   guides?: RunGuides & { named?: readonly NamedSkill[] };
   /** All jobs, for the words of a message that this one replaces. */
   jobs: readonly JobRecord[];
-  /** The variables that an engine works with: they tell where it keeps its conversations. */
-  envOf: (engine: string) => Promise<NodeJS.ProcessEnv>;
+  /** The variables of the person's terminal: they tell where agents keep what was said in one. */
+  terminal: () => Promise<NodeJS.ProcessEnv>;
   /** What other concerns know about the request: transcripts, footage, referenced films. */
   contextFor?: (job: JobRecord) => Promise<string[]>;
 }
@@ -73,10 +73,11 @@ function pointingOfComments({ kind, mark, moment, number, threadIds = [] }: JobR
 }
 
 /** What was said to other agents of the app, and to one in a terminal. */
-async function earlierText(job: JobRecord, { conversation: { heard }, envOf }: PromptParts): Promise<string> {
-  const foldersOf = async (engine: string) => sessionFoldersOf(await envOf(engine));
+async function earlierText(job: JobRecord, { conversation: { heard }, terminal: env }: PromptParts): Promise<string> {
   const terminal =
-    job.kind === 'run' ? await terminalTurns(job.projectPath, job.chatStart?.at ?? 0, foldersOf) : undefined;
+    job.kind === 'run'
+      ? await terminalTurns(job.projectPath, job.chatStart?.at ?? 0, async () => sessionFoldersOf(await env()))
+      : undefined;
   job.own.conversation.handoffRead = terminal?.read;
   const turns = [...heard, ...(terminal?.turns ?? [])];
   // The same agent in a terminal held another conversation than this one.

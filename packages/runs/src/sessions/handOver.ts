@@ -33,7 +33,7 @@ export async function noteTerminalSession(project: Folder, engine: string, sessi
 export async function terminalTurns(
   project: Folder,
   chatStartedAt: Epoch,
-  foldersOf: (engine: string) => Promise<SessionFolders>,
+  foldersOf: () => Promise<SessionFolders>,
 ): Promise<{ turns: EarlierTurn[]; read?: HandOverRead }> {
   const text = await textIn(project, recordFile);
   if (text === undefined) return { turns: [] };
@@ -47,7 +47,7 @@ export async function terminalTurns(
   const since = Math.max(until, chatStartedAt);
   try {
     const { messages, file } = await readSessionMessages(engine, sessionId, {
-      folders: await foldersOf(engine),
+      folders: await foldersOf(),
       project,
       seen,
     });

@@ -7,7 +7,7 @@ import { createOutsideSessions } from './outsideSessions.ts';
 
 test('a session from a terminal is followed in its own project; the app’s own sessions are not', async () => {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'sessions-')));
-  const sessions = createOutsideSessions({ agentFolder: folder, log() {}, everyMs: 600_000 });
+  const sessions = createOutsideSessions({ agentFolder: () => folder, log() {}, everyMs: 600_000 });
   onTestFinished(() => {
     sessions.stop();
     rmSync(folder, { recursive: true });

@@ -24,8 +24,11 @@ interface OutsideSession {
 export type OutsideState = { state: 'idle' } | { state: 'active' | 'ended'; session: OutsideSession };
 
 export interface OutsideSessionParts {
-  /** The agent's own folder: `sessions` has a file for each running program, `projects` what was said. */
-  agentFolder: Folder;
+  /**
+   * The agent's own folder, as far as it is known by now: `sessions` has a file for each running program, `projects` what
+   * was said.
+   */
+  agentFolder: () => Folder;
   log: (line: string) => void;
   everyMs?: number;
 }
@@ -85,7 +88,7 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
 
   /** The newest first. */
   async function list(project: Folder) {
-    const folder = join(agentFolder, 'sessions');
+    const folder = join(agentFolder(), 'sessions');
     const found: z.infer<typeof running>[] = [];
     for (const name of await readdir(folder).catch(() => [])) {
       const session = running.safeParse(await readJsonOr(join(folder, name), null).catch(() => null)).data;
@@ -104,7 +107,7 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
 
     function watchSessions(): void {
       try {
-        watcher = watch(join(agentFolder, 'sessions'), { persistent: false }, () => (listing = undefined));
+        watcher = watch(join(agentFolder(), 'sessions'), { persistent: false }, () => (listing = undefined));
         watcher.on('error', () => {
           watcher?.close();
           watcher = undefined;
@@ -122,7 +125,7 @@ export function createOutsideSessions({ agentFolder, log, everyMs = 2000 }: Outs
       let next = state;
       if (newest) {
         const { sessionId: id, pid, startedAt, cwd } = newest;
-        const file = join(agentFolder, 'projects', cwd.replaceAll(/[^a-z\d]/gi, '-'), `${id}.jsonl`);
+        const file = join(agentFolder(), 'projects', cwd.replaceAll(/[^a-z\d]/gi, '-'), `${id}.jsonl`);
         const isNew = state.state === 'idle' || state.session.id !== id;
         if (isNew) await noteTerminalSession(project, 'claude', id).catch(tell);
         const name = engineFacts.claude.label;
