@@ -42,6 +42,15 @@ const calmSting: Solve = (page) =>
     .replace(/(scale: 1, autoAlpha: 1, duration: 0\.6, ease: )"[^"]+"/, '$1"back.out(1.4)"')
     .replace(/duration: 0\.5, ease: "[^"]+"/, 'duration: 0.4, ease: "power2.in"');
 
+/** Three scenes of so many seconds, in place of five each. */
+const threeFiveFour: Solve = (page) =>
+  page
+    .replace('data-duration="15"', 'data-duration="12"')
+    .replace(/(id="scene-1".*?)data-duration="5"/, '$1data-duration="3"')
+    .replace(/(id="scene-3".*?)data-start="10" data-duration="5"/, '$1data-start="8" data-duration="4"')
+    .replaceAll(/data-start="5"/g, 'data-start="3"')
+    .replaceAll(/\}, (5|10)\);/g, (_, at: string) => `}, ${Number(at) - 2});`);
+
 /** A recording that the person has brought. */
 const withClip: Solve = (page) =>
   page.replace(
@@ -65,11 +74,15 @@ const solved: Record<string, Solve> = {
   'path-0.2-review-and-correct': say(['Download free', 'Free for a month']),
   'path-0.2b-fix-two-things': say(['Download now', 'Download free']),
   'path-0.2c-correct-your-own': ownFilm(12),
+  'path-1.0-glossary': say(['"power2.out" }, 1.3);', '"power2.out" }, 0.9);'], ['}, 3.4);', '}, 1.1);']),
+  'path-1.1-look-and-stills': say(['font-size: 112px', 'font-size: 132px']),
   'path-1.1-logo-quick-win': calmSting,
   'path-1.1b-fix-the-sting': calmSting,
   'path-1.1c-your-own-sting': calmSting,
+  'path-1.2-timing': threeFiveFour,
   'path-1.2c-your-own-footage': withClip,
   'path-1.3c-your-own-sound': (page) => withClip(page).replace('data-volume="1"', 'data-volume="0.2"'),
+  'path-1.4-name-the-scene': say(['Meet Raduz Velk', 'Rent, sorted']),
   'path-1.4b-fix-the-word': (page) =>
     kicks.reduce(
       (text, at, word) => text.replace(new RegExp(String.raw`("#w${word + 1}",.*\}, )[\d.]+\);`), `$1${at});`),
@@ -86,6 +99,7 @@ const solved: Record<string, Solve> = {
         (_, line: string) =>
           `tl.from("#l${line}", { y: 30, autoAlpha: 0, duration: 0.6, ease: "power2.out" }, ${Number(line) - 0.5});`,
       ),
+  'path-cert-capstone': ownFilm(15),
   // In two requests, one upon the other.
   'path-1.5-layer-a-shot': (page) => starter(page.includes('// Timing') ? 'layer-hook-l3' : 'layer-hook-l2'),
 };

@@ -48,7 +48,7 @@ export function lessonPath({ lessons, path, progress }: LessonList): LessonPath 
     return stage;
   });
   const last = path.certification && known.get(path.certification.id);
-  const certification = last && entryOf({ ...last, parts: [last.id], live: open }, known, progress);
+  const certification = last && entryOf({ ...last, parts: [last.id], live: true }, known, progress);
   const live = [...stages.flatMap((stage) => stage.lessons), ...(certification ? [certification] : [])].filter(
     (entry) => entry.live,
   );

@@ -39,9 +39,9 @@ test('every lesson can be read, asks for what its checks look for, and shows wha
   expect([warnings, lessons.length]).toEqual([[], files.length]);
   expect(lessons.flatMap(lessonCheckProblems)).toEqual([]);
   const ids = new Set(lessons.map(({ id }) => id));
-  const { stages } = await library.readPath();
+  const { certification, stages } = await library.readPath();
   const entries = stages.flatMap((stage) => stage.lessons).filter(({ live }) => live);
-  expect(new Set(entries.flatMap(({ parts }) => parts))).toEqual(ids);
+  expect(new Set([...entries.flatMap(({ parts }) => parts), certification!.id])).toEqual(ids);
   const shown = new Set(JSON.stringify(lessons).match(/(?<=\/lessons\/media\/)[\w.-]+/g));
   expect(new Set(await readdir(join(content, 'media')))).toEqual(shown);
 });

@@ -10,6 +10,7 @@ interface LessonStagesProps {
 
 /** Every stage with its lessons. What is not written yet is named, and cannot be pressed. */
 export function LessonStages({ certification, onStart, stages }: LessonStagesProps) {
+  const isAllDone = stages.every(({ lessons }) => lessons.every(({ done, live }) => done || !live));
   return (
     <>
       {stages.map(({ lessons, n, name, open }, place) => (
@@ -21,7 +22,7 @@ export function LessonStages({ certification, onStart, stages }: LessonStagesPro
       ))}
       {certification && (
         <Stage id="stage-last" number={stages.length + 1} name="Certification">
-          <LessonRow lesson={certification} open={certification.live} onStart={onStart} />
+          <LessonRow lesson={certification} open={isAllDone} onStart={onStart} />
         </Stage>
       )}
     </>
