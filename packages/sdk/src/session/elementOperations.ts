@@ -1,9 +1,8 @@
-import { idSelector } from '@vantora/core/contract/idSelector.ts';
+import { idSelector, idSelectorPattern } from '@vantora/core/contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names, freshEditId } from '@vantora/core/contract/names.ts';
 import { parseStartExpression } from '@vantora/core/contract/startExpression.ts';
 import type { CompositionVariable } from '@vantora/core/contract/variables.ts';
 import { parseForWrite } from '@vantora/core/gsap/scriptPatch.ts';
-import { elementsFoundBy } from '@vantora/core/gsap/targetMatcher.ts';
 import { removeTweensOf } from '@vantora/core/gsap/writeTweens.ts';
 import { sanitizeHtmlFragment } from '@vantora/core/source/sanitizeMarkup.ts';
 import { hiddenCopy, scriptReaches } from '@vantora/core/source/standIn.ts';
@@ -86,16 +85,14 @@ export const elementOperations: Handlers<ElementOperations> = {
     const left = [...elementsIn(page.page.documentElement)].filter((element) => !gone.has(element));
     stayWithout(gone, left, page);
     const kept = new Set(left.flatMap(ownSelectors));
-    const elementsOf = elementsFoundBy(page.page);
-    const movesOnlyThese = (selector: string) => {
-      const targets = elementsOf(selector);
-      return targets.length > 0 && targets.every((target) => gone.has(target as HtmlElement));
-    };
+    const own = [...gone].flatMap(ownSelectors).filter((selector) => !kept.has(selector));
+    // Whatever a script finds by way of them, such as "#card h2", is gone with them.
+    const ids = [...gone].flatMap(({ id }) => (id && !kept.has(idSelector(id)) ? idSelectorPattern(id) : []));
+    const isDead = (selector: string) =>
+      !selector.includes('(') && selector.split(',').every((part) => ids.some((id) => id.test(part)));
     const tweens = parseForWrite(findTimelineScript(page.html)?.text ?? '')?.located ?? [];
-    const selectors = new Set([
-      ...[...gone].flatMap(ownSelectors).filter((selector) => !kept.has(selector)),
-      ...tweens.map(({ animation }) => animation.targetSelector).filter(movesOnlyThese),
-    ]);
+    const aims = tweens.map(({ animation }) => animation.targetSelector);
+    const selectors = new Set([...own, ...aims.filter(isDead)]);
     const withoutTweens = (script: string) => removeTweensOf(script, selectors);
     const scripts = inlineScripts(editTimelineScript(page.html, withoutTweens));
     for (const element of outermost) {
