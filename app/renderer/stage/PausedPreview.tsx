@@ -1,6 +1,6 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
-import { isLive } from '@vantora/studio-contracts/runs/jobState.ts';
+import { isLive, jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useRuns } from '../runs/runList.ts';
 import { currentProject } from '../frame/project/projectSession.ts';
@@ -51,7 +51,8 @@ const lastOf = (jobs: readonly AgentJob[]) =>
 export function PausedPreview({ onResume }: { onResume: () => void }) {
   const { edits } = useFilm();
   const runs = useRuns((list) => list.runs);
-  const jobs = [...runs.values()];
+  // What another program would like has not begun, and may never.
+  const jobs = [...runs.values()].filter((job) => jobState(job) !== 'waiting');
 
   async function undo() {
     try {

@@ -16,11 +16,19 @@ export function useLooks(selection: DomEditSelection) {
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   /** As the film knew it whose looks were tried. */
   const shown = useRef(selection);
+  /** Those that are shown: true once the hand has let go of them. */
+  const names = useRef(new Map<string, boolean>());
 
   async function save() {
     clearTimeout(resting.current);
     resting.current = undefined;
-    await drafts.saveOn(shown.current);
+    const all = [...names.current.keys()];
+    const chosen = all.filter((name) => names.current.get(name));
+    names.current.clear();
+    const saving = drafts.saveOn(shown.current, chosen);
+    // What is left: a drag that Escape has taken back ends with the old look shown, which is no wish for it.
+    drafts.discard(shown.current, all);
+    await saving;
     // From here on the film tells how it looks.
     setTried((now) => (resting.current === undefined ? { of: selection.handle, styles: none } : now));
   }
@@ -34,9 +42,10 @@ export function useLooks(selection: DomEditSelection) {
     };
   }, [saves]);
 
-  function show(property: string, value: string) {
+  function show(property: string, value: string, isChosen = false) {
     const of = selection.handle;
     shown.current = selection;
+    names.current.set(property, isChosen);
     setTried((now) => ({ of, styles: { ...(now.of === of && now.styles), [property]: value } }));
     drafts.preview(selection, property, value);
   }
@@ -44,14 +53,14 @@ export function useLooks(selection: DomEditSelection) {
   return {
     /** What is shown and not yet written. */
     tried: tried.of === selection.handle ? tried.styles : none,
-    show,
+    show: (property: string, value: string) => show(property, value),
     write(styles: Styles) {
-      for (const [property, value] of Object.entries(styles)) show(property, value);
+      for (const [property, value] of Object.entries(styles)) show(property, value, true);
       void save();
     },
     /** For what has no release, as a colour's wheel. */
     writeAtRest(property: string, value: string) {
-      show(property, value);
+      show(property, value, true);
       clearTimeout(resting.current);
       resting.current = setTimeout(() => void save(), REST);
     },

@@ -11,8 +11,8 @@ export const useFirstVideo = create<{ status: OnboardingStatus | null; phase: Bu
   phase: 'idle',
 }));
 
-/** Seconds of a first video that has not said how long it is. */
-const USUAL_LENGTH = 30.5;
+/** Seconds of a film that has not said how long it is. */
+export const USUAL_LENGTH = 30.5;
 
 export function buildProgress(status: OnboardingStatus) {
   const { sections = [], mountedNames = [], duration = USUAL_LENGTH, total = sections.length, state, current } = status;

@@ -15,7 +15,7 @@ export function cardKeys(runs: Iterable<AgentJob>, chats: ChatState): string[] {
 }
 
 /** The writing of a recipe shows in the card of the run that is kept. */
-const hasCard = ({ dismissed, kind, recipeOf }: AgentJob) => shownKinds.has(kind) && !dismissed && !recipeOf;
+export const hasCard = ({ dismissed, kind, recipeOf }: AgentJob) => shownKinds.has(kind) && !dismissed && !recipeOf;
 
 /** Corrections of the job that this one carries on stand in that one's card. */
 export function steersShownBefore({ continues }: AgentJob, runs: Iterable<AgentJob>): number {

@@ -23,7 +23,9 @@ const item = (id: string, labels: string[], more: Partial<QuestionItem> = {}): Q
 
 function ask(job: Partial<AgentJob>) {
   const id = crypto.randomUUID();
-  useRuns.setState({ runs: new Map([[id, { id, status: 'running', startedAt: 1, ...job } as AgentJob]]) });
+  const own = { kind: 'run', id, status: 'running', startedAt: 1, ...job } as AgentJob;
+  const outside = { kind: 'run', id: 'outside', status: 'waiting', startedAt: 2 } as AgentJob;
+  useRuns.setState({ runs: new Map([own, outside].map((one) => [one.id, one])) });
   render(<DockedQuestion />);
 }
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }, { timeout: 30_000 }));
@@ -41,7 +43,7 @@ test('an answer that is not taken comes back with all that was chosen, and can b
   expect(answer.mock.calls[1]![2]).toEqual({ look: ['Warm'], shapes: ['Tall'] });
 });
 
-test('an agent that does not wait is answered by a correction, which holds no secret', async () => {
+test('an agent that does not wait is answered by a correction, which holds no secret, also while another program asks', async () => {
   const steer = vi.fn(async (_job: string, _words: string) => 'job');
   fakeDesktop({ agent: { steer } });
   ask({ asyncQuestion: { items: [item('code', [], { secret: true, other: true }), item('look', ['Warm'])] } });

@@ -1,7 +1,7 @@
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { readAgents, requestAgent } from '../../composer/agents/agentChoice.ts';
-import { isAgentReady } from '../../composer/connect/connectAgent.ts';
+import { isAgentReady, SendCancelled } from '../../composer/connect/connectAgent.ts';
 import { sendToProjectChat } from '../../composer/send/sendRequest.ts';
 import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
@@ -40,7 +40,8 @@ export async function startReferenceVideoRun({
       }),
     });
   } catch (failure) {
-    store.setState({ started: false, failure: failureSentence(failure) });
+    const isCalledOff = failure instanceof SendCancelled;
+    store.setState({ started: false, ...(isCalledOff ? { carried: true } : { failure: failureSentence(failure) }) });
   } finally {
     underWay.delete(path);
   }

@@ -1,5 +1,6 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment, use } from 'react';
+import { USUAL_LENGTH } from '../../studio/buildState.ts';
 import { usePlayer } from '../../studio/FilmContext.ts';
 import { ForeignTextContext, useChatPlace } from '../../composer/prompt/ReplyContext.ts';
 import { ReplyFileLink } from './ReplyFileLink.tsx';
@@ -68,7 +69,7 @@ function Segment({ quoted, token }: { token: Token; quoted: boolean }) {
 }
 
 function TimedText({ text }: { text: string }) {
-  const filmSeconds = usePlayer(({ duration }) => duration);
+  const filmSeconds = usePlayer(({ duration }) => duration || USUAL_LENGTH);
   return splitTimes(text, filmSeconds).map((part, place) =>
     'seconds' in part ? <ReplyTime key={place} seconds={part.seconds} /> : <Fragment key={place}>{part.text}</Fragment>,
   );

@@ -70,7 +70,11 @@ export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
   }
 
   async function removePart(of: DomEditSelection): Saved {
+    // What cannot be deleted stays chosen, and in sight.
+    const blocked = blockReason();
+    if (blocked !== null) return refuse(tell, blocked);
     if (of.isInsideLockedComposition) return refuse(tell, `“${of.label}” is locked. Unlock it first.`);
+    if (of.existsInSource === false) return refuse(tell, madeByScript(of).message);
     useStudio.getState().selectOnStage(null, null);
     return edit({
       ...editOfLayers('Delete element', [of], removeFrom),

@@ -89,13 +89,18 @@ export function createMediaReplace({
   async function replace(of: Layer, choice: ReplaceChoice, expected?: Expected): ReturnType<typeof write> {
     const target = await findTarget(of);
     if (!target) throw new Refusal(`Couldn't find ${of.label} in the video to change`);
-    const blocked = blockReason();
-    if (blocked !== null) throw new Refusal(blocked);
+    const assertFree = () => {
+      const blocked = blockReason();
+      if (blocked !== null) throw new Refusal(blocked);
+    };
+    assertFree();
     const wrongKind = `Choose a ${target.kind === 'image' ? 'picture' : 'video'} to replace this one`;
     const undo = { key: `replace:one-undo:${crypto.randomUUID()}`, label: `Replace ${of.label}` };
     if (choice === 'disk') {
       const [chosen] = await chooseFiles({ accept: `${target.kind}/*`, multiple: false });
       if (!chosen) return null;
+      // An agent may have begun meanwhile, and the copy would stay without a use.
+      assertFree();
       if (kindOf(chosen.name) !== target.kind) throw new Refusal(wrongKind);
       const { files, note } = await importFiles(projectId, [chosen], undo);
       if (note) tell(note);

@@ -30,7 +30,7 @@ export function createStyleDrafts({
     },
 
     /** As one step. What is refused goes back to what was saved last. */
-    async saveOn(of: DomEditSelection, properties: readonly string[] = [...drafts.keys()]): Saved {
+    async saveOn(of: DomEditSelection, properties: readonly string[]): Saved {
       const own = [...drafts].filter(
         ([property, draft]) => properties.includes(property) && draft.of.handle === of.handle,
       );
@@ -39,6 +39,16 @@ export function createStyleDrafts({
       const saved = await commit(of, Object.fromEntries(own.map(([property, { value }]) => [property, value])));
       for (const [, { restyle }] of own) restyle[saved.status === 'saved' ? 'keep' : 'restore']();
       return saved;
+    },
+
+    /** Nothing of them is written: the hand has taken them back. */
+    discard(of: DomEditSelection, properties: readonly string[]): void {
+      for (const property of properties) {
+        const draft = drafts.get(property);
+        if (draft?.of.handle !== of.handle) continue;
+        drafts.delete(property);
+        draft.restyle.restore();
+      }
     },
   };
 }

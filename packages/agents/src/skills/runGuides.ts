@@ -106,6 +106,8 @@ export function createRunGuides(parts: RunGuidesParts) {
     const copy = await copies.copyFor({ tools });
     const reading = shelves.get(copy) ?? readShelf(copy);
     shelves.set(copy, reading);
+    // Whoever asks once more gets another try.
+    reading.catch(() => shelves.delete(copy));
     const { builtIn, workflows, ...others } = await reading;
     const on = features();
     return {
