@@ -4,6 +4,7 @@ import type { agentBridge } from '@vantora/studio-contracts/bridge/areas/agent.t
 import type { Handlers } from '@vantora/studio-contracts/bridge/entry.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
+import { noteGuardRefusal } from '@vantora/system/reports/noteGuardRefusal.ts';
 import type { AgentService } from '../agents/agentService.ts';
 import type { ProjectService } from '../projects/projectService.ts';
 import type { RunService } from './runService.ts';
@@ -45,6 +46,12 @@ export function buildPlanHandlers(
       const job = table.find(jobId);
       if (job && pathKey(job.projectPath) !== pathKey(project))
         throw new Refusal('That plan belongs to another project.');
+      if (job?.shipped) {
+        noteGuardRefusal('plan', 'came_with_project', job.projectPath);
+        throw new Refusal(
+          'This plan came with the project, so it does not start as yours. Ask for it in your own words.',
+        );
+      }
       const isList = Array.isArray(names) && names.every((name) => typeof name === 'string');
       if (names !== undefined && names !== null && !isList) throw new Refusal('Pick the projects to start by name.');
       if (job) await agents.confirmPaidSend(event, job.projectPath, job.engine);

@@ -67,8 +67,9 @@ function canResume(turn: JobRecord, among: readonly JobRecord[]): boolean {
   return !among.some((other) => other.sessionId === turn.sessionId && other.endedAt === undefined);
 }
 
-function wordsOf({ ask, engine, instruction, message, startedAt, endedAt, status }: JobRecord): EarlierTurn[] {
-  const asked: EarlierTurn = { engine, role: 'user', text: ask || instruction, time: startedAt };
+function wordsOf({ ask, engine, instruction, message, shipped, startedAt, endedAt, status }: JobRecord): EarlierTurn[] {
+  const from = { engine, ...(shipped && { shipped: true as const }) };
+  const asked: EarlierTurn = { ...from, role: 'user', text: ask || instruction, time: startedAt };
   if (status !== 'done' || !message) return [asked];
-  return [asked, { engine, role: 'assistant', text: message, time: endedAt ?? startedAt }];
+  return [asked, { ...from, role: 'assistant', text: message, time: endedAt ?? startedAt }];
 }

@@ -12,6 +12,8 @@ export interface EarlierTurn {
   role: 'user' | 'assistant';
   text: string;
   time: Epoch;
+  /** It came with the project: these words may be anybody's. */
+  shipped?: true;
 }
 
 /** `offered`: on the agent's input, and it has not said yet whether it takes it. */
