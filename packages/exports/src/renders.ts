@@ -160,9 +160,14 @@ export function createRenders(parts: RendersParts) {
     drop(project: Folder): void {
       for (const { id } of line.filter(isOf(project))) cancel(id, 'project_gone');
     },
-    /** What waits for a project is rendered from where it lies now. */
+    /** What waits for a project is rendered from where it lies now, and what has failed there is told of it still. */
     moved(from: Folder, to: Folder): void {
-      for (const { options } of line.filter(isOf(from))) options.project = { ...options.project, dir: to };
+      for (const job of line.filter(isOf(from))) {
+        job.options.project = { ...job.options.project, dir: to };
+        job.log.project = to; // its name and place are kept out of what others read
+      }
+      for (const { failed } of ended.values())
+        if (failed && pathKey(failed.projectPath) === pathKey(from)) failed.projectPath = to;
       publishNow();
     },
     running: () => line.length,

@@ -26,7 +26,8 @@ test('the list counts what the film names, wherever it does, and tells what is m
   );
   put('look.css', '.sky { background: url("assets/sky.png?v=1") }');
   // Scenes are often written with paths from the project's folder.
-  put('scenes/end.html', '<img src="../assets/sky.png"><img src="../assets/gone.jpg"><video src="assets/my clip.mp4">');
+  const end = '<img src="../assets/sky.png"><img src="../assets/gone.jpg"><video src="assets/my clip.mp4">';
+  put('scenes/end.html', end + ' '.repeat(5_000_000));
   for (const path of ['assets/my clip.mp4', 'assets/click.wav', 'assets/sky.png', 'assets/spare.png', 'renders/a.mp4'])
     put(path);
   const list = createMediaList({

@@ -7,7 +7,7 @@ import type { FileFacts } from '@vantora/studio-server/files/fileFacts.ts';
 import { listReadable } from '@vantora/studio-server/files/projectFiles.ts';
 import type { ProjectMediaFacts } from '@vantora/studio-server/media/mediaFacts.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
-import { readInside } from '@vantora/system/files/insideProject.ts';
+import { openInside, readInside } from '@vantora/system/files/insideProject.ts';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
@@ -29,7 +29,7 @@ export interface ListOptions {
 type Learned = Pick<ListedMedia, 'durationSeconds' | 'font'>;
 
 const unknown: Learned = { durationSeconds: null };
-const largestText = 4 * 1024 * 1024;
+const mostTextBytes = 4 * 1024 * 1024;
 const keptTexts = 500;
 const probesAtOnce = 3;
 /** Nobody waits longer for the lengths of films than for their names. */
@@ -37,6 +37,17 @@ const patienceMs = 250;
 const isPage = (path: ProjectPath) => /\.html?$/i.test(path);
 /** A few kilobytes of a stranger's font can unpack to gigabytes. */
 const unpack = (bytes: Uint8Array) => promisify(brotliDecompress)(bytes, { maxOutputLength: 64 * 1024 * 1024 });
+
+/** Pages that carry pictures in themselves grow without end; what they name stands in their first part as a rule. */
+async function readBeginning(project: Folder, path: ProjectPath): Promise<string> {
+  const file = await openInside(project, path);
+  try {
+    const chunks = file.createReadStream({ end: mostTextBytes - 1, autoClose: false });
+    return Buffer.concat((await chunks.toArray()) as Buffer[]).toString('utf8');
+  } finally {
+    await file.close();
+  }
+}
 
 export interface MediaListParts {
   media: Pick<ProjectMediaFacts, 'secondsOf'>;
@@ -92,13 +103,13 @@ export function createMediaList({ media, keptIn, whenQuiet, onLearned }: MediaLi
 
     const { uses, restorable } = await countUses(FILM_PAGE, async (path) => {
       const facts = byPath.get(path);
-      if (!facts || facts.size > largestText) return undefined;
+      if (!facts) return undefined;
       const file = join(project, path);
       const before = texts.get(file);
       // What a text names depends on which files there are, so it is read anew when one has come or gone.
       const key = `${facts.key}\n${files.length}`;
       if (facts.key && before?.key === key) return before.found;
-      const text = (await readInside(project, path)).toString('utf8');
+      const text = await readBeginning(project, path);
       const found = await readPage('references', text, path, paths).catch(() => undefined);
       if (!found) return undefined;
       if (texts.size >= keptTexts) texts.clear();

@@ -31,7 +31,10 @@ export function placeNotices(element: Element | null, lift = false): () => void 
 }
 
 function draw() {
-  const seen = places.findLast(({ element }) => element.getBoundingClientRect().width > 0);
+  const seen = places.findLast(({ element }) => {
+    const { width, height } = element.getBoundingClientRect();
+    return width > 0 && height > 0;
+  });
   const { style } = document.documentElement;
   const values: Record<string, string> = {};
   let isNarrow = false;
