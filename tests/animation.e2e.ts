@@ -159,3 +159,32 @@ test('a move is bent into an arc, whose point is a keyframe that can be taken aw
   await inspector.getByRole('radio', { name: 'Straight' }).click();
   await expect.poll(written, OFTEN).not.toContain('motionPath');
 });
+
+test('what is chosen follows the pointer between two presses of a key, and does so again in the film', async () => {
+  const { page } = hands;
+  const [text, before] = [await hands.read(), await placesAtAllTimes()];
+  const [x, y] = before[3]!.to!;
+  await hands.seek(4);
+  await hands.choose('to');
+  const box = (await page.locator('[data-film-box]').boundingBox())!;
+  const scale = box.width / 1280;
+  const point = (right: number) => page.mouse.move(box.x + (x + right) * scale, box.y + y * scale);
+  await page.mouse.move(box.x + 2, box.y + 2);
+  await page.keyboard.press('r');
+  await page.getByText('follows the pointer as soon as').waitFor();
+  for (const right of [0, 30, 60, 90, 120]) {
+    await point(right);
+    await expect.poll(async () => (await placeOf('to'))[0], OFTEN).toBeCloseTo(x + right, -0.5);
+  }
+  await page.keyboard.press('r');
+  await expect.poll(hands.read, OFTEN).not.toBe(text);
+  await hands.rest();
+
+  const after = await placesAtAllTimes();
+  expect([after[3], after[5]]).toEqual([
+    before[3],
+    { ...before[5], to: [expect.closeTo(x + 120, -0.5), expect.closeTo(y, -0.5)] },
+  ]);
+  await hands.run('film.history.step("undo")');
+  expect(await hands.read()).toBe(text);
+});

@@ -10,6 +10,7 @@ import { skipSeconds } from '../player/controls/skipSeconds.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { promptToEdit, closePrompt } from '../stage/prompt/stagePrompt.ts';
 import { nudgeForKey } from '../stage/nudge.ts';
+import { dropRecording, toggleRecording } from '../stage/recordGesture.ts';
 import { restackChosen } from '../stage/restack.ts';
 import { togglePlay } from '../stage/togglePlay.ts';
 import { keyOf } from '../studio/clipKey.ts';
@@ -47,6 +48,7 @@ export function useScreenKeys(film: Film, onBack: (() => void) | undefined): voi
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);
   }, [film, onBack]);
+  useEffect(() => () => void dropRecording(), [film]);
 }
 
 /** Whether the focused control has a use for the key itself. */
@@ -147,7 +149,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
   fullscreen: () => document.querySelector<HTMLElement>('[data-stage-fullscreen]')?.click(),
   /** Lets go of one thing at a time: the tool, what is chosen, the scene. */
   cancel(film) {
-    if (closePrompt() || dropEmptyDraft(film)) return;
+    if (dropRecording() || closePrompt() || dropEmptyDraft(film)) return;
     const studio = useStudio.getState();
     const { takeTool, selectOnStage, selectedElementId, stageSelection, rangeSelection } = studio;
     const inHand = [studio.activeTool, studio.previewTool, toolOverTimeline(studio)];
@@ -187,6 +189,7 @@ const actions: Partial<Record<KeyActionId, (film: Film, press: KeyboardEvent) =>
   },
   /** Beside what is chosen, else in the chat. A key that is held says it once. */
   promptToEdit: (_film, { repeat }) => repeat || promptToEdit() || turnToChat(),
+  record: (film, { repeat }) => repeat || toggleRecording(film),
   bringForward: (film) => restackChosen(film, 'bring-forward'),
   sendBackward: (film) => restackChosen(film, 'send-backward'),
   bringToFront: (film) => restackChosen(film, 'bring-to-front'),

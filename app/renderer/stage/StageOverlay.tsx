@@ -20,6 +20,7 @@ import { PassedFlash } from './PassedFlash.tsx';
 import { beginArrow } from './prompt/beginArrow.ts';
 import { useOpenNote } from './prompt/PickNote.tsx';
 import { useStagePrompt } from './prompt/stagePrompt.ts';
+import { useIsRecording } from './recordGesture.ts';
 import { SelectionBox } from './SelectionBox.tsx';
 import { SelectionTools } from './strip/SelectionTools.tsx';
 import { stageAsks } from '../studio/layers/stageAsks.ts';
@@ -277,7 +278,7 @@ export function StageOverlay() {
     };
   };
   const shown = drawing ?? (place?.visible ? { box: place.rect, angle: place.angle ?? 0 } : null);
-  const idle = !playing && !editing;
+  const idle = !useIsRecording() && !playing && !editing;
   const together = selection ? [selection, ...others] : [];
   const bounds = others.length > 0 ? boundsOf(together.map(roomOf)) : null;
   const moved =

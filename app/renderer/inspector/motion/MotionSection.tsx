@@ -2,8 +2,11 @@ import { idWithKeyframes } from '@vantora/core/gsap/scriptPatch.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { FoldingSection } from '@vantora/kit/inspector/FoldingSection.tsx';
+import { GestureRecordButton } from '@vantora/kit/inspector/GestureRecordButton.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import { MenuItem } from '@vantora/kit/popups/MenuItem.tsx';
+import { useKeyMap } from '../../frame/personKeys.ts';
+import { toggleRecording, useRecordedSeconds } from '../../stage/recordGesture.ts';
 import { useFilm } from '../../studio/FilmContext.ts';
 import { useChosen } from '../chosen.ts';
 import { trackPanelControl } from '../trackPanelControl.ts';
@@ -18,8 +21,11 @@ const offers = {
 
 /** All that moves it, in the order of the film. */
 export function MotionSection() {
-  const { edits } = useFilm();
+  const film = useFilm();
+  const { edits } = film;
   const { animations, refused } = useChosen();
+  const { record } = useKeyMap();
+  const seconds = useRecordedSeconds();
   return (
     <FoldingSection
       // They are read a moment after the thing is chosen.
@@ -63,6 +69,13 @@ export function MotionSection() {
             ))}
         </ol>
       )}
+      <GestureRecordButton
+        recording={seconds !== null}
+        duration={seconds ?? undefined}
+        combo={record}
+        onTrack={trackPanelControl}
+        onToggle={() => toggleRecording(film)}
+      />
     </FoldingSection>
   );
 }

@@ -23,6 +23,7 @@ import { readLayerAnimations, type LayerAnimation } from './layerAnimations.ts';
 import { readLayerTweens } from './layerTweens.ts';
 import { motionPathOf, planNodeMove, type PathNode } from './motionPath.ts';
 import { newAnimations, type NewAnimation } from './newAnimations.data.ts';
+import { planRecording, roomToRecord, type HandPlace } from './planRecording.ts';
 import { PlanRefusal } from './planRefusal.ts';
 import { planArcPath, planConversion } from './planArcPath.ts';
 import { planValue, type AnimatedValues } from './planValues.ts';
@@ -248,6 +249,16 @@ export function createAnimationEdits({ edit, expect, player, picture }: Animatio
 
     /** Values that were typed in, for the moment at the playhead. */
     setValues: (of: AnimatedLayer, values: AnimatedValues): Saved => expect(writeValues(of, values)),
+
+    /** For how long a hand can lead the layer from the playhead on. */
+    async roomToRecord(of: AnimatedLayer): Promise<Seconds> {
+      const [live, html] = await Promise.all([motionOf(of), picture.read(fileOf(of))]);
+      return roomToRecord(readScriptedLayer(html, of, live));
+    },
+
+    /** From the playhead on the layer moves as a hand has led it. */
+    record: (of: AnimatedLayer, places: readonly HandPlace[]): Saved =>
+      command(of, (layer) => ({ label: `Record gesture of ${of.label}`, mutations: [planRecording(layer, places)] })),
 
     /** A new animation at the playhead. It begins or ends where the layer is. */
     add: (of: AnimatedLayer, kind: NewAnimation): Saved =>
