@@ -1,6 +1,6 @@
 /**
  * Makes the sound and footage of the sample films, and the sound of the lessons, anew: `npx tsx dev/films/makeMedia.ts`. The files are committed, so
- * that nobody needs to; ffmpeg and espeak-ng must be installed.
+ * that nobody needs to; ffmpeg, espeak-ng and flite must be installed.
  */
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -22,14 +22,47 @@ async function writeSound({ samples, rate }: ReturnType<typeof playMusic>, file:
 
 const makeMusic = () => writeSound(playMusic(), join(films, 'launch/assets/morning.m4a'), '128k');
 
+const spoken = [
+  { text: 'Rent day again?', pauseAfter: 0.5 },
+  { text: 'Raduz keeps an eye on it,', pauseAfter: 0.18 },
+  { text: 'and tells you three days before.', pauseAfter: 0.5 },
+  { text: 'So you can think of something nicer.', pauseAfter: 0.6 },
+];
+
+/** Each line alone, so that the pauses are where a person would breathe. 7.9 s. */
+async function makeVoice(file: string) {
+  const folder = join(tmpdir(), 'vna-voice');
+  await mkdir(folder, { recursive: true });
+  const quiet = 'silenceremove=start_periods=1:start_threshold=-45dB';
+  const lines = spoken.map(async ({ text }, at) => {
+    const wave = join(folder, `${at}.wav`);
+    const manner = ['--setf', 'duration_stretch=1.08', '--setf', 'int_f0_target_mean=176'];
+    await runFile('flite', ['-voice', 'slt', ...manner, '-t', text, '-o', wave]);
+    return wave;
+  });
+  const inputs = (await Promise.all(lines)).flatMap((wave) => ['-i', wave]);
+  const parts = spoken.map(
+    ({ pauseAfter }, at) => `[${at}]${quiet},areverse,${quiet},areverse,apad=pad_dur=${pauseAfter}[l${at}]`,
+  );
+  const room = 'highpass=f=90,equalizer=f=250:t=q:w=1:g=-2,equalizer=f=3200:t=q:w=1:g=2';
+  const level = 'acompressor=threshold=-20dB:ratio=2.5:attack=8:release=120,volume=5dB,alimiter=limit=0.8';
+  const all = `${spoken.map((_, at) => `[l${at}]`).join('')}concat=n=${spoken.length}:v=0:a=1`;
+  const filter = [...parts, `${all},${room},${level},apad=whole_dur=7.9,aresample=44100`].join(';');
+  await ffmpeg(...inputs, '-filter_complex', filter, '-t', '7.9', '-ac', '1', '-b:a', '96k', file);
+  await rm(folder, { recursive: true });
+}
+
 async function makeLessonSounds() {
-  const lessons = join(films, '../../app/resources/lessons/starters');
-  await mkdir(join(lessons, 'sound-own/assets'), { recursive: true });
-  await writeSound(playMusic(), join(lessons, 'sound-own/assets/music.mp3'), '96k');
-  for (const lesson of ['kick-words', 'kick-words-late']) {
-    await mkdir(join(lessons, lesson, 'assets'), { recursive: true });
-    await writeSound(playKicks(), join(lessons, lesson, 'assets/kick120.mp3'), '96k');
-  }
+  const assetsOf = (lesson: string) => join(films, '../../app/resources/lessons/starters', lesson, 'assets');
+  const write = async (lesson: string, name: string, make: (file: string) => Promise<unknown>) => {
+    await mkdir(assetsOf(lesson), { recursive: true });
+    await make(join(assetsOf(lesson), name));
+  };
+  for (const lesson of ['kick-words', 'kick-words-late'])
+    await write(lesson, 'kick120.mp3', (file) => writeSound(playKicks(), file, '96k'));
+  for (const lesson of ['sound-own', 'vo-and-music', 'music-too-loud'])
+    await write(lesson, 'music.mp3', (file) => writeSound(playMusic(), file, '96k'));
+  for (const lesson of ['vo-and-music', 'music-too-loud']) await write(lesson, 'vo.mp3', makeVoice);
 }
 
 /**

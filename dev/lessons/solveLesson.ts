@@ -10,6 +10,11 @@ const starter = (name: string) =>
     'utf8',
   );
 
+const nextLayer =
+  (shot: string): Solve =>
+  (page) =>
+    starter(`${shot}-l${page.includes('// Timing') ? 3 : 2}`);
+
 const say =
   (...words: [before: string, after: string][]): Solve =>
   (page) =>
@@ -41,6 +46,8 @@ const calmSting: Solve = (page) =>
   page
     .replace(/(scale: 1, autoAlpha: 1, duration: 0\.6, ease: )"[^"]+"/, '$1"back.out(1.4)"')
     .replace(/duration: 0\.5, ease: "[^"]+"/, 'duration: 0.4, ease: "power2.in"');
+
+const quietMusic: Solve = (page) => page.replace(/(id="music".*?)data-volume="1"/, '$1data-volume="0.2"');
 
 /** Three scenes of so many seconds, in place of five each. */
 const threeFiveFour: Solve = (page) =>
@@ -81,7 +88,13 @@ const solved: Record<string, Solve> = {
   'path-1.1c-your-own-sting': calmSting,
   'path-1.2-timing': threeFiveFour,
   'path-1.2c-your-own-footage': withClip,
-  'path-1.3c-your-own-sound': (page) => withClip(page).replace('data-volume="1"', 'data-volume="0.2"'),
+  'path-1.3-sound': (page) =>
+    quietMusic(page).replace(
+      '<audio id="voice"',
+      '<p id="captions">Rent day again? Raduz keeps an eye on it, and tells you three days before.</p>\n$&',
+    ),
+  'path-1.3b-fix-the-mix': quietMusic,
+  'path-1.3c-your-own-sound': (page) => withClip(quietMusic(page)),
   'path-1.4-name-the-scene': say(['Meet Raduz Velk', 'Rent, sorted']),
   'path-1.4b-fix-the-word': (page) =>
     kicks.reduce(
@@ -101,7 +114,8 @@ const solved: Record<string, Solve> = {
       ),
   'path-cert-capstone': ownFilm(15),
   // In two requests, one upon the other.
-  'path-1.5-layer-a-shot': (page) => starter(page.includes('// Timing') ? 'layer-hook-l3' : 'layer-hook-l2'),
+  'path-1.5-layer-a-shot': nextLayer('layer-hook'),
+  'path-1.3-camera-and-transitions': nextLayer('layer-raduz'),
 };
 
 export function solveLesson(id: string, page: string): string {
