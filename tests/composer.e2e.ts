@@ -23,6 +23,25 @@ async function pick(page: Page, typed: string, name: RegExp) {
   await page.keyboard.press('Enter');
 }
 
+test('what is typed into a slot stays when another one is opened, and goes with Escape', async () => {
+  const page = app.page();
+  const slot = (key: string) => `\u{E000}${JSON.stringify({ t: 'slot', key, label: key, kind: 'text' })}\u{E001}`;
+  await page.evaluate(
+    `localStorage.setItem('vna-home-draft', ${JSON.stringify(`${slot('Title')} to ${slot('End')}`)})`,
+  );
+  await page.reload();
+  const sheet = page.getByRole('textbox', { name: 'What is the film about?' });
+  await sheet.getByRole('button', { name: 'Title' }).click();
+  await page.getByRole('textbox', { name: 'Title' }).fill('Tides');
+  await sheet.getByRole('button', { name: 'End' }).click();
+  await page.getByRole('textbox', { name: 'End' }).fill('The sea');
+  await page.keyboard.press('Escape');
+  await page.locator('.chat-input:focus').waitFor();
+  expect(await sheet.innerText()).toMatch(/^Tides\s+to\s+End$/);
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Backspace');
+});
+
 test('a picture, words and a tool on Home become a film of that name with its first request', async () => {
   const page = app.page();
   const choosing = page.waitForEvent('filechooser');

@@ -63,6 +63,24 @@ test('Zibbo goes on from the installation to the sign-in, and takes the sheet al
   expect([await ended, useConnect.getState().place]).toEqual(['called off', 'closed']);
 });
 
+test('a request that has waited for the installation of another agent is led to its own', async () => {
+  const another: EngineRow = { ...signedOut, id: 'codex', state: 'ready', selected: false };
+  let end = (_result: SetupResult) => {};
+  const setup = () => new Promise<SetupResult>((resolve) => (end = resolve));
+  const engines = async () => ({ rows: [signedOut, another] });
+  const listen = () => () => {};
+  fakeDesktop({ agent: { setup, engines, cancelSetup() {}, onSetupConfirmed: listen, onSetupSlow: listen } });
+  useAgentChoice.setState({ engines: [signedOut] });
+  openConnect({ project: null, agent: 'codex', step: 'install', keepsChoice: true });
+  const installed = installAgent('codex');
+  useConnect.setState({ step: 'installing' });
+  agentForSend(null).catch(() => {});
+  await expect.poll(() => useConnect.getState().forSend).toBe(true);
+  end({ ok: true });
+  await installed;
+  await expect.poll(() => useConnect.getState()).toMatchObject({ agent: 'claude', step: 'sign-in', forSend: true });
+});
+
 test('a model that the account of a sign-in does not have is asked about before the held request goes', async () => {
   let isIn = false;
   const listen = () => () => {};

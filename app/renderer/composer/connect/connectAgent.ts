@@ -85,6 +85,8 @@ async function waitForAgent(project: Folder | null, guide: GuideRequest | undefi
     guide?.signal.removeEventListener('abort', closeConnect);
     guide?.signal.throwIfAborted();
   });
+  // It may have been about another agent than the one that takes this request.
+  if (isAtWork) await waitForAgent(project, guide);
 }
 
 function readyAgent(): Promise<void> {

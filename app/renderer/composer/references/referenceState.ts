@@ -53,9 +53,9 @@ export function useReferenceStep({ createdAt, path }: Pick<RecentProject, 'path'
   );
 }
 
-/** `startOver`: the person answers anew after a start; what was chosen before the questions stays. */
-export function keepStartAnswers(project: Folder, answers: Answers, { startOver = false } = {}): void {
-  referenceOf(project).setState({ answers, ...(startOver && { started: false, runId: undefined, failure: null }) });
+/** What was chosen before the questions stays. */
+export function keepStartAnswers(project: Folder, answers: Answers): void {
+  referenceOf(project).setState({ answers });
 }
 
 const takers = new Map<Folder, (words: string) => void>();

@@ -41,7 +41,10 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
   const roving = useRoving<HTMLDivElement>('grid');
   const typing = { value: text, onChange: ({ target }: { target: { value: string } }) => setText(target.value) };
 
+  /** It ends once: the focus that goes back to the words would end it a second time, and keep what Escape has dropped. */
+  const [isFirstEnd] = useState(onceTrue);
   const end = (act: () => void) => () => {
+    isFirstEnd();
     act();
     onClose();
     box.focus();
@@ -206,6 +209,7 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
       value={pillKeyOf(slot)}
       label={label}
       onClose={(escaped) => {
+        if (!isFirstEnd()) return;
         if (!escaped && (text !== before || (kind === 'other' && what !== slot.label))) keep();
         onClose();
       }}
@@ -213,4 +217,13 @@ export function SlotField({ box, editor, onClose, slot }: SlotFieldProps) {
       {body()}
     </PillPopover>
   );
+}
+
+function onceTrue() {
+  let isOver = false;
+  return () => {
+    const isFirst = !isOver;
+    isOver = true;
+    return isFirst;
+  };
 }

@@ -3,7 +3,7 @@ import { chatAttachments } from '../chatAttachments.ts';
 import { createReadBudget, lineWindow, listRepoFolder, readRepoFile } from '../repos/readRepo.ts';
 import { createRepoRules, resolveRepoPath } from '../repos/repoRules.ts';
 import { runSearch } from '../repos/runSearch.ts';
-import { searchLimits, searchSummary } from '../repos/searchRepo.ts';
+import { searchSummary } from '../repos/searchRepo.ts';
 import { type ToolFamily, tool } from '../tool.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -105,7 +105,7 @@ export function buildRepoTools({ table }: { table: Pick<JobTable, 'all' | 'find'
         teaches: 'Find text in an attached repo: names of features, colours, words that users see.',
         input: {
           repo,
-          query: z.string().min(1).max(searchLimits.query),
+          query: z.string().min(1),
           regex: z.boolean().default(false),
           caseSensitive: z.boolean().default(false),
           path: z.string().max(1000).default('').describe('Only in this folder or file'),
@@ -134,7 +134,7 @@ async function readGitFacts(root: Folder): Promise<string> {
   ]);
   const [top = '', hash = '', name = ''] = head.split('\n');
   if (!top || (await realpath(top).catch(() => '')) !== (await realpath(root))) return '';
-  const origin = address.replace(/^([a-z+]+:\/\/)[^/@]*@/i, '$1');
+  const origin = address.replace(/^([a-z+]+:\/\/)[^/]*@/i, '$1');
   return [
     name.startsWith('refs/heads/') && `branch ${name.slice('refs/heads/'.length)}`,
     /^[\da-f]{7,}$/.test(hash) && `commit ${hash.slice(0, 7)}`,
