@@ -72,11 +72,12 @@ export function useFonts() {
   const found = useMemo(() => {
     const matches = (name: string) => name.toLowerCase().includes(wanted);
     const { google = [], maker = [], project = [], computer = [] } = lists;
+    const nearer = new Set([...project, ...computer, ...maker]);
     return {
       project: project.filter(matches),
       computer: computer.filter((name) => matches(name) && !project.includes(name)),
       maker: maker.filter((name) => matches(name) && !project.includes(name) && !computer.includes(name)),
-      google: google.filter(({ family }) => matches(family) && !project.includes(family)),
+      google: google.filter(({ family }) => matches(family) && !nearer.has(family)),
       googleLoading: lists.google === undefined,
     };
   }, [lists, wanted]);

@@ -63,7 +63,7 @@ export function FontList({ scroller, searchField, rows, family, downloading, loa
             if (typeof row === 'string')
               return (
                 <div
-                  key={row}
+                  key={from + index}
                   role="presentation"
                   className="flex items-end truncate px-[9px] pb-1 text-tool text-ink-3"
                   style={{ height: rowHeight }}
@@ -74,7 +74,8 @@ export function FontList({ scroller, searchField, rows, family, downloading, loa
             const option = options.findIndex((other) => other.row === from + index);
             return (
               <FontOption
-                key={`${row.download}-${row.name}`}
+                // A typeface may stand under several headings.
+                key={from + index}
                 id={`${id}-${option}`}
                 choice={row}
                 chosen={row.name === family}
