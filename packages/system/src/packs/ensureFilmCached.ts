@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, rm, stat } from 'node:fs/promises';
 import { dirname, join, posix } from 'node:path';
 
+import { withLockFile } from '../locks/withLockFile.ts';
 import { downloadChecked, type PackProgress, type Pin } from './downloadChecked.ts';
 import { asLocalFailure, FilmDownloadError } from './packFailure.ts';
 import { COMPLETE_MARKER, unpackSafely } from './unpackSafely.ts';
@@ -30,6 +31,8 @@ interface SharedDownload {
 }
 
 const downloads = new Map<string, SharedDownload>();
+/** Another process that has all of an archive may unpack it for so long. Milliseconds. */
+const STANDS_STILL = 5 * 60_000;
 
 const folderOf = ({ archive }: Pack, cacheDir: string) => join(cacheDir, posix.dirname(archive.key));
 
@@ -75,18 +78,32 @@ function waitFor({ stop, waiting, done }: SharedDownload, asked: PackRequest): P
   });
 }
 
-async function fetchPack({ pack: { name, archive }, baseUrl, signal, onProgress }: PackRequest, folder: string) {
-  const part = `${folder}.tar.gz.part`;
-  let isCutOff = false;
+/** Agents start several commands at once, and each may want the same pack: the others wait for the first. */
+async function fetchPack(asked: PackRequest, folder: string): Promise<string> {
+  const { pack, cacheDir, signal } = asked;
+  const progress = async () => String((await stat(partOf(folder)).catch(() => undefined))?.size);
+  const work = () => cachedFilmDir(pack, cacheDir) ?? download(asked, folder);
   try {
     await mkdir(dirname(folder), { recursive: true });
+    return await withLockFile(`${folder}.lock`, work, { signal, limitMs: STANDS_STILL, progress });
+  } catch (failure) {
+    throw asLocalFailure(failure, pack.name);
+  }
+}
+
+const partOf = (folder: string) => `${folder}.tar.gz.part`;
+
+async function download({ pack: { name, archive }, baseUrl, signal, onProgress }: PackRequest, folder: string) {
+  const part = partOf(folder);
+  let isCutOff = false;
+  try {
     const address = baseUrl + archive.key;
     await downloadChecked({ name, pin: archive, address, part, resume: true, signal, onProgress });
     await unpackSafely(part, folder, { name, compression: archive.key.endsWith('.tar.bz2') ? 'j' : 'z', signal });
     return folder;
   } catch (failure) {
     isCutOff = signal?.aborted === true || (failure instanceof FilmDownloadError && failure.reason === 'film-offline');
-    throw asLocalFailure(failure, name);
+    throw failure;
   } finally {
     if (!isCutOff) await rm(part, { force: true }).catch(() => {});
   }

@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 
+import { withLockFile } from '../locks/withLockFile.ts';
 import { ensureFilmCached, type PackRequest } from './ensureFilmCached.ts';
 import { ensureModelFiles } from './modelFiles.ts';
 import { packInventory } from './packInventory.ts';
@@ -84,6 +86,21 @@ test('two who ask share one download, which goes on when one of them gives up', 
   answer!();
   expect(Object.keys((await packInventory(await stays, { links: [], files: ['.complete'] }))!)).toEqual(['a/film.bin']);
   expect(store.ranges).toHaveLength(1);
+});
+
+test('a pack that another program is fetching is waited for', async () => {
+  const { store, cacheDir, ensure } = await setUp();
+  await mkdir(join(cacheDir, 'films'), { recursive: true });
+  let leave: (() => void) | undefined;
+  const other = withLockFile(join(cacheDir, 'films.lock'), () => new Promise<void>((settle) => (leave = settle)));
+  await expect.poll(() => leave).toBeDefined();
+  const asked = ensure();
+  await setTimeout(50);
+  await writeFile(join(cacheDir, 'films/.complete'), '');
+  leave!();
+  await other;
+  expect(await readdir(await asked)).toEqual(['.complete']);
+  expect(store.ranges).toEqual([]);
 });
 
 test('a new version of a tool replaces the older one of this computer alone', async () => {
