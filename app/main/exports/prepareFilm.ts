@@ -1,6 +1,7 @@
 import { planMovedFiles } from '@vantora/exports/nameMovedFiles.ts';
 import { RenderFailed } from '@vantora/exports/renderFailed.ts';
 import type { RenderParts } from '@vantora/exports/renderJob.ts';
+import type { FileWrite } from '@vantora/studio-contracts/history/write.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { listReadablePaths } from '@vantora/studio-server/files/projectFiles.ts';
 import { checkScenes, unusableScenesRefusal } from '@vantora/tools/check/unusableScenes.ts';
@@ -18,13 +19,21 @@ export const createFilmPreparation = ({
 }: PrepareParts): Pick<RenderParts, 'checkScenes' | 'preparePages'> => ({
   /** Media that the person found again elsewhere is rendered from there; the pages say so from now on. */
   async preparePages(project: Folder) {
+    const plan = async () => planMovedFiles(project, await listReadablePaths(project));
+    /** Answers why they could not be written. */
+    const write = (pages: FileWrite[]) =>
+      writes.write(project, { label: 'Moved files named anew', coalesceKey: 'moved files' }, pages).then(
+        (answer) => (answer.ok ? undefined : answer.error),
+        (failure: Error) => failure.message,
+      );
     for (let left = mostTries; left > 0; left--) {
-      const moved = await planMovedFiles(project, await listReadablePaths(project));
-      if (moved.length === 0) return;
-      const answer = await writes.write(project, { label: 'Moved files named anew' }, moved);
-      if (answer.ok) return;
-      // Somebody writes to the page again and again: the film is rendered as it is.
-      if (left === 1) log(`[export] could not name a moved file in ${answer.path}: ${answer.error}`);
+      const moved = await plan();
+      if (moved.length === 0 || (await write(moved)) === undefined) return;
+    }
+    // Somebody writes to one of them again and again, or it cannot be written: that one is rendered as it is.
+    for (const page of await plan()) {
+      const why = await write([page]);
+      if (why !== undefined) log(`[export] could not name a moved file in ${page.path}: ${why}`);
     }
   },
 

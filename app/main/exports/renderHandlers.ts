@@ -2,6 +2,7 @@ import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import {
   dismissExport,
   latestExport,
+  latestFilmExportNow,
   listFinishedExports,
   listMeta,
   resolveExportFile,
@@ -138,7 +139,7 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
     'render:exportedVideo': async (event, path) => {
       if (typeof path !== 'string') throw new TypeError("exportedVideo takes a project's path.");
       const project = await open.check(path);
-      const last = await latestExport(project, { strict: true });
+      const last = await latestFilmExportNow(project);
       const found = last && (await resolveExportFile(project, last.filename, reads));
       if (!found || found === 'missing' || 'silentIn' in found) return null;
       const isMeant = await askInWindow(host, event, {
@@ -172,7 +173,12 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
       const known = (await folder.list()).offered.find((one) => one.path === saved && !one.missing);
       await shell.desktop.reveal(known?.path ?? (await folder.ready()));
     },
-    'render:saveLog': async (_event, jobId) => renders.saveLog(jobId, await folder.ready()),
+    'render:saveLog': async (_event, jobId) => {
+      // The export folder may be what has failed.
+      const isRefused = renders.endOf(jobId)?.failed?.folderRefused;
+      const at = isRefused ? undefined : await folder.ready().catch(() => undefined);
+      return renders.saveLog(jobId, at ?? (await folder.downloadsFolder()));
+    },
     'render:cloudArchive': async (_event, path) => {
       const project = await open.check(path);
       await refuseUnofferedCloud(service);

@@ -6,7 +6,6 @@ import { useState } from 'react';
 import { sendToProjectChat } from '../composer/send/sendRequest.ts';
 import { systemWords } from '../frame/platform.ts';
 import { failureSentence, noteError } from '../frame/reports.ts';
-import { useAgentWorks } from './useAgentWorks.ts';
 import { useCloudCost } from './useCloudCost.ts';
 import type { CloudChoice } from './useCloudChoice.ts';
 
@@ -52,7 +51,7 @@ export function RenderOn({ project, cloud, hint }: { project: Folder; cloud: Clo
       <p data-render-on-hint className="text-ink-3">
         {block ?? (where === 'cloud' ? <CloudHint /> : hint)}
       </p>
-      {tooBig && <FitCard project={project} />}
+      {tooBig && <FitCard project={project} cloud={cloud} />}
     </div>
   );
 }
@@ -61,19 +60,22 @@ function CloudHint() {
   return <>Renders in the cloud, so you can keep working or close your laptop. {useCloudCost()}</>;
 }
 
-function FitCard({ project }: { project: Folder }) {
-  const [request, setRequest] = useState<{ at: 'open' | 'sending' | 'sent'; error?: string }>({ at: 'open' });
-  const works = useAgentWorks(project);
-  const isMoving = request.at === 'sending' || (request.at === 'sent' && works);
+function FitCard({ project, cloud }: { project: Folder; cloud: CloudChoice }) {
+  const [isSending, setSending] = useState(false);
+  const [error, setError] = useState<string>();
+  const isMoving = isSending || cloud.isBeingFitted;
 
   async function ask() {
-    setRequest({ at: 'sending' });
+    setSending(true);
+    setError(undefined);
     try {
       await sendToProjectChat(project, fitRequest);
-      setRequest({ at: 'sent' });
+      cloud.setFitAsked(true);
     } catch (failure) {
       noteError(failure, 'fitCloud');
-      setRequest({ at: 'open', error: failureSentence(failure, 'Could not send. Try again.') });
+      setError(failureSentence(failure, 'Could not send. Try again.'));
+    } finally {
+      setSending(false);
     }
   }
 
@@ -87,9 +89,9 @@ function FitCard({ project }: { project: Folder }) {
       <Button kind="line" size="tool" disabled={isMoving} onClick={() => void ask()}>
         {isMoving ? 'Zibbo is moving your media…' : 'Ask Zibbo to do it'}
       </Button>
-      {request.error && (
+      {error && (
         <p role="alert" className="text-failed">
-          {request.error}
+          {error}
         </p>
       )}
     </div>

@@ -4,6 +4,7 @@ import type { Folder, Size } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
 import { systemWords } from '../frame/platform.ts';
 import { cloudBlock } from './cloudWords.ts';
+import { useAgentWorks } from './useAgentWorks.ts';
 
 export type RenderPlace = 'mac' | 'cloud';
 
@@ -22,23 +23,25 @@ export function useCloudChoice(project: Folder, film: Size, fps: number, presele
   const [chosenAtFirst] = useState(chosen);
   const [upload, setUpload] = useState<CloudUpload>();
   const [ask, setAsk] = useState<LeftOutAsk>();
+  /** The agent was asked to make the project smaller. */
+  const [isFitAsked, setFitAsked] = useState(false);
+  const works = useAgentWorks(project);
   /** Ends the check that is under way, with or without its ask. */
   const dismiss = useRef(() => {});
   const offered = preselected !== null;
   const block = offered ? cloudBlock(film, fps, upload, systemWords.computer) : null;
 
+  // What an agent has changed may have made room for the cloud, or taken it.
   useEffect(() => {
-    if (!offered) return undefined;
+    if (!offered || works) return undefined;
     let isCurrent = true;
     desktop.render.cloudArchive(project).then(
       (found) => isCurrent && setUpload(found),
       () => {},
     ); // asked again at the start
-    return () => {
-      isCurrent = false;
-      dismiss.current();
-    };
-  }, [project, offered]);
+    return () => void (isCurrent = false);
+  }, [project, offered, works]);
+  useEffect(() => () => dismiss.current(), [project, offered]);
 
   /** False when the person would rather not render without the files that stay behind, or the cloud cannot take it after all. */
   function checkUpload(): Promise<boolean> {
@@ -73,6 +76,8 @@ export function useCloudChoice(project: Folder, film: Size, fps: number, presele
     where,
     destination,
     tooBig: upload?.tooBig === true,
+    isBeingFitted: isFitAsked && works,
+    setFitAsked,
     ask,
     checkUpload,
     setWhere(place: RenderPlace) {

@@ -26,7 +26,8 @@ export interface BrowserPin {
 
 /** Systems leave them in any folder that was shown, and the browser writes its log beside itself. */
 const skippable = ['.DS_Store', 'Thumbs.db', 'desktop.ini', 'debug.log'];
-const downloadLimitMs = 20 * 60_000;
+/** Nothing has come for so long: the download is blocked. A slow line takes its time. */
+const stallMs = 20 * 60_000;
 
 /**
  * The app's own copy of the browser that records films, so that a film looks the same on every computer. `root` holds one
@@ -39,13 +40,22 @@ export function createPinnedCopy({ root, pin, mirror }: { root: string; pin: Bro
 
   async function fetchInto(staging: string, signal?: AbortSignal): Promise<string> {
     const zip = join(staging, 'browser.zip');
-    const limits = { maxBytes: pin.bytes, timeoutMs: downloadLimitMs, ...(signal && { signal }) };
-    await download(mirror + pin.key, zip, limits).catch((cause: Error & { reason?: string; status?: number }) => {
-      if (cause.reason === 'too-large') throw damaged({ own_copy_damage: 'zip' });
-      if (codeOf(cause) || signal?.aborted) throw cause;
-      const sentence = `The browser download failed${cause.status ? ` (HTTP ${cause.status})` : ''}.`;
-      throw markFailure(new Refusal(sentence, { cause }), { own_copy_failure: 'download' });
-    });
+    const stalled = new AbortController();
+    const blocked = Object.assign(new Error('Nothing arrives.'), { reason: 'timeout' });
+    const stall = setTimeout(() => stalled.abort(blocked), stallMs);
+    await download(mirror + pin.key, zip, {
+      maxBytes: pin.bytes,
+      patient: true,
+      signal: AbortSignal.any([stalled.signal, ...(signal ? [signal] : [])]),
+      onProgress: () => void stall.refresh(),
+    })
+      .catch((cause: Error & { reason?: string; status?: number }) => {
+        if (cause.reason === 'too-large') throw damaged({ own_copy_damage: 'zip' });
+        if (codeOf(cause) || signal?.aborted) throw cause;
+        const sentence = `The browser download failed${cause.status ? ` (HTTP ${cause.status})` : ''}.`;
+        throw markFailure(new Refusal(sentence, { cause }), { own_copy_failure: 'download' });
+      })
+      .finally(() => clearTimeout(stall));
     if ((await versionOfFile(zip)) !== `"${pin.sha256}"`) throw damaged({ own_copy_damage: 'zip' });
     await unpackZip(zip, join(staging, 'unpacked'));
     const copy = join(staging, 'unpacked', pin.folder);

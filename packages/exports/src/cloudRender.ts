@@ -44,7 +44,8 @@ export async function renderInCloud(outputPath: string, film: string, job: Rende
       end.code !== 0 && !isOver && !signal.aborted && (await parts.fetchCloudFilm(key, outputPath, signal));
     if (!isFetched) await refuseNoFilm(outputPath, job, end);
   } catch (failure) {
-    const { sends = [] } = (await keptClouds.find(key).catch(() => undefined)) ?? {};
+    const { renderId, sends = [] } = (await keptClouds.find(key).catch(() => undefined)) ?? {};
+    job.log.renderId = renderId;
     if (isOver || sends.length === 0) await keptClouds.forget(key);
     keptClouds.release(key);
     throw failure;

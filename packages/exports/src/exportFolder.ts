@@ -81,7 +81,7 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
       });
       return folder;
     },
-    downloadsFolder,
+    downloadsFolder: downloads,
   };
 }
 

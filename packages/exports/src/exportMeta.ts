@@ -150,7 +150,7 @@ const isInPlace = (video: string) =>
     () => false,
   );
 
-export type ResolvedExport = { real: string } | { silentIn: Folder } | 'missing';
+export type ResolvedExport = { real: string; size: number } | { silentIn: Folder } | 'missing';
 
 /** The file behind an export's short name: only what the project's own record names, and only a video. */
 export async function resolveExportFile(
@@ -168,10 +168,10 @@ export async function resolveExportFile(
   const found = await reads.read(dirname(exportedTo), `export ${filename}`, async () => {
     const real = await realpath(exportedTo).catch(() => '');
     const isSame = extname(real).toLowerCase() === extname(filename).toLowerCase();
-    return isSame && (await stat(real)).isFile() ? real : '';
+    const facts = isSame ? await stat(real) : undefined;
+    return facts?.isFile() ? { real, size: facts.size } : 'missing';
   });
-  if (found === null) return { silentIn: dirname(exportedTo) };
-  return found ? { real: found } : 'missing';
+  return found ?? { silentIn: dirname(exportedTo) };
 }
 
 export async function listFinishedExports(
@@ -183,13 +183,6 @@ export async function listFinishedExports(
     if (status !== 'complete' || dismissed || !isVideo(exportedTo)) return [];
     const filename = id + extname(exportedTo);
     const found = await resolveExportFile(project, filename, reads);
-    const size =
-      typeof found === 'object' && 'real' in found
-        ? await stat(found.real).then(
-            ({ size: bytes }) => bytes,
-            () => 0,
-          )
-        : 0;
     return [
       {
         id,
@@ -200,7 +193,7 @@ export async function listFinishedExports(
         gone: found === 'missing',
         ...(typeof found === 'object' && 'silentIn' in found && { silent: true as const }),
         status,
-        size,
+        size: typeof found === 'object' && 'real' in found ? found.size : 0,
         createdAt: at,
         ...(durationMs !== undefined && { durationMs }),
         ...(copyOf !== undefined && { copyOf }),

@@ -55,6 +55,7 @@ export function toolFailure({ code, signal, errors }: ToolEnd, disk: DiskFacts):
         `A video or sound of the film could not be worked on. ${sentence} Check that its files play, then export again.`,
         facts,
       );
+    case 'refused':
     case 'cloud_failed':
     case 'cloud_lost':
     case 'cloud_not_stopped':

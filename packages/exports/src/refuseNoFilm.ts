@@ -18,6 +18,9 @@ export async function refuseNoFilm(outputPath: string, job: RenderJob, end: Awai
   const errors = end.diskFilled ? '[disk_full] The disk filled up.' : end.errors;
   throw toolFailure(
     { ...end, errors },
-    { progress: job.state.progress, freeAtStart: job.disk?.freeAtStart, written: job.disk?.own },
+    // What was free beside the film says nothing of another disk.
+    end.diskFilled === 'temporary'
+      ? { progress: job.state.progress }
+      : { progress: job.state.progress, freeAtStart: job.disk?.freeAtStart, written: job.disk?.own },
   );
 }

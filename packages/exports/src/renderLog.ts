@@ -18,6 +18,8 @@ export interface RenderLog {
   outcome?: string;
   error?: string;
   code?: string;
+  /** The cloud's own name for it. */
+  renderId?: string;
   project: Folder;
   /** Never written down. */
   secrets: string[];
@@ -35,13 +37,14 @@ export function scrubbed({ project }: RenderLog, text: string): string {
 }
 
 function renderLogText(log: RenderLog, version: string): string {
-  const { info, startedAt, endedAt, outcome, code, error, stdout, stderr } = log;
+  const { info, startedAt, endedAt, outcome, code, error, renderId, stdout, stderr } = log;
   const head = [
     `Vantora ${version}`,
     `${process.platform} ${process.arch}`,
     `Started ${new Date(startedAt).toISOString()}`,
     `Ended ${endedAt ? new Date(endedAt).toISOString() : 'not ended'} (${outcome ?? 'running'})`,
     ...Object.entries(info).map(([key, value]) => `${key}: ${JSON.stringify(value)}`),
+    ...(renderId ? [`Render id: ${renderId}`] : []),
     ...(code ? [`Code: ${code}`] : []),
     `Error: ${error ?? 'none'}`,
   ];

@@ -31,7 +31,7 @@ export async function runTool(
   job: RenderJob,
   run: ToolRun,
   { tool, takeReady }: RenderParts,
-): Promise<ToolEnd & { diskFilled: boolean }> {
+): Promise<ToolEnd & { diskFilled?: 'film' | 'temporary' }> {
   const { signal } = job.stop;
   signal.throwIfAborted();
   const { dir } = job.options.project;
@@ -51,19 +51,27 @@ export async function runTool(
     : watchStall(job, child.pid, written);
   let errors = '';
   let sampledAt = 0;
-  let diskFilled = false;
+  let diskFilled: 'film' | 'temporary' | undefined;
+  const temporary = job.places?.find(({ onOutput }) => !onOutput)?.folder;
+  const freeAt = (folder: Folder) => freeBytesAt(folder).catch(() => Infinity);
 
   const checkDisk = async () => {
     if (Date.now() - sampledAt < sampleMs) return;
-    sampledAt = Date.now();
+    // One question at a time: a drive that hangs takes a thread with each.
+    sampledAt = Infinity;
     // Measured as it goes: a tool that fails takes its files along.
-    const [free, own] = await Promise.all([freeBytesAt(run.folder).catch(() => Infinity), written()]);
+    const [free, freeBeside, own] = await Promise.all([
+      freeAt(run.folder),
+      temporary === undefined ? Infinity : freeAt(temporary),
+      written(),
+    ]);
+    sampledAt = Date.now();
     if (job.disk) {
       job.disk.leastFree = Math.min(job.disk.leastFree, free);
       job.disk.own = Math.max(job.disk.own ?? 0, own);
     }
-    if (free > DISK_FLOOR / 2 || diskFilled) return;
-    diskFilled = true;
+    if (diskFilled || Math.min(free, freeBeside) > DISK_FLOOR / 2) return;
+    diskFilled = free > DISK_FLOOR / 2 ? 'temporary' : 'film';
     await child.end();
   };
 
@@ -94,7 +102,7 @@ export async function runTool(
       { kind: 'spawn' },
       { cause: failure },
     );
-  return { code, signal: endedBy, errors, diskFilled };
+  return { code, signal: endedBy, errors, ...(diskFilled && { diskFilled }) };
 }
 
 function start({ options }: RenderJob, run: ToolRun, { program, args, env }: ReturnType<RenderParts['tool']>): Child {

@@ -41,6 +41,7 @@ export function saveFailure(failure: unknown, { folder, kept, videoGone, platfor
       ...(code && { cliCode: code }),
       ...(kept && { kept }),
       ...(problem === 'permission-denied' && { folderRefused: true }),
+      more: { save_syscall: (failure as NodeJS.ErrnoException | undefined)?.syscall },
     },
     { cause: failure },
   );

@@ -286,7 +286,7 @@ test.each(['start_browser', 'mix_sound', 'capture', 'encode'])(
 
 test.each([
   { why: 'a missing video', body: '<video src="gone.mp4" data-start="0" data-duration="1"></video>', code: 'source_missing', sentence: 'The video gone.mp4 is missing.' }, // prettier-ignore
-  { why: 'a missing picture', body: '<img src="gone.png">', code: 'IMAGE_MISSING_FROM_FRAME', sentence: 'Frame 0 shows gone.png, which failed to load, so the render stopped' }, // prettier-ignore
+  { why: 'missing pictures', body: '<img src="a, b.png"><img src="gone.png?v=1"><img src="data:image/png;base64,AAAA">', code: 'IMAGE_MISSING_FROM_FRAME', sentence: 'Frame 0 shows project:/a,%20b.png, project:/gone.png, data:image/png;base64, which failed to load, so the render stopped' }, // prettier-ignore
   { why: 'a sound that cannot be read', body: '<audio src="noise.mp3" data-start="0" data-duration="1"></audio>', code: 'source_missing', sentence: 'The sound noise.mp3 could not be read.' }, // prettier-ignore
   { why: 'a broken script', body: '<script>let x = ;</script>', code: 'broken_film', sentence: 'The script of index.html does not run: unexpected token in line 1.' }, // prettier-ignore
 ])('$why ends the render with a sentence', async ({ body, code, sentence }) => {

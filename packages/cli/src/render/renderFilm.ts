@@ -1,6 +1,7 @@
 import { MediaFailure } from '@vantora/ffmpeg/failure.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { RenderEvent } from '@vantora/studio-contracts/exports/toolLines.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { readFacts } from '../film/readFacts.ts';
 import type { FilmFacts } from '../page/messages.ts';
@@ -151,9 +152,19 @@ function refuseHoles({ lostPictures, seconds }: FilmFacts, rate: FrameRate) {
   const seen = lostPictures.filter(({ start }) => start < seconds).toSorted((a, b) => a.start - b.start);
   if (seen.length === 0) return;
   const frame = Math.ceil((seen[0]!.start * rate.num) / rate.den);
-  const addresses = seen.map(({ address }) => address).join(', ');
+  const addresses = seen.map(({ address }) => inList(address)).join(', ');
   const sentence = `Frame ${frame} shows ${addresses}, which failed to load, so the render stopped`;
   throw new RenderFailure('IMAGE_MISSING_FROM_FRAME', sentence);
+}
+
+/**
+ * A list of addresses is read by their schemes, so a picture of the project has one too. What may be endless in an address, a
+ * picture's own bytes or a signature, is left out.
+ */
+function inList(address: string): string {
+  if (address.startsWith('data:')) return address.split(',')[0]!;
+  const base = 'project:/';
+  return (URL.canParse(address, base) ? new URL(address, base).href : address).replace(/[?#].*$/s, '');
 }
 
 function inWords(cause: unknown): RenderFailure | undefined {
@@ -163,6 +174,9 @@ function inWords(cause: unknown): RenderFailure | undefined {
       'The disk filled up while the video was being made. Free up space and try again.',
       { cause },
     );
-  if (!(cause instanceof MediaFailure)) return undefined;
-  return new RenderFailure(cause.reason === 'silent' ? 'no_progress' : 'media_failed', cause.message, { cause });
+  if (cause instanceof MediaFailure)
+    return new RenderFailure(cause.reason === 'silent' ? 'no_progress' : 'media_failed', cause.message, { cause });
+  // Written for the person too, as that there is no FFmpeg.
+  const isPlain = cause instanceof Refusal && !(cause instanceof RenderFailure);
+  return isPlain ? new RenderFailure('refused', cause.message, { cause }) : undefined;
 }

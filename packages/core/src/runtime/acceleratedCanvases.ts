@@ -30,6 +30,6 @@ export function acceleratedCanvasTrackerSource(): void {
     wrapped.__vnaAccelTracked = true;
     Object.defineProperty(HTMLCanvasElement.prototype, name, { value: wrapped, writable: true, configurable: true });
   };
-  wrap('getContext', (kind, made) => made !== null && accelerated.includes(String(kind)));
+  wrap('getContext', (kind, made) => Boolean(made) && accelerated.includes(String(kind)));
   wrap('transferControlToOffscreen', () => true);
 }

@@ -36,6 +36,7 @@ export const RENDER_FAILURES = [
   'broken_film',
   'browser_failed',
   'media_failed',
+  'refused',
   'cloud_failed',
   'cloud_lost',
   'cloud_not_stopped',

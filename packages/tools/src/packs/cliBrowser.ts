@@ -104,7 +104,7 @@ export function createCliBrowser(host: BrowserHost) {
       });
       ready = 'program' in end ? end.program : undefined;
       problem = 'reason' in end ? end.reason : 'setting_up';
-      hasStalled = !ready && (hasStalled || end.outcome === 'stalled');
+      hasStalled = !ready && (hasStalled || (end.outcome === 'stalled' && end.reason === 'app-browser'));
       if (ready) warm().catch((failure: unknown) => noteError(failure, 'cliWarm'));
       else fetching = undefined;
       return end;
