@@ -92,6 +92,12 @@ test('a group of sounds has a level of its own over the film', async () => {
   await details.getByRole('textbox', { name: 'Level' }).fill('50%');
   await page.keyboard.press('Enter');
   await expect.poll(() => attribute('guests', 'data-volume')).toBe('0.5');
+
+  await details.getByRole('button', { name: 'Hide from the film' }).click();
+  await expect.poll(() => attribute('guests', 'data-hidden')).toBe('');
+  expect(await attribute('Anna', 'data-hidden')).toBeUndefined();
+  await details.getByRole('button', { name: 'Show in the film' }).click();
+  await expect.poll(() => attribute('guests', 'data-hidden')).toBeUndefined();
 });
 
 test('a speed is seen on the timeline while it is typed, and written when it stays', async () => {

@@ -152,10 +152,19 @@ test('a press at the same spot goes on to what lies below; of several things one
     await page.mouse.click(...at(0.2, 0.22));
     await page.getByRole('toolbar', { name: `${name} tools` }).waitFor();
   }
+  // With Shift a press adds a thing or takes it out, also the one that was chosen first.
   await page.keyboard.down('Shift');
-  await page.mouse.click(...at(0.2, 0.41));
+  for (const [height, together] of [
+    [0.41, 2],
+    [0.22, 0],
+    [0.22, 2],
+    [0.41, 0],
+    [0.41, 2],
+  ] as const) {
+    await page.mouse.click(...at(0.2, height));
+    await expect.poll(() => page.locator('[data-stage-other]').count()).toBe(together);
+  }
   await page.keyboard.up('Shift');
-  await page.locator('[data-stage-other]').nth(1).waitFor();
 
   const field = page.locator('[data-edit-prompt] :focus');
   await page.keyboard.press('e');

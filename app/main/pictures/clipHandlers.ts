@@ -76,7 +76,9 @@ export function buildClipHandlers({ emit, engine, projects, studio }: ClipParts)
         throw new Refusal(
           `A cut-out may last ${Math.floor(mostFrames / rate)} seconds. Trim the clip, then try again.`,
         );
-      const frameIndex = Math.min(frames - 1, Math.max(0, Math.floor((clickTime - start) * rate + 1e-6)));
+      const passed = Math.max(0, Math.floor((clickTime - start) * rate + 1e-6));
+      // A clip that loops shows its first frames again after its last.
+      const frameIndex = !played && passed > frames ? passed % frames : Math.min(frames - 1, passed);
       const at = (start + frameIndex / rate).toFixed(6);
       const { output } = await runFfmpeg([
         ...fileInput(file, ...pictureDecoder(video), '-ss', at),

@@ -87,7 +87,11 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
     if (words !== '') return false;
     if (key === 'Backspace' && strokes.length > 0) {
       letFall(heldStrokes().slice(-1));
-      changeDraft(film, id, { strokes: strokes.slice(0, -1) });
+      if (strokes.length > 1) changeDraft(film, id, { strokes: strokes.slice(0, -1) });
+      else {
+        dropDraft(film);
+        leave();
+      }
     }
     // The key of the pen is still held.
     return key === 'Backspace' || (repeat && key.length === 1);

@@ -25,7 +25,7 @@ export function DrawnLines({ film, strokes, quiet, leaving }: DrawnLinesProps) {
       data-leaving={leaving}
       viewBox={`0 0 ${film.width} ${film.height}`}
       preserveAspectRatio="none"
-      className={`pointer-events-none absolute inset-0 size-full overflow-visible fill-none transition-opacity duration-160 ease-out data-leaving:opacity-0 [&_path]:[stroke-linecap:round] [&_path]:[stroke-linejoin:round] [&_path]:[vector-effect:non-scaling-stroke] ${quiet ? 'opacity-60' : ''}`}
+      className={`pointer-events-none absolute inset-0 size-full overflow-visible fill-none transition-opacity duration-160 ease-out data-leaving:opacity-0 [&_path]:[stroke-linecap:round] [&_path]:[stroke-linejoin:round] [&_path]:[vector-effect:non-scaling-stroke] ${quiet ? 'opacity-40' : ''}`}
     >
       {/* One shadow: its pieces would be darker where they meet. */}
       <g className="stroke-black opacity-45">

@@ -1,3 +1,4 @@
+import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
@@ -12,7 +13,7 @@ import { inspectorSectionsFor } from '../studio/layers/inspectorSections.ts';
 import { canRetype } from '../studio/layers/selectElement.ts';
 import { useOpenedByKey } from '../studio/layout/sideColumn.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { chosenGroup } from '../studio/tracks/audioGroups.ts';
+import { chosenGroup, type TrackGroup } from '../studio/tracks/audioGroups.ts';
 import { rowsOf } from '../studio/tracks/trackRows.ts';
 import { ChosenContext, type Chosen } from './chosen.ts';
 import { otherwise, sections } from './sections.tsx';
@@ -46,7 +47,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
         <h2 className="cut-wide flex-1 truncate text-title font-title" title={title}>
           {title}
         </h2>
-        {clips.length > 0 && <Seen clips={group?.clips ?? clips} refused={refused} />}
+        {clips.length > 0 && <Seen clips={clips} group={group} refused={refused} />}
         {selection && selection.tagName !== 'audio' && <More selection={selection} />}
       </header>
       <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pb-3.5">
@@ -86,9 +87,16 @@ function Sections({ selection, others, animations }: Chosen) {
   );
 }
 
-function Seen({ clips, refused }: { clips: readonly TimelineElement[]; refused: string | null }) {
+interface SeenProps {
+  clips: readonly TimelineElement[];
+  /** Muted as one: which of its sounds are off by themselves stays as it is. */
+  group: TrackGroup | undefined;
+  refused: string | null;
+}
+
+function Seen({ clips, group, refused }: SeenProps) {
   const { edits } = useFilm();
-  const isHidden = clips.every(({ hidden }) => hidden);
+  const isHidden = group ? group.hidden : clips.every(({ hidden }) => hidden);
   const label = isHidden ? 'Show in the film' : 'Hide from the film';
   return (
     <IconButton
@@ -96,7 +104,9 @@ function Seen({ clips, refused }: { clips: readonly TimelineElement[]; refused: 
       blocked={refused}
       onClick={() => {
         trackPanelControl('button', label);
-        void edits.onToggleElementHidden(clips.map(keyOf), !isHidden);
+        if (!group) return void edits.onToggleElementHidden(clips.map(keyOf), !isHidden);
+        const [value, step] = isHidden ? [null, 'Unmute element'] : ['', 'Mute element'];
+        void edits.onSetAudioGroupAttributeQuiet(group.id, names.hidden, value, step);
       }}
     >
       <Icon name={isHidden ? 'eyeOff' : 'eye'} />

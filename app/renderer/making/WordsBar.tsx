@@ -1,7 +1,7 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { videoIssues } from '@vantora/studio-contracts/making/videoOptions.ts';
-import type { Folder, Seconds } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { signInFor } from '../account/signInFor.ts';
@@ -26,6 +26,8 @@ interface WordsBarProps {
   label: string;
   /** For a place in the film: how long a picture may stand there. */
   room?: Seconds | undefined;
+  /** A video whose movement a new one can take over. */
+  guide?: ProjectPath | undefined;
   /** `id`: the request's, a UUID; the same again for what did not come back. */
   onMake: (ask: CreationRequest, id: string) => Promise<NotStarted | null>;
   /** Gives the words to the agent. */
@@ -34,7 +36,7 @@ interface WordsBarProps {
 }
 
 /** A wish in words, and all that belongs to it: what it becomes, how, and the press that has it made. */
-export function WordsBar({ label, onAsk, onClose, onMake, project, room }: WordsBarProps) {
+export function WordsBar({ guide, label, onAsk, onClose, onMake, project, room }: WordsBarProps) {
   const draft = wordsDraft(project.path);
   const now = useStore(draft.store);
   const kinds = useCreationKinds();
@@ -45,6 +47,7 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
   useEffect(() => track('generate_media:shown:words_bar'), []);
   const ask = askOf(now);
   const pictured = now.kind === 'image' || now.kind === 'video' ? now.asks[now.kind] : undefined;
+  const isGuided = now.asks.video.reference_videos !== undefined;
   const isSpoken = now.kind === 'voice' || now.kind === 'avatar';
   const paying = useWhoPays(routeOf(ask.kind));
   const lacksSpeaker =
@@ -138,6 +141,14 @@ export function WordsBar({ label, onAsk, onClose, onMake, project, room }: Words
             label={pictured.kind === 'video' ? 'Begin with a picture' : 'Add a picture to follow'}
             onPick={(path) => draft.choose(addPicked(pictured, path))}
           />
+        )}
+        {guide !== undefined && now.kind === 'video' && (
+          <Button
+            size="tool"
+            onClick={() => draft.choose({ ...now.asks.video, reference_videos: isGuided ? undefined : [guide] })}
+          >
+            {isGuided ? "Don't use this video" : 'Use this video'}
+          </Button>
         )}
         <span className="flex-1" />
         <MakePrice ask={ask} />

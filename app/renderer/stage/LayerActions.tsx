@@ -73,7 +73,7 @@ export function LayerActions({ selection, at = null }: LayerActionsProps) {
           icon={<Icon name={icon} />}
           shortcut={keyLabel(key)}
           blocked={blocked}
-          onClick={() => restackChosen(film, action)}
+          onClick={() => restackChosen(film, action, 'button')}
         >
           {label}
         </MenuItem>
@@ -148,7 +148,7 @@ function Replace({ selection, disabled }: { selection: DomEditSelection; disable
           {file.name}
         </MenuItem>
       ))}
-      <MenuItem onClick={() => replaceMedia(film, selection, 'disk')}>A file of this computer…</MenuItem>
+      <MenuItem onClick={() => replaceMedia(film, selection, 'disk')}>From disk…</MenuItem>
     </Submenu>
   );
 }

@@ -47,7 +47,7 @@ export function PictureItems({ selection, blocked, at }: PictureItemsProps) {
     <>
       {cutOut && (
         <MenuItem icon={<Icon name="scissors" />} blocked={blocked} onClick={() => cutOut(at)}>
-          Cut out…
+          {at ? 'Cut out object here' : 'Cut out…'}
         </MenuItem>
       )}
       <MenuItem

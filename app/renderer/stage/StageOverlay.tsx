@@ -129,7 +129,8 @@ export function StageOverlay() {
     if (before && held && !shiftKey && stageOthers.length > 0) return targetOf(before, stageOthers);
     if (before && found && shiftKey) {
       // A press adds to what is chosen, or takes out of it.
-      const others = toggle(stageOthers, found.selection, before);
+      pressed.current!.letsGo = isChosen;
+      const others = isChosen ? stageOthers : toggle(stageOthers, found.selection);
       const clips = elements.filter(
         ({ vnaId }) => vnaId !== undefined && others.some((other) => other.vnaId === vnaId),
       );
@@ -392,9 +393,8 @@ export function StageOverlay() {
   return <StageMenu trigger={overlay} choose={chooseForMenu} />;
 }
 
-/** What the others are once a thing was pressed with Shift; the first one stays what the tools speak of. */
-function toggle(others: readonly DomEditSelection[], pressed: DomEditSelection, first: DomEditSelection) {
-  if (pressed.handle === first.handle) return others;
+/** What the others are once one of them, or a further thing, was pressed with Shift. */
+function toggle(others: readonly DomEditSelection[], pressed: DomEditSelection) {
   const rest = others.filter(({ handle }) => handle !== pressed.handle);
   return rest.length < others.length ? rest : [...others, pressed];
 }

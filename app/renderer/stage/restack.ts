@@ -1,4 +1,5 @@
 import type { Box } from '@vantora/studio-contracts/units.ts';
+import { track } from '../frame/reports.ts';
 import { createListeners } from '../player/listeners.ts';
 import type { ZOrderAction } from '../studio/edits/zOrder.ts';
 import type { Film } from '../studio/film.ts';
@@ -12,8 +13,11 @@ export const passedLayers = createListeners<[box: Box]>();
 
 let steps = 0;
 
-/** Takes the chosen thing before or behind others; its clip's row tells the same. Both are one step of the history. */
-export async function restackChosen(film: Film, action: ZOrderAction): Promise<void> {
+/**
+ * Takes the chosen thing before or behind others; its clip's row tells the same. Both are one step of the history.
+ * `by`: what the person has pressed.
+ */
+export async function restackChosen(film: Film, action: ZOrderAction, by: 'button' | 'key'): Promise<void> {
   const { stageSelection: chosen } = useStudio.getState();
   const blocked = film.edits.timelineBlockReason() ?? (chosen ? chosen.capabilities.reasonIfDisabled : undefined);
   if (!chosen) return film.edits.onNotice('Choose something on the picture first.');
@@ -22,6 +26,7 @@ export async function restackChosen(film: Film, action: ZOrderAction): Promise<v
   const step = `z-order:${steps}`;
   const { saved, crossed } = await film.edits.onRestack(chosen, action, step);
   if (saved.status !== 'saved' || !crossed) return;
+  track(`edit_made:z_order:${by}`);
   passedLayers.tell(crossed.box);
 
   const { elements } = useStudio.getState();

@@ -1,5 +1,6 @@
 import type { Points } from '@vantora/studio-contracts/stage/stageMark.ts';
 import type { Point } from '@vantora/studio-contracts/units.ts';
+import { letGoOf, selectorOf } from '../composer/staged/chosenThing.ts';
 import { keyOf } from '../studio/clipKey.ts';
 import type { Film } from '../studio/film.ts';
 import { groupAround, readElement, type Found } from '../studio/layers/selectElement.ts';
@@ -17,6 +18,8 @@ export interface Press {
   isSame: boolean;
   /** What lies there in the chosen thing. */
   inner?: Found;
+  /** With Shift on what was chosen first: let go of, unless the hand moves it along one side. */
+  letsGo?: boolean;
 }
 
 /** Whether a press is where the chosen thing was last pressed: it keeps hold of that, whatever lies above. */
@@ -35,13 +38,20 @@ export function isPressedAgain(
 let above: Pick<ReturnType<typeof useStudio.getState>, 'stageSelection' | 'stageClip'> | null = null;
 
 /** A press that has moved nothing. Again at the same spot, it goes on to what lies below. */
-export async function clicked(film: Film, { from, inner, isSame }: Press, clicks: number): Promise<void> {
+export async function clicked(film: Film, { from, inner, isSame, letsGo }: Press, clicks: number): Promise<void> {
   if (clicks < 2) above = null;
+  if (letsGo) letGoOfFirst();
   if (inner) useStudio.getState().selectOnStage(inner.selection, inner.clip ? keyOf(inner.clip) : null);
   if (clicks < 2 && isSame) await walkDown(film, from);
   const { stageSelection: chosen } = useStudio.getState();
   const at: Points[number] = [Math.round(from.x), Math.round(from.y)];
   useStagePrompt.setState({ pin: chosen && { of: chosen.handle, at } });
+}
+
+function letGoOfFirst() {
+  const { selectOnStage, stageOthers, stageSelection } = useStudio.getState();
+  if (stageSelection && stageOthers.length > 0) letGoOf(selectorOf(stageSelection)!);
+  else selectOnStage(null, null);
 }
 
 /** All that lies at a point of the picture, the front first. */

@@ -45,6 +45,7 @@ export function SteerPrompt({ job, scale }: { job: AgentJob; scale: number }) {
       scale={scale}
       things={things}
       onClose={closePrompt}
+      closes="Stop steering this run"
       head={
         <span className="flex min-w-0 flex-1 items-center gap-2">
           <LiveDiamond />

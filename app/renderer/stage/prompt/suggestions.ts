@@ -14,7 +14,7 @@ export function suggestionsFor({
 }: Pick<DomEditSelection, 'hasAudio' | 'label' | 'tagName'>): Suggestion[] {
   const title = { label: 'A title over it', sentence: `Add a title over ${name} for this stretch` };
   const captions = { label: 'Captions for it', sentence: `Add captions for what is said in ${name} here` };
-  if (tagName === 'audio') return [captions];
+  if (tagName === 'audio') return hasAudio ? [captions] : [];
   if (hasAudio) return [captions, title];
   if (tagName === 'img' || tagName === 'video')
     return [title, { label: 'A caption under it', sentence: `Add a caption under ${name} here` }];

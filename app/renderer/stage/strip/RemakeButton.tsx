@@ -7,6 +7,7 @@ import { useCreationKinds } from '../../making/creationHistory.ts';
 import { wordsDraft } from '../../making/wordsDraft.ts';
 import { WordsPopover } from '../../making/WordsPopover.tsx';
 import { useFilm } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 import { useShownFile } from '../useShownFile.ts';
 import { makeInPlace } from './remakes.ts';
 
@@ -16,15 +17,22 @@ interface RemakeButtonProps {
   disabled: boolean;
 }
 
+/** Videos of this length can guide the movement of a new one. Seconds. */
+const GUIDES = { least: 2, most: 15 };
+
 /** Has another picture or video made from words, in the place of the chosen one. Not there where nothing can be made. */
 export function RemakeButton({ selection, side, disabled }: RemakeButtonProps) {
   const film = useFilm();
   const kinds = useCreationKinds();
   const shown = useShownFile(selection);
+  const seconds = useStudio(
+    ({ elements }) => elements.find(({ vnaId }) => vnaId && vnaId === selection.vnaId)?.sourceDuration,
+  );
   const [open, setOpen] = useState(false);
   if (!shown || !kinds.includes(shown.kind)) return null;
   const { kind, path } = shown;
   const { noun } = kindWords[kind];
+  const isGuide = kind === 'video' && seconds !== undefined && seconds >= GUIDES.least && seconds <= GUIDES.most;
 
   function change(wanted: boolean) {
     const { choose, store } = wordsDraft(film.path);
@@ -32,7 +40,7 @@ export function RemakeButton({ selection, side, disabled }: RemakeButtonProps) {
     const shape = { aspect_ratio: shapeOf(selection) };
     // A picture is what the new one follows, until the person takes it out; what is made for another place does not.
     const references = wanted ? [path] : [];
-    choose(kind === 'image' ? { ...image, ...shape, references } : { ...video, ...shape });
+    choose(kind === 'image' ? { ...image, ...shape, references } : { ...video, ...shape, reference_videos: undefined });
     setOpen(wanted);
   }
   return (
@@ -50,6 +58,7 @@ export function RemakeButton({ selection, side, disabled }: RemakeButtonProps) {
       }
       bar={{
         project: film,
+        ...(isGuide && { guide: path }),
         label: `Make another ${noun} for ${selection.label}`,
         onMake: async (ask, id) =>
           ask.kind === kind

@@ -145,7 +145,7 @@ function describeSelection(
   // Everything that a file holds has its edit id in the preview.
   const existsInSource = vnaId !== null;
   const isCompositionRoot = isFrame || (attribute(element, names.compositionId) !== null && compositionSrc === null);
-  const hasAudio = attribute(element, names.hasAudio);
+  const isSilent = attribute(element, 'muted') !== null || attribute(element, names.hasAudio) === 'false';
   return {
     handle: element.handle,
     ...(id && { id }),
@@ -155,7 +155,7 @@ function describeSelection(
     sourceFile,
     compositionPath: sourceFile,
     ...(compositionSrc && { compositionSrc }),
-    ...(element.tag === 'video' && { hasAudio: hasAudio ? hasAudio === 'true' : attribute(element, 'muted') === null }),
+    ...((element.tag === 'video' || element.tag === 'audio') && { hasAudio: !isSilent }),
     label,
     tagName: element.tag,
     boundingBox: element.rect,
