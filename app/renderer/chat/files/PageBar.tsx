@@ -14,7 +14,7 @@ interface PageBarProps {
 /** Above a page: which one it is, and how near it is. */
 export function PageBar({ full, onFullScreen, path, zoom: { fitWidth, step, zoom } }: PageBarProps) {
   return (
-    <div role="toolbar" aria-label="Page" className="flex h-11 items-center gap-0.5 text-tool">
+    <div role="toolbar" aria-label="Page" data-agent-rest-clear className="flex h-11 items-center gap-0.5 text-tool">
       <span title={path} className="min-w-0 flex-1 truncate text-ink-3">
         {path}
       </span>
