@@ -83,6 +83,7 @@ bindChatHost({
   },
   referenceExamples,
   referenceVideos,
+  refinePicture: async (...picture) => (await import('./pictures/refinePicture.ts')).refinePicture(...picture),
   viewer,
 });
 

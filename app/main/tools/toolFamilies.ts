@@ -35,7 +35,7 @@ export const buildToolFamilies = (parts: ToolParts): ToolFamily[] => [
 export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildCompareTools(parts),
   buildMessageTools(parts.runs.table),
-  buildBrandKitTools({ ...parts.brands, table: parts.runs.table }),
+  buildBrandKitTools({ ...parts.brands, table: parts.runs.table, report: parts.runs.controls.report }),
   buildKitTools(parts.runs.table, parts.brands.assistant, parts.brands.isOffered),
   buildStyleTools({ library: parts.styles, table: parts.runs.table, apply: parts.checks.restyles }),
   buildBrandTools(parts),

@@ -4,6 +4,7 @@ import { createLinkImports } from '@vantora/making/linkImports.ts';
 import { agentLinkWords } from '@vantora/making/linkWords.data.ts';
 import { createKeyCards } from '@vantora/runs/keyCards.ts';
 import { createNotices } from '@vantora/runs/requests/notices.ts';
+import { noteSpent } from '@vantora/runs/spentCredits.ts';
 import type { BridgeEvents } from '@vantora/studio-contracts/bridge/desktop.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { walkProject } from '@vantora/studio-server/files/walkProject.ts';
@@ -111,6 +112,9 @@ export function createToolParts(host: Host) {
   return {
     runs,
     keyCards,
+    spent(job: string, item: Parameters<typeof noteSpent>[2]) {
+      if (payingOf(host).consent.usesPlan()) noteSpent(runs.table, job, item);
+    },
     payer,
     films: studio,
     lint,

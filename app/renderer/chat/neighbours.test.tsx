@@ -51,7 +51,7 @@ test('a picture is refined once, and a kit opens', async () => {
   inChat(
     <RunMediaCards
       log={[
-        { kind: 'picture', verb: 'cut', asset: 'gull.png', label: 'Cut out the gull' },
+        { kind: 'picture', verb: 'cutOut', asset: 'gull.png', label: 'Cut out the gull', from: 'sea.png' },
         { kind: 'brandKit', kitId: 'k', name: 'Holm', colors: [] },
       ]}
     />,

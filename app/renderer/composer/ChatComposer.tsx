@@ -121,8 +121,9 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
         words: next,
         asked: next === '' ? undefined : asked && next !== words ? { ...asked, hasOwn: true } : asked,
       }),
-    onKeyDown({ key, shiftKey }) {
-      if (key === 'ArrowUp') return words === '' && !parked && onEditLast();
+    onKeyDown(event) {
+      const { key, shiftKey } = event;
+      if (key === 'ArrowUp') return words === '' && !parked && !editing && !hasModifier(event) && onEditLast();
       if (key === 'Enter' && !shiftKey) send();
       else if (key === 'Escape' && parked) backToPrompting(parked.jobId);
       else if (key === 'Escape' && editing) giveUpEdit(path);
@@ -213,6 +214,8 @@ export function ChatComposer({ project, playhead, onEditLast }: ChatComposerProp
     </ComposerBox>
   );
 }
+
+const hasModifier = ({ altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => altKey || ctrlKey || metaKey || shiftKey;
 
 function stop(jobId: string) {
   desktop.agent

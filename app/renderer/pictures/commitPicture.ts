@@ -12,6 +12,7 @@ export async function commitPicture(request: PictureRequest, change: PictureComm
   // It takes its time, and the person may go on meanwhile.
   if (request.video) return void runVideoCutOut(request, request.video, change);
   const done = await desktop.image.commit(change);
+  request.onDone?.();
   const others = await isUsedElsewhere(change).catch(() => false);
   tell(request, change, done, others);
 }

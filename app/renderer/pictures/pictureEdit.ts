@@ -16,6 +16,10 @@ export interface PictureRequest {
   initial?: ProposedSelection;
   /** The thing is cut out of a recording. */
   video?: VideoFrame;
+  /** An earlier result, which this one replaces. */
+  corrects?: ProjectPath;
+  /** The picture was changed, and not only looked at. */
+  onDone?: () => void;
 }
 
 interface OpenEdit {

@@ -1,4 +1,5 @@
 import type { JobFacts, LineCount } from '@vantora/studio-contracts/runs/agentJob.ts';
+import type { ProposedSelection } from '@vantora/studio-contracts/media/pictureSelection.ts';
 import type { LogEntry } from '@vantora/studio-contracts/runs/logEntry.ts';
 import type { QuestionItem } from '@vantora/studio-contracts/runs/question.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
@@ -32,10 +33,20 @@ const call = {
 };
 const place = z.object({ start: time, duration: time, track: time, held: orNothing(yes) }).nullable();
 const paid = z.object({
+  id: orNothing(text),
   what: orNothing(text),
   how: orNothing(text),
   credits: orNothing(time),
   files: orNothing(texts),
+});
+const selection: z.ZodType<ProposedSelection> = z.object({
+  prompts: z.object({
+    points: z.array(z.tuple([time, time])),
+    labels: z.array(z.literal([0, 1])),
+    box: z.tuple([time, time, time, time]).nullable(),
+  }),
+  pick: z.literal([0, 1, 2]),
+  label: text,
 });
 const stageRow = z.object({
   key: text,
@@ -84,7 +95,16 @@ const entry: z.ZodType<LogEntry> = z.discriminatedUnion('kind', [
     boxes: z.array(z.object({ was: orNothing(box), after: orNothing(box) })),
   }),
   z.object({ at, kind: z.literal('strip'), key: text, dir: text, start: time, fps: time, frames: time }),
-  z.object({ at, kind: z.literal('picture'), verb: text, asset: text, label: text }),
+  z.object({
+    at,
+    kind: z.literal('picture'),
+    verb: text,
+    asset: text,
+    label: text,
+    from: orNothing(text),
+    selection: orNothing(selection),
+    shownBy: orNothing(z.object({ vnaId: text, file: text })),
+  }),
   z.object({
     at,
     kind: z.literal('zentrikKey'),

@@ -11,20 +11,22 @@ import { usePress } from '../usePress.ts';
 
 /** Pictures that a run has worked on, and the brand kits that it used. */
 export function RunMediaCards({ log }: { log: readonly LogEntry[] }) {
+  // A kit as the run has left it.
+  const kits = new Map(entriesOf(log, 'brandKit').map((kit) => [kit.kitId, kit]));
   return (
     <>
       {entriesOf(log, 'picture').map((picture, place) => (
         <RunPictureCard key={place} picture={picture} />
       ))}
-      {entriesOf(log, 'brandKit').map((kit, place) => (
-        <BrandKitCard key={place} kit={kit} />
+      {[...kits.values()].map((kit) => (
+        <BrandKitCard key={kit.kitId} kit={kit} />
       ))}
     </>
   );
 }
 
 function RunPictureCard({ picture }: { picture: Entry<'picture'> }) {
-  const { asset, label } = picture;
+  const { asset, from, label } = picture;
   const { fileAddress, project } = useChatPlace();
   const [refined, setRefined] = useState<string>();
   const { busy, press } = usePress();
@@ -39,7 +41,7 @@ function RunPictureCard({ picture }: { picture: Entry<'picture'> }) {
           onPress={() => void showFile(project.path, { path: asset })}
         />
       </div>
-      {refine && refined === undefined && (
+      {refine && from !== undefined && refined === undefined && (
         <Button
           kind="line"
           size="tool"

@@ -5,7 +5,7 @@ import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useEffect, useState } from 'react';
 import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
 import { CommandLine } from '../../composer/connect/CommandLine.tsx';
-import { resend } from '../../composer/send/resend.ts';
+import { resendAs } from '../../composer/send/resend.ts';
 import { fixesFailure, type FailureAction } from '../model/failureCopy.ts';
 import { usePress } from '../usePress.ts';
 import { FailureButtons } from './FailureButtons.tsx';
@@ -35,7 +35,8 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   async function goOn(version: string | undefined, how: Mended) {
     if (!fixesFailure(version, failure)) return setAttempt({ at: 'still' });
     setAttempt({ at: 'sent', how });
-    await resend(job, engine);
+    // It has been told why not; the card offers another try.
+    if ((await resendAs(job, engine)) === undefined) setAttempt({ at: 'need' });
   }
 
   async function renew() {

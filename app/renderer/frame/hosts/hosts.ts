@@ -197,8 +197,8 @@ export interface ChatHost {
   };
   /** Rows of a file's menu for what can be made from it, and for what can be done to it. */
   MediaActions: ComponentType<{ path: ProjectPath; group: 'create' | 'edit' }>;
-  /** Bound where this computer can work on pictures. Answers what came of it, in a few words. */
-  refinePicture: (project: Folder, picture: Extract<LogEntry, { kind: 'picture' }>) => Promise<string>;
+  /** Answers what came of it, in a few words; nothing when the person leaves it as it was. */
+  refinePicture: (project: Folder, picture: Extract<LogEntry, { kind: 'picture' }>) => Promise<string | undefined>;
 
   // The account, and others who work on a film
   /** Bound where work needs an account; done once there is one. */

@@ -197,6 +197,8 @@ export function createEditor({ request, engine, ready, clickAgent, styles, commi
       targetVnaId: target?.vnaId ?? null,
       targetSelector: target?.selector ?? null,
       ...(target && { targetFile: target.file }),
+      // Another thing was made of it than before.
+      ...(request.corrects !== undefined && verb === request.verb && { corrects: request.corrects }),
       label: label || null,
       mask,
       prompts: selection.prompts,

@@ -29,14 +29,18 @@ export interface PaidWish {
   ask: (question: PaidQuestion) => Promise<boolean>;
 }
 
-type Confirm = (by: PaidBy) => Promise<boolean>;
+interface Wish {
+  confirm: (by: PaidBy) => Promise<boolean>;
+  /** Who was last about to pay for it; nobody for what costs nothing. */
+  by?: PaidBy;
+}
 
 /**
  * Whether the person wants something paid. They are asked where work of somebody else is in play, once for each act, and
  * only when it comes to paying. A yes is for the payer that it was given for.
  */
 export function createConsent(payer: () => string | undefined) {
-  const wishes = new AsyncLocalStorage<Confirm>();
+  const wishes = new AsyncLocalStorage<Wish>();
   let generation = 0;
 
   return {
@@ -53,12 +57,19 @@ export function createConsent(payer: () => string | undefined) {
         if (!isWished) noteGuardRefusal('paid', 'not_confirmed', project);
         return isWished;
       };
-      const confirm: Confirm = async (by) =>
-        (await (answer ??= find(by))) && generation === before && payer() === owner;
-      return wishes.run(confirm, work);
+      const asked: Wish = {
+        async confirm(by) {
+          const isConfirmed = (await (answer ??= find(by))) && generation === before && payer() === owner;
+          if (isConfirmed) asked.by = by;
+          return isConfirmed;
+        },
+      };
+      return wishes.run(asked, work);
     },
     /** For the payer, right before something is paid. Outside of such work nobody has been asked, so nothing is. */
-    confirmed: async (by: PaidBy): Promise<boolean> => (await wishes.getStore()?.(by)) ?? false,
+    confirmed: async (by: PaidBy): Promise<boolean> => (await wishes.getStore()?.confirm(by)) ?? false,
+    /** Whether the work that asks has taken from the person's plan. */
+    usesPlan: (): boolean => wishes.getStore()?.by?.payer === 'plan',
   };
 }
 

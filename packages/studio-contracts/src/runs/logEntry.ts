@@ -1,3 +1,4 @@
+import type { ProposedSelection } from '../media/pictureSelection.ts';
 import type { Box, Epoch, ProjectPath, Seconds } from '../units.ts';
 
 interface Call {
@@ -24,6 +25,8 @@ type EditSide = ClipPlace | null;
 
 /** Something that cost credits. */
 export interface PaidItem {
+  /** Of the order: asked for again, it is the same one. */
+  id?: string;
   what?: string;
   how?: string;
   credits?: number;
@@ -71,7 +74,18 @@ export type LogEntry = { at?: Epoch } & (
     }
   /** Its frames are "after-0.jpg" and on in `dir`. */
   | { kind: 'strip'; key: string; dir: ProjectPath; start: Seconds; fps: number; frames: number }
-  | { kind: 'picture'; verb: string; asset: ProjectPath; label: string }
+  | {
+      kind: 'picture';
+      verb: string;
+      /** What was made. */
+      asset: ProjectPath;
+      /** In words, as "Cut out the gull". */
+      label: string;
+      /** Of which picture, what was chosen in it, and the element that shows it: the person can go on from there. */
+      from?: ProjectPath;
+      selection?: ProposedSelection;
+      shownBy?: { vnaId: string; file: ProjectPath };
+    }
   | {
       kind: 'zentrikKey';
       need: string;

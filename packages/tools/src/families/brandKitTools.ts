@@ -1,4 +1,5 @@
 import type { KitClient } from '@vantora/brands/client/kitClient.ts';
+import type { createJobControls } from '@vantora/runs/jobControls.ts';
 import type { JobTable } from '@vantora/runs/jobTable.ts';
 import { answerWithinLimit } from '@vantora/runs/lateAnswers.ts';
 import { askRunApproval } from '@vantora/runs/runApproval.ts';
@@ -17,6 +18,8 @@ interface BrandKitToolParts {
   kitOf: (project: Folder) => Promise<{ id: string } | null>;
   /** Somebody is signed in, whose kits these are. */
   isOffered: () => Promise<boolean>;
+  /** Tells the person in the thread of the request. */
+  report: ReturnType<typeof createJobControls>['report'];
   /** For the agent's next turn. */
   announce: (job: string, note: string) => void;
 }
@@ -32,7 +35,7 @@ const kitWork = async () => ({
 });
 
 /** The person's brand kits for agents: read freely, changed by the person's yes. */
-export function buildBrandKitTools({ announce, isOffered, kitOf, kits, table }: BrandKitToolParts): ToolFamily {
+export function buildBrandKitTools({ announce, isOffered, kitOf, kits, report, table }: BrandKitToolParts): ToolFamily {
   return {
     isOffered,
     tools: [
@@ -65,6 +68,13 @@ export function buildBrandKitTools({ announce, isOffered, kitOf, kits, table }: 
             ...{ project, assertRunning },
             approve: (question) => askRunApproval(table, job, question, { signal }),
           });
+          const changed = ('kits' in answer && answer.kits) || [];
+          report(
+            job,
+            changed.map(({ colors, kitId, name }) => {
+              return { kind: 'brandKit', at: Date.now(), kitId, name, colors: colors.map(({ hex }) => hex) };
+            }),
+          );
           const [made] = ('created' in answer && answer.created) || [];
           const [first] = ops;
           if (!made?.jobId || first?.type !== 'create') return answer;

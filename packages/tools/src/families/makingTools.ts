@@ -1,6 +1,7 @@
 import type { Creations } from '@vantora/making/creations.ts';
 import type { LinkImports } from '@vantora/making/linkImports.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
+import type { noteSpent } from '@vantora/runs/spentCredits.ts';
 import type { CreationRequest } from '@vantora/studio-contracts/making/creations.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -33,6 +34,8 @@ interface MakingParts {
   allowed: AllowPaid;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
+  /** Tells them what a request has used, where it was taken from their plan. */
+  spent: (job: string, item: Parameters<typeof noteSpent>[2]) => void;
   late: Pick<LateCreations, 'expect' | 'isAsked' | 'isKnown'>;
   reperformances: Reperformances;
 }
@@ -40,6 +43,8 @@ interface MakingParts {
 const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
 const again = 'Called again with the same input it goes on with the same order and is not paid twice.';
 const callMs = 590_000;
+/** Of what is told of it beside its price. */
+const longestHow = 120;
 const prompt = z.string().trim().min(1).max(5000);
 const file = z.string().min(1).max(1000);
 
@@ -61,10 +66,11 @@ export function buildMakingTools({
   late,
   linkImports,
   reperformances,
+  spent,
 }: MakingParts): ToolFamily {
   async function make(call: ToolCall, action: string, request: CreationRequest, id?: string) {
     const { credits, most } = await creations.creditsFor(call.project, request);
-    return allowed(call.project, action, async () => order(call, request, id), credits, most);
+    return allowed(call.project, action, async () => order(call, request, credits, id), credits, most);
   }
 
   /** Several at once are one question to the person. What is made is not lost for one that is refused. */
@@ -76,17 +82,33 @@ export function buildMakingTools({
       return { answer: failure.message, prompt: request.prompt };
     };
     const work = async () =>
-      Promise.all(requests.map(async (request) => order(call, request).catch(orLacking(request))));
+      Promise.all(
+        requests.map(async (request, at) => order(call, request, prices[at]!.credits).catch(orLacking(request))),
+      );
     return allowed(call.project, action, work, credits);
   }
 
-  async function order(call: ToolCall, request: CreationRequest, id = idOf(call, request)) {
+  async function order(
+    call: ToolCall,
+    request: CreationRequest,
+    credits: number | null | undefined,
+    id = idOf(call, request),
+  ) {
     const { project } = call;
     const how = { id, via: 'tool', job: call.job, isWanted: () => isWanted(call.job) } as const;
     late.isAsked(id);
     await creations.generate(project, request, how);
     const row = (await creations.list(project)).find((one) => one.id === id);
     late.isKnown(id);
+    if (call.job !== undefined && credits && row && row.state !== 'failed') {
+      const noun = madeNouns[request.kind];
+      spent(call.job, {
+        ...{ id, credits },
+        what: noun.charAt(0).toUpperCase() + noun.slice(1),
+        how: request.prompt.slice(0, longestHow),
+        files: row.files.map(({ path }) => path),
+      });
+    }
     if (row?.state === 'done') {
       const [first] = row.files;
       const jobs = row.files.flatMap(({ job }) => job ?? []);

@@ -30,6 +30,7 @@ const request = (async (name: keyof typeof operations, args: never) =>
   operations[name](args)) as PictureEngine['request'];
 const models = { missing: async () => ({ models: { subject: 0 }, runtimeBytes: 0 }), ensure: async () => true };
 const propose = vi.fn();
+const report = vi.fn();
 
 let project: string;
 beforeEach(async () => {
@@ -63,7 +64,7 @@ function open(patience?: number) {
   const writes = createProjectWrites({ historyOf: async () => history as unknown as FileHistory });
   const { tools } = buildPictureTools({
     ...{ pictures: { engine: { request }, models }, videoCutOuts, propose },
-    films: { writes },
+    ...{ films: { writes }, runs: { controls: { report } } },
   });
   const use = async (name: string, input: object, by: Partial<ToolCall> = { job: 'run' }) => {
     const tool = tools.find((one) => one.name === name)!;
@@ -90,6 +91,16 @@ test('an agent cuts a thing out of what an element shows, corrects it, and takes
   const second = facts(await use('media.cutOut', again));
   expect(page()).toContain(second.file);
   expect(page()).not.toContain(`"${first.file}"`);
+  // The person can go on from there.
+  const shownBy = { vnaId: 'r1', file: 'index.html' };
+  const told = {
+    asset: second.file,
+    from: 'assets/room.png',
+    selection: { prompts: { box }, label: 'square' },
+    shownBy,
+  };
+  expect(report).toHaveBeenLastCalledWith('run', [expect.objectContaining({ kind: 'picture' })]);
+  expect(report.mock.lastCall![1]).toMatchObject([told]);
 
   const erased = facts(await use('image.erase', { target: 'assets/room.png', label: 'square', region: { box } }));
   const { data } = await sharp(join(project, erased.file)).raw().toBuffer({ resolveWithObject: true });

@@ -4,6 +4,7 @@ import type { PictureEngine } from '@vantora/pictures/engine/pictureEngine.ts';
 import type { Wanted } from '@vantora/pictures/engine/selections.ts';
 import { normalizePrompts } from '@vantora/pictures/normalizePrompts.ts';
 import type { PictureModels } from '@vantora/pictures/pictureModels.ts';
+import type { createJobControls } from '@vantora/runs/jobControls.ts';
 import { kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import type { PictureVerb } from '@vantora/studio-contracts/media/pictureCommit.ts';
 import type {
@@ -24,6 +25,8 @@ interface PictureToolParts {
   pictures: { engine: Pick<PictureEngine, 'request'>; models: Pick<PictureModels, 'missing' | 'ensure'> };
   videoCutOuts: VideoCutOuts;
   films: { writes: Writes };
+  /** Tells the person of it in the thread of the request. */
+  runs: { controls: Pick<ReturnType<typeof createJobControls>, 'report'> };
   /** Shows it to the person who has the picture open. */
   propose: (selection: ProposedSelection & { projectPath: Folder; asset: ProjectPath }) => void;
 }
@@ -59,7 +62,7 @@ const target = z
 const corrects = z.string().min(1).optional().describe('`correction` of an earlier answer that this one replaces');
 
 /** Things are cut out of pictures and videos, or taken off them, on the person's computer. */
-export function buildPictureTools({ films, pictures, propose, videoCutOuts }: PictureToolParts): ToolFamily {
+export function buildPictureTools({ films, pictures, propose, runs, videoCutOuts }: PictureToolParts): ToolFamily {
   const { engine, models } = pictures;
 
   async function open(project: Folder, asset: ProjectPath, signal: AbortSignal): Promise<OpenedPicture & Size> {
@@ -90,7 +93,7 @@ export function buildPictureTools({ films, pictures, propose, videoCutOuts }: Pi
     what: { label: string; corrects?: string | undefined; region?: z.output<typeof marks> | undefined; pick: number },
     call: ToolCall,
   ) {
-    const { project, signal } = call;
+    const { job, project, signal } = call;
     const picture = await open(project, asset, signal);
     const chosen = what.region && choice(what.region, what.pick, picture);
     const wanted: Wanted = chosen ? { ...chosen.prompts, pick: chosen.pick } : 'subject';
@@ -117,6 +120,20 @@ export function buildPictureTools({ films, pictures, propose, videoCutOuts }: Pi
       project,
       png ? { ...record, verb: 'removeObject', fill: { ...hole, png } } : { ...record, verb: 'cutOut' },
     );
+    if (job !== undefined) {
+      const { vnaId, page } = element ?? {};
+      const isOnPage = made.vnaId !== undefined;
+      runs.controls.report(job, [
+        {
+          ...{ kind: 'picture', at: Date.now(), verb, asset: made.files[0]! },
+          label: `${png ? 'Removed' : 'Cut out'} the ${what.label}`,
+          // What is known by a selector alone may be another thing by then.
+          ...(isOnPage === (vnaId !== undefined) && { from: asset }),
+          ...(chosen && { selection: { ...chosen, label: what.label } }),
+          ...(vnaId !== undefined && page !== undefined && { shownBy: { vnaId, file: page } }),
+        },
+      ]);
+    }
     const scale = seen.width / picture.width;
     const facts = {
       file: made.files[0],

@@ -1,4 +1,4 @@
-import { kitView } from '@vantora/brands/kitView.ts';
+import { kitView, type KitView } from '@vantora/brands/kitView.ts';
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
@@ -27,7 +27,7 @@ interface KitOpsAnswer {
   made: number;
   failed?: string[];
   created?: { kitId: string; jobId?: string }[];
-  kits?: object[];
+  kits?: KitView[];
   used?: string;
   deleted?: string[];
 }
