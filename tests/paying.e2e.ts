@@ -50,3 +50,19 @@ test('what a used-up plan does not pay, a key of one’s own does: at the price 
   await page.getByRole('region', { name: 'Media' }).getByText('Zentrik image').first().waitFor();
   expect(await charges()).toEqual([{ accountId: `key:${ownKey}`, usd: 0.03 }]);
 });
+
+test('what an agent buys is told in its thread, and adds up in its chat', async () => {
+  await fetch(`${house.address}/dev/reset`, { method: 'POST' });
+  await bench.films(['Ferry']);
+  const env = { VANTORA_SIGNIN_SITE: house.address, VANTORA_TEST_ACCOUNT: 'ada' };
+  const { page } = await bench.openApp({ env });
+  await openFilm(page, 'Ferry');
+  for (const used of [30, 60]) {
+    await page.getByRole('textbox', { name: 'Message' }).click();
+    await page.keyboard.type('call image.generate {"prompt":"Gulls at dawn"}');
+    await page.keyboard.press('Enter');
+    await page.getByRole('button', { name: `This chat used ${used} credits` }).click({ timeout: 90_000 });
+    await page.locator('[data-credits-receipt]').last().getByText('Gulls at dawn').waitFor();
+  }
+  expect(await charges()).toHaveLength(2);
+});

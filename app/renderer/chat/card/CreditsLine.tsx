@@ -20,7 +20,8 @@ export function CreditsLine({ job, part }: { job: AgentJob; part: 'line' | 'rece
   if (!own || hasReceipt !== (part === 'receipt')) return null;
   const line = (
     <span
-      role="status"
+      // In a button it would be no part of that one's name.
+      role={hasReceipt ? undefined : 'status'}
       data-credits-line
       className={`figures text-tool ${hasReceipt ? '' : 'mr-auto pl-2 text-ink-3'}`}
     >
