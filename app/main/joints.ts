@@ -59,8 +59,6 @@ export interface Account {
   offersCloudExport: () => Promise<boolean>;
   /** The services that people use, or those that are being worked on. */
   backend: 'prod' | 'dev';
-  /** Fetches the package of the app's own agent where the app came without it, and answers its launcher. */
-  ensureAgentPack?: (signal?: AbortSignal) => Promise<string>;
 }
 
 /** What the catalogue knows of its items. */

@@ -2,6 +2,8 @@ import type { Harness } from '@vantora/agents/harness/modProfile.ts';
 import { warmQuor } from '@vantora/agents/harness/warmQuor.ts';
 import { agentPackPrefetch } from '@vantora/tools/packs/agentPackPrefetch.ts';
 import { flagNow } from '@vantora/system/flags/flags.ts';
+import { readPackList, thisComputer } from '@vantora/system/packs/packList.ts';
+import { ensureRuntime } from '@vantora/system/packs/runtimes.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
@@ -12,7 +14,7 @@ import type { Account } from '../joints.ts';
 interface OwnAgentParts extends Pick<Harness, 'vantora' | 'renamed'> {
   paths: Host['paths'];
   env: NodeJS.ProcessEnv;
-  account: () => Pick<Account, 'ensureAgentPack' | 'payer'> | undefined;
+  account: () => Pick<Account, 'payer'> | undefined;
   /** The makers' own switch. */
   vodi: { isOn: () => boolean; isStaff: () => boolean };
 }
@@ -22,11 +24,22 @@ export function createOwnAgent({ account, env, paths, vodi, ...parts }: OwnAgent
   const given = paths.packaged ? undefined : env.VANTORA_AGENT_LAUNCHER;
   const launcher = () => [given ?? join(paths.resources, 'agent', 'launcher.mjs')].find(existsSync);
 
-  const isFetched = () => !launcher() && account()?.ensureAgentPack !== undefined;
+  const packs = {
+    VANTORA_DESKTOP_DATA: paths.data,
+    VANTORA_RESOURCES: paths.resources,
+    VANTORA_PACK_LIST: env.VANTORA_PACK_LIST,
+  };
+  /** Whether this version may download the package, where the app came without it. */
+  let isNamed = false;
+  readPackList(packs).then(
+    (list) => (isNamed = list?.runtimes.agent?.[thisComputer] !== undefined),
+    (failure: unknown) => noteError(failure, 'agentPack'),
+  );
+  const isFetched = () => !launcher() && isNamed;
   const isOffered = () => account()?.payer() !== undefined && (vodi.isStaff() || flagNow('desktop-quor') === true);
 
   const pack = agentPackPrefetch({
-    ensure: (signal) => account()!.ensureAgentPack!(signal),
+    ensure: async (signal) => join(await ensureRuntime('agent', { env: packs, signal }), 'launcher.mjs'),
     wanted: () => isOffered() && isFetched(),
     warn: console.warn,
   });
