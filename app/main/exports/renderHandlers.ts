@@ -100,7 +100,7 @@ export function buildRenderHandlers({ readyFor, service, host, exported }: Handl
 
   const render: Handlers<typeof renderBridge> = {
     'render:ffmpegStatus': ffmpegStatus,
-    'render:exportFolder': () => folder.list(),
+    'render:exportFolder': async (_event, project) => folder.list(project && (await open.check(project))),
     'render:chooseExportFolder': async () => {
       const { current } = await folder.list();
       const at = current.missing ? {} : { at: current.path };

@@ -37,7 +37,7 @@ interface ExportPanelProps {
 export function ExportPanel({ project, onClose }: ExportPanelProps) {
   const exports = useProjectExports(project.path);
   const { choices, film, fpsSource, isReading, joinRate, place, pick } = useExportChoices(project.path);
-  const folder = useExportFolder();
+  const folder = useExportFolder(project.path);
   const works = useAgentWorks(project.path);
   const isEmpty = useNoVideoYet(project.id, works);
   const [refusal, setRefusal] = useState<string | null>(null);

@@ -5,12 +5,12 @@ import { failureSentence, noteError } from '../frame/reports.ts';
 import { noticeChannel } from '../frame/notices/noticeStore.ts';
 
 /** Where films are saved. Drives come and go while the person is elsewhere, so it is asked again on each return, and after each export. */
-export function useExportFolder() {
+export function useExportFolder(project?: Folder) {
   const [folders, setFolders] = useState<ExportFolders>();
 
   useEffect(() => {
     const read = () =>
-      desktop.render.exportFolder().then(setFolders, (failure: unknown) => noteError(failure, 'exportFolder'));
+      desktop.render.exportFolder(project).then(setFolders, (failure: unknown) => noteError(failure, 'exportFolder'));
     void read();
     window.addEventListener('focus', read);
     const deaf = desktop.renders.onEnded(() => void read());
@@ -18,7 +18,7 @@ export function useExportFolder() {
       window.removeEventListener('focus', read);
       deaf();
     };
-  }, []);
+  }, [project]);
 
   async function take(asked: Promise<ExportFolders | null>): Promise<boolean> {
     try {

@@ -21,15 +21,16 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
   const downloads = () => (found ??= downloadsFolder(env));
   const current = async () => chosen[0] ?? (await downloads());
 
-  async function describe(path: Folder): Promise<ExportFolder> {
+  async function describe(path: Folder, project?: Folder): Promise<ExportFolder> {
     const isDownloads = pathKey(path) === pathKey(await downloads());
     const name = isDownloads ? 'Downloads' : basename(path) || path;
     try {
       return await answerFrom(
         'export folder',
         async () => {
-          // The system's own folder is made when the first film is saved.
-          const isThere = isDownloads || (await stat(path)).isDirectory();
+          // The system's own folder, and one inside the project, are made when a film is saved.
+          const isMade = isDownloads || (project && pathInside(project, path) !== undefined);
+          const isThere = isMade || (await stat(path)).isDirectory();
           if (!isThere || (await drives.isAway(path, 'export folder'))) return { path, name, missing: true };
           return { path, name, freeBytes: await freeBytesAt(path) };
         },
@@ -47,9 +48,10 @@ export function createExportFolder(file: string, env: NodeJS.ProcessEnv) {
     return list();
   }
 
-  async function list(): Promise<ExportFolders> {
+  /** As they stand for films of `project`. */
+  async function list(project?: Folder): Promise<ExportFolders> {
     const folders = [...new Set([await current(), ...chosen, await downloads()])];
-    const [first, ...others] = await Promise.all(folders.map(describe));
+    const [first, ...others] = await Promise.all(folders.map((path) => describe(path, project)));
     return { current: first!, offered: [first!, ...others.filter(({ missing }) => !missing)] };
   }
 

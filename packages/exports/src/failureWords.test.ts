@@ -21,6 +21,7 @@ test.each([
     how: 'failed to load',
     says: 'The image "a.png" and 1 more image could not',
   },
+  { list: 'project:/a,%20b.png, project:/c.png', how: 'failed to load', says: 'The image "a, b.png" and 1 more image' },
   { list: 'data:image/png;base64,AA', how: 'did not load in time', says: 'An image did not load in time' },
   { list: 'a.png, b.png', how: 'did not load in time', says: 'The image "a.png, b.png" did not load' },
 ])('$says', ({ list, how, says }) => {

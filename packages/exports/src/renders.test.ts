@@ -43,6 +43,8 @@ let folder: string;
 let how: string;
 let flattenCameras: FlattenCameras | undefined;
 let ends: RenderEnd[];
+/** Where films were about to be saved. */
+let told: string[];
 let renders: ReturnType<typeof createRenders>;
 
 beforeEach(async () => {
@@ -50,7 +52,7 @@ beforeEach(async () => {
   root = await mkdtemp(join(tmpdir(), 'vantora-renders-'));
   [project, folder] = [join(root, 'film'), join(root, 'exports')];
   await Promise.all([mkdir(project), mkdir(folder), writeFile(join(root, 'tool.cjs'), scriptedTool)]);
-  [how, ends, flattenCameras] = ['works', [], undefined];
+  [how, ends, told, flattenCameras] = ['works', [], [], undefined];
   const keptClouds = createKeptClouds(join(root, 'clouds.json'));
   renders = createRenders({
     tool: (args) => ({
@@ -65,7 +67,7 @@ beforeEach(async () => {
     preparePages: () => Promise.resolve(),
     checkScenes: () => Promise.resolve(),
     browserReady: () => Promise.resolve(),
-    beforeSave: () => Promise.resolve(),
+    beforeSave: async (_project, file) => void told.push(file),
     flattenCameras: () => flattenCameras,
     keptClouds,
     // As the service's gateway does it before an order leaves.
@@ -184,7 +186,10 @@ test('exports wait in one line, change places, and each can be called off', asyn
 test('a film that its folder does not take stays in the project', async () => {
   await rm(folder, { recursive: true });
   const { failed } = await ended(renders.start(order()));
-  expect(failed).toMatchObject({ kept: 'renders/Harbour - part 1-2.mp4' });
+  expect([failed, told]).toMatchObject([
+    { kept: 'renders/Harbour - part 1-2.mp4' },
+    [join(project, 'renders/Harbour - part 1-2.mp4')],
+  ]);
   expect(failed?.error).toBe(
     `${folder} isn't there anymore. Plug its drive back in or choose another folder in Export. Your video is in renders/Harbour - part 1-2.mp4.`,
   );
@@ -217,6 +222,7 @@ test.each([
     note,
     [join(folder, 'Harbour - part 1-2 2.mp4')],
   ]);
+  expect(told).toEqual([path, ...copies!]);
   expect((await listMeta(project)).map(({ record }) => record.copyOf ?? 'own').toSorted()).toEqual([job.id, 'own']);
 });
 

@@ -69,7 +69,7 @@ export async function runRender(job: RenderJob, parts: RenderParts): Promise<Sav
       path,
       fingerprint,
       saveMs: Date.now() - saveBegan,
-      ...(await copyExport(job, path, meta, parts.placeFile)),
+      ...(await copyExport(job, path, meta, parts)),
     };
   } finally {
     kept?.release();
@@ -116,13 +116,10 @@ async function renderHere(outputPath: string, fingerprint: string, job: RenderJo
 async function save(film: string, folder: string, job: RenderJob, { placeFile, beforeSave }: RenderParts) {
   const { signal } = job.stop;
   const { project, format } = job.options;
-  const placement = { name: job.name, ending: `.${format}`, signal };
+  const announce = (path: string) => beforeSave(project.dir, path);
+  const placement = { name: job.name, ending: `.${format}`, signal, announce };
   try {
-    return await placeExport(
-      film,
-      { ...placement, folder, announce: (path) => beforeSave(project.dir, path) },
-      placeFile,
-    );
+    return await placeExport(film, { ...placement, folder }, placeFile);
   } catch (failure) {
     signal.throwIfAborted();
     const videoGone = !(await factsOf(film)) && (await factsOf(folder)) !== undefined;

@@ -1,5 +1,5 @@
 /**
- * Keeps a set of every canvas that draws through an accelerated context, since captures treat those apart.
+ * Keeps a set of every canvas that draws through an accelerated context: what reads canvases has to treat those apart.
  * Self-contained: its text is put into pages as it stands.
  */
 export function acceleratedCanvasTrackerSource(): void {

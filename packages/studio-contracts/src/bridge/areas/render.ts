@@ -11,7 +11,8 @@ import { call } from '../entry.ts';
 
 export const renderBridge = {
   'render:ffmpegStatus': call<() => { ok: boolean }>({ tab: true }),
-  'render:exportFolder': call<() => ExportFolders>({ tab: true }),
+  /** For films of that project, or of several. */
+  'render:exportFolder': call<(project?: Folder) => ExportFolders>({ tab: true }),
   'render:chooseExportFolder': call<() => ExportFolders | null>(),
   /** Takes only a folder that was offered. */
   'render:useExportFolder': call<(folder: Folder) => ExportFolders>({ tab: true }),
