@@ -26,6 +26,15 @@ test.each([
   expect(setTextFields(html, { id: 't', label: 'Text' }, was, fields)).toBe(`<p id="t">${after}</p>`);
 });
 
+test('lines that were broken by hand stay lines', () => {
+  const html = '<h2 id="t" data-label="Always a light on">Always<br />a light on</h2>';
+  const lines = [field('self:0:h2', 'Always\na light on')];
+  const typed = [field('self:0:h2', 'Always\na lamp on')];
+  expect(setTextFields(html, { id: 't', label: 'Text' }, lines, typed)).toBe(
+    '<h2 id="t" data-label="Always a lamp on">Always<br />a lamp on</h2>',
+  );
+});
+
 test('what a variable says is typed into the variable', () => {
   const declared = JSON.stringify([{ id: 'head', type: 'string', label: 'Head', default: 'First' }]);
   const html = `<div data-composition-id="film" data-composition-variables='${declared}'><h1 id="t" data-var-text="head">First</h1></div>`;

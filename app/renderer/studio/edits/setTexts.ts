@@ -29,14 +29,13 @@ export function setWords(html: string, of: Layer, inner: string, field?: TextFie
   const named = holder.getAttribute(names.label);
   source.setInner(holder, inner);
   // A clip that was named after its words still is.
-  if (named !== null && words(named) === words(holder.textContent)) {
-    const typed = parseHtmlFragment(`<p>${inner.replaceAll(/<br[^>]*>/g, ' ')}</p>`)[0]?.textContent;
-    if (typed) source.setAttribute(holder, names.label, words(typed));
-  }
+  const letters = (text: string) => text.replaceAll(/\s+/g, '');
+  const typed = parseHtmlFragment(`<p>${inner.replaceAll(/<br[^>]*>/g, '\n')}</p>`)[0]?.textContent ?? '';
+  if (named !== null && typed && letters(named) === letters(holder.textContent))
+    source.setAttribute(holder, names.label, words(typed));
   // A variable says it: what was typed is what it says from now on.
   const variable = holder.getAttribute(names.variableText)?.trim();
   if (!variable) return source.text();
-  const typed = parseHtmlFragment(`<p>${inner}</p>`)[0]?.textContent ?? '';
   return editComposition(source.text(), (session) => session.setVariableValue(variable, typed));
 }
 
@@ -75,7 +74,7 @@ export function setTextFields(html: string, of: Layer, was: readonly TextField[]
   return source.text();
 }
 
-const asMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+const asMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br />');
 
 function markupOf({ tagName, value, inlineStyles }: TextField): string {
   const style = Object.entries(inlineStyles).map(([name, text]) => `${name}: ${text}`);

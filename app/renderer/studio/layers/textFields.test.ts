@@ -9,6 +9,12 @@ const bold = describe('b', 'light');
 test.each([
   { why: 'its own words', element: describe('h1', 'Boat'), inside: [], fields: ['Heading: Boat'] },
   {
+    why: 'lines that are broken by hand',
+    element: describe('h2', 'Alwaysa light on', [{ text: '\n  Always' }, { handle: 'br' }, { text: 'a light\n  on' }]),
+    inside: [describe('br', '')],
+    fields: ['Heading: Always\na light on'],
+  },
+  {
     why: 'a picture beside nothing',
     element: describe('div', '', [{ handle: 'img' }]),
     inside: [describe('img', '')],

@@ -23,7 +23,10 @@ export function readTextFields(
   // Half a text would be written back as the whole of it.
   if ([element, ...inside].some(({ truncated }) => truncated)) return [];
   const parts = inside.filter(isText);
-  if (parts.length === 0) return isText(element) ? [fieldOf(element, 0, 1, 'self', stylesOf(element))] : [];
+  if (parts.length === 0)
+    return isText(element)
+      ? [{ ...fieldOf(element, 0, 1, 'self', stylesOf(element)), value: textOf(element, inside) }]
+      : [];
 
   const isMixed = element.children.some((child) => 'text' in child && child.text.trim() !== '');
   if (!isMixed)
@@ -55,6 +58,17 @@ export function readTextFields(
       },
     ];
   });
+}
+
+/** A text that is broken by hand has a line feed at each break, and none that only its file has. */
+function textOf({ children }: ElementDescription, inside: readonly ElementDescription[]): string {
+  const breaks = new Set(inside.filter(({ tag }) => tag === 'br').map(({ handle }) => handle));
+  return children
+    .map((child) => ('text' in child ? child.text.replaceAll(/\s+/g, ' ') : breaks.has(child.handle) ? '\n' : ''))
+    .join('')
+    .split('\n')
+    .map((line) => line.trim())
+    .join('\n');
 }
 
 const isText = ({ tag, text }: ElementDescription) => text.trim() !== '' && !NO_TEXT.has(tag);

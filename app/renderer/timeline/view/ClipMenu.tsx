@@ -163,7 +163,9 @@ function ClipActions({ place, onGone }: { place: TimelinePlace | undefined; onGo
         </>
       )}
       <WishItems clip={clip} refused={refused} />
-      <MenuItem onClick={() => useSideColumn.setState({ open: 'inspector' })}>Details</MenuItem>
+      <MenuItem data-folds="inspector" onClick={() => useSideColumn.setState({ open: 'inspector' })}>
+        Details
+      </MenuItem>
       <MenuItem onClick={() => toggleLanes(clip)}>
         {expandedClipIds.has(keyOf(clip)) ? 'Hide lanes' : 'Show lanes'}
       </MenuItem>

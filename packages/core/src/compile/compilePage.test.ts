@@ -200,6 +200,15 @@ test('a value that is none of the options gives way to the default, and the page
   expect(html).toContain('runtime_unknown_enum_value: card variable');
 });
 
+test('a text that a variable says keeps its lines, and gets those of its value', async () => {
+  const lines = '<h2 data-var-text="name">No<br /><b>body</b></h2>';
+  const film = (values: string) =>
+    compile(mount('a', 0, values), { 'scenes/card.html': CARD.replace('<img', `${lines}<img`) });
+  const said = async (values = '') => (await film(values)).page.querySelector('h2')?.innerHTML;
+  expect(await said(`data-variable-values='{"name":"No body"}'`)).toBe('No<br><b>body</b>');
+  expect(await said(`data-variable-values='{"name":"A & B\\n<C>"}'`)).toBe('A &amp; B<br>&lt;C&gt;');
+});
+
 test('the import maps of film and scenes become one, in which the film has the last word', async () => {
   const map = (imports: object) => `<script type="importmap">${JSON.stringify({ imports })}</script>`;
   const { page } = await compile(map({ a: './a.js' }) + mount('a', 0), {

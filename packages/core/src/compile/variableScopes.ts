@@ -1,4 +1,4 @@
-import { type HtmlDocument, type HtmlElement } from '@vantora/parsers/html/document.ts';
+import { type HtmlDocument, type HtmlElement, parseHtmlFragment } from '@vantora/parsers/html/document.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import {
   readVariables,
@@ -58,7 +58,7 @@ export function applyVariables(
   const bind = (element: HtmlElement, { values: known, overrides, folder }: Scope) => {
     const text = element.getAttribute(ATTRIBUTE.variableText)?.trim();
     if (text && Object.hasOwn(known, text)) {
-      element.textContent = variableText(known[text]);
+      say(element, variableText(known[text]));
       budget.chargeGenerated('composition variables', element.textContent.length);
     }
     const source = element.getAttribute(ATTRIBUTE.variableSource)?.trim();
@@ -82,6 +82,17 @@ export function applyVariables(
   };
   enter(page.documentElement, { values: {}, overrides: pageValues, folder: rebase.to });
   return { rules, values, warnings: [...warnings] };
+}
+
+/** What says it already keeps its lines and its bold words; a line feed begins another line. */
+function say(element: HtmlElement, text: string): void {
+  const letters = (words: string) => words.replaceAll(/\s+/g, '');
+  if (letters(text) !== '' && letters(text) === letters(element.textContent)) return;
+  element.textContent = text;
+  if (!text.includes('\n')) return;
+  const lines = text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>');
+  element.textContent = '';
+  element.append(...parseHtmlFragment(`<span>${lines}</span>`)[0]!.childNodes);
 }
 
 function unknownOption(element: HtmlElement, variable: CompositionVariable, value: unknown): string | null {
