@@ -34,7 +34,9 @@ export function Inspector({ onClose }: { onClose: () => void }) {
   const group = useMemo(() => chosenGroup(rowsOf(elements), keys), [elements, keys]);
   const animations = useAnimations(selection);
   const locked = useFilmState(({ locks }) => locks.refused);
-  const refused = locked ?? selection?.capabilities.reasonIfDisabled ?? null;
+  // A frame that cannot be moved has looks all the same.
+  const hasLooks = selection?.isCompositionRoot && selection.capabilities.canEditStyles && others.length === 0;
+  const refused = locked ?? (hasLooks ? null : (selection?.capabilities.reasonIfDisabled ?? null));
   const chosen = selection && { selection, others, clip, animations, refused };
   const several = `${all.length} ${all.every(canRetype) ? 'titles' : 'things'}`;
   const title = !chosen ? 'Film' : group ? group.label : others.length > 0 ? several : selection.label;

@@ -33,7 +33,8 @@ export function createClipboardEdits(parts: ClipboardParts): ClipboardEdits {
     const { stageSelection, stageClip, selectedElementId, elements } = useStudio.getState();
     // The clip that a chosen part lies in is shown as chosen, and is not meant.
     const part = stageClip === selectedElementId && stageSelection;
-    const isPart = part && part.existsInSource && !elements.some(({ vnaId }) => vnaId === part.vnaId);
+    const isPart =
+      part && part.existsInSource && !part.isCompositionRoot && !elements.some(({ vnaId }) => vnaId === part.vnaId);
     const things = isPart ? { clips: [], parts: [part] } : { clips: withLinked(chosenClips()) };
     if (!isPart && things.clips.length === 0) return undefined;
     const path = isPart ? fileOf(part) : page();

@@ -75,6 +75,8 @@ export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
     if (blocked !== null) return refuse(tell, blocked);
     if (of.isInsideLockedComposition) return refuse(tell, `“${of.label}” is locked. Unlock it first.`);
     if (of.existsInSource === false) return refuse(tell, madeByScript(of).message);
+    if (of.isCompositionRoot)
+      return refuse(tell, `All that is here lies in “${of.label}”, so it stays. Delete what is in it instead.`);
     useStudio.getState().selectOnStage(null, null);
     return edit({
       ...editOfLayers('Delete element', [of], removeFrom),
@@ -98,7 +100,9 @@ export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
     const onStage = stageSelection && stageClip === selectedElementId ? [stageSelection, ...stageOthers] : [];
     const picks = onStage.map((selection) => ({
       selection,
-      clip: elements.find(({ vnaId }) => vnaId === selection.vnaId),
+      clip: elements.find(
+        (clip) => isClipOf(selection, clip) && (!selection.isCompositionRoot || keyOf(clip) === stageClip),
+      ),
     }));
     // The clip that a chosen part lies in is shown as chosen, and is not meant.
     const chosen = chosenClips().filter((clip) => picks.length === 0 || keyOf(clip) !== stageClip);
@@ -161,7 +165,11 @@ export function createDeleteEdits(parts: DeleteParts): DeleteEdits {
   };
 }
 
-const isClip = ({ selection, clip }: Found) => clip !== undefined && clip.vnaId === selection.vnaId;
+const isClip = ({ selection, clip }: Found) => clip !== undefined && isClipOf(selection, clip);
+
+/** The ground of a scene goes with the clip that plays it: without it the scene's file would show nothing anywhere. */
+const isClipOf = ({ isCompositionRoot, sourceFile, vnaId }: DomEditSelection, clip: TimelineElement): boolean =>
+  clip.vnaId !== undefined && (clip.vnaId === vnaId || (isCompositionRoot && clip.compositionSrc === sourceFile));
 
 function removeFrom(html: string, targets: readonly Named[]): string {
   const removed = editComposition(html, (session) => {

@@ -16,7 +16,13 @@ const GRADED = new Set(['video', 'img', 'canvas', 'svg', 'div', 'section']);
 interface Facts {
   selection: Pick<
     DomEditSelection,
-    'tagName' | 'textFields' | 'dataAttributes' | 'isCompositionHost' | 'isInsideLockedComposition' | 'hasAudio'
+    | 'tagName'
+    | 'textFields'
+    | 'dataAttributes'
+    | 'isCompositionHost'
+    | 'isCompositionRoot'
+    | 'isInsideLockedComposition'
+    | 'hasAudio'
   >;
   animations: number;
 }
@@ -30,9 +36,11 @@ const RULES: Record<InspectorSection, (facts: Facts) => boolean> = {
     tagName === 'audio' || tagName === SOUND_GROUP || (tagName === 'video' && hasAudio === true),
   colorGrading: ({ selection }) => GRADED.has(selection.tagName),
   timing: ({ selection, animations }) =>
-    selection.tagName !== SOUND_GROUP && (selection.dataAttributes.start !== undefined || animations > 0),
+    !selection.isCompositionRoot &&
+    selection.tagName !== SOUND_GROUP &&
+    (selection.dataAttributes.start !== undefined || animations > 0),
   animation: ({ selection, animations }) => animations > 0 && isSeen(selection),
-  layout: ({ selection }) => isSeen(selection),
+  layout: ({ selection }) => isSeen(selection) && !selection.isCompositionRoot,
   style: ({ selection }) => isSeen(selection),
 };
 

@@ -43,7 +43,9 @@ export async function elementOfClip(
   clip: TimelineElement,
   elements: readonly TimelineElement[],
 ): Promise<Found | null> {
-  const selector = clip.vnaId ? `[${names.editId}="${CSS.escape(clip.vnaId)}"]` : clip.selector;
+  // A scene without timed parts is one clip on its own timeline, which stands for all of it.
+  const named = clip.vnaId ? `[${names.editId}="${CSS.escape(clip.vnaId)}"]` : clip.selector;
+  const selector = named || (clip.compositionSrc === clip.sourceFile && `[${names.compositionId}]`);
   if (!selector) return null;
   const found = await link.request('query', selector);
   const match = found?.matches.find(({ source }) => source === (clip.sourceFile ?? FILM_PAGE));
@@ -82,6 +84,14 @@ export async function readElement(
   if (attribute(own, names.editId) === null && authored && attribute(authored, names.compositionId) === null) {
     return readElement(link, authored.handle, elements);
   }
+  const clipOf = (element: ElementDescription) =>
+    elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId));
+  // A scene that is a thing in the film is taken hold of as its clip. Of one that fills it, the ground is meant.
+  const [mount] = around;
+  const isMounted =
+    attribute(own, names.compositionFile) !== null && mount !== undefined && clipOf(mount) !== undefined;
+  const film = around.findLast((element) => attribute(element, names.compositionId) !== null);
+  if (isMounted && film && areaOf(own) < areaOf(film) * 0.9) return readElement(link, mount.handle, elements);
   const source = (await link.request('query', own.selector))?.matches.find((match) => match.handle === handle)?.source;
   const parts = own.children.flatMap((child) => ('handle' in child ? [child.handle] : []));
   const inside = parts.length && own.text.trim() ? ((await link.request('describe', parts)) ?? []) : [];
@@ -89,9 +99,7 @@ export async function readElement(
   const looks = await Promise.all(worded.map((part) => link.request('computed-styles', part.handle, STYLES)));
   const stylesOf = (part: ElementDescription) => (part === own ? matches : looks[worded.indexOf(part)]) ?? {};
   const holdsWords = own.text.trim() !== '' && inside.every((part) => TEXT_MARKUP.has(part.tag) && !isBuilt(part));
-  const clip = [own, ...around]
-    .map((element) => elements.find(({ vnaId }) => vnaId !== undefined && vnaId === attribute(element, names.editId)))
-    .find((found) => found !== undefined);
+  const clip = [own, ...around].map(clipOf).find((found) => found !== undefined);
   const locked =
     [own, ...around].some((element) => attribute(element, names.locked) !== null) || clip?.timelineLocked === true;
   return {
@@ -106,6 +114,8 @@ export async function readElement(
     }),
   };
 }
+
+const areaOf = ({ rect }: ElementDescription) => rect.width * rect.height;
 
 /** By this an author lets the film's own frame be moved. */
 const MAY_MOVE_FRAME = 'data-vna-allow-root-edit';
@@ -167,6 +177,7 @@ function describeSelection(
     inlineStyles: readInlineStyles(element.attributes),
     computedStyles,
     isCompositionHost: compositionSrc !== null,
+    isCompositionRoot,
     isInsideLockedComposition: locked,
     existsInSource,
     capabilities: capabilitiesOf({

@@ -16,6 +16,8 @@ export interface DomEditSelection extends PatchTarget {
   inlineStyles: Record<string, string>;
   computedStyles: Record<string, string>;
   isCompositionHost: boolean;
+  /** All that its file shows lies in it: it has looks, and neither a place nor an end of its own. */
+  isCompositionRoot: boolean;
   isInsideLockedComposition: boolean;
   /** Null: not asked yet. */
   existsInSource: boolean | null;
