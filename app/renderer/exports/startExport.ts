@@ -24,9 +24,9 @@ export async function startExport(
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ ...request, ...asked, entry: 'panel' }),
-  });
-  const { error, jobId } = (await answer.json().catch(() => ({}))) as ProjectAnswer<'render'>;
-  if (!answer.ok || !jobId) throw new Error(error ?? refused);
+  }).catch(() => undefined);
+  const { error, jobId } = ((await answer?.json().catch(() => undefined)) ?? {}) as ProjectAnswer<'render'>;
+  if (!answer?.ok || !jobId) throw new Error(error ?? refused);
   return jobId;
 }
 
@@ -36,6 +36,6 @@ export async function moveExport(jobId: string, toIndex: number): Promise<void> 
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify({ toIndex }),
-  });
-  if (!answer.ok) throw new Error('Could not move that export. It keeps its place.');
+  }).catch(() => undefined);
+  if (!answer?.ok) throw new Error('Could not move that export. It keeps its place.');
 }
