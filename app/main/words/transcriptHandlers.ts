@@ -7,7 +7,7 @@ import type { transcriptsOf } from './transcriptService.ts';
 
 /** A project's words for its pages: which there are, and how to get others. */
 export function buildTranscriptHandlers(
-  { pages, isOn, readOnce, setOn }: ReturnType<typeof transcriptsOf>,
+  { pages, isOn, setOn }: ReturnType<typeof transcriptsOf>,
   { open }: Pick<ProjectService, 'open'>,
 ): Handlers<typeof transcriptsBridge> {
   const forRecording =
@@ -20,7 +20,7 @@ export function buildTranscriptHandlers(
   return {
     'transcripts:list': async (_event, folder) => pages.list(await open.check(folder)),
     'transcripts:words': forRecording(pages.words),
-    'transcripts:readOne': forRecording((project, src) => readOnce(project, src)),
+    'transcripts:readOne': forRecording(pages.readAgain),
     'transcripts:options': forRecording(pages.options),
     'transcripts:redo': forRecording(pages.redo),
     'transcripts:undoRewrite': forRecording(pages.undoRewrite),

@@ -62,6 +62,22 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
     return nothing ? { ...row, state: 'unavailable', ...nothing } : { ...row, state: 'none' };
   }
 
+  /** Has the words made anew, while the old ones stay. */
+  async function redo(project: Folder, src: ProjectPath, asked: TranscriptChoice): Promise<Queued> {
+    if (!(await isOn())) return unavailable('Turn on transcription in Settings first.');
+    if (isHeld(project)) return unavailable(waitFirst);
+    const sha = await hashOf(project, src);
+    if ((await store.read(project, sha)) === 'newer') return unavailable(unreadableWords.newer);
+    const nothing = await speech.nothingToHear(project, { src, sha });
+    if (nothing) return unavailable(nothing.reason);
+    await transcripts.stop((at, content) => at === project && content === sha);
+    const record = await store.readable(project, sha);
+    const choice = choiceFrom(asked) ?? (record ? choiceOf(record) : await store.readChoice(project));
+    await store.writeChoice(project, choice);
+    await transcripts.redo({ project, src, sha, choice, expected: revisionOf(record) });
+    return { kind: 'queued' };
+  }
+
   return {
     async list(project: Folder): Promise<TranscriptRow[]> {
       const media = await speech.list(project);
@@ -89,20 +105,14 @@ export function createPageTranscripts({ hashOf, isHeld, isOn, speech, store, tra
       return { choice: own ?? (await store.readChoice(project)), languages: spokenLanguages() };
     },
 
-    /** Has the words made anew, while the old ones stay. */
-    async redo(project: Folder, src: ProjectPath, asked: TranscriptChoice): Promise<Queued> {
-      if (!(await isOn())) return unavailable('Turn on transcription in Settings first.');
-      if (isHeld(project)) return unavailable(waitFirst);
+    redo,
+
+    /** From where it is told how a recording stands: its words, or once more the new ones that could not be made. */
+    async readAgain(project: Folder, src: ProjectPath): Promise<Queued> {
       const sha = await hashOf(project, src);
-      if ((await store.read(project, sha)) === 'newer') return unavailable(unreadableWords.newer);
-      const nothing = await speech.nothingToHear(project, { src, sha });
-      if (nothing) return unavailable(nothing.reason);
-      await transcripts.stop((at, content) => at === project && content === sha);
-      const record = await store.readable(project, sha);
-      const choice = choiceFrom(asked) ?? (record ? choiceOf(record) : await store.readChoice(project));
-      await store.writeChoice(project, choice);
-      await transcripts.redo({ project, src, sha, choice, expected: revisionOf(record) });
-      return { kind: 'queued' };
+      const hasFailed = jobOf({ project, sha })?.failure !== undefined;
+      if (!hasFailed || !(await store.readable(project, sha))) return transcripts.readOnce(project, src);
+      return redo(project, src, await store.readChoice(project));
     },
 
     async undoRewrite(project: Folder, src: ProjectPath): Promise<{ kind: 'done' } | ReturnType<typeof unavailable>> {

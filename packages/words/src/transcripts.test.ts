@@ -152,6 +152,17 @@ test.each<{ why: string; how: string; seconds?: number; status?: number; costs: 
   expect((await charges()) - before).toBe(costs);
 });
 
+test('words that could not be made anew are tried again from where that is told, in the language that was asked for', async () => {
+  const { pages, project, transcripts, until } = await openProject(['talk.wav']);
+  await transcripts.scan(project);
+  await until('talk.wav', { state: 'ready' });
+  await order({ how: 'refuse', status: 402 });
+  await pages.redo(project, 'assets/talk.wav', { language: 'de' });
+  await until('talk.wav', { state: 'unavailable', cause: 'limit', readable: true });
+  await pages.readAgain(project, 'assets/talk.wav');
+  await until('talk.wav', { state: 'ready', rewrittenWith: { language: 'de' } });
+});
+
 test('recordings whose names differ in their ending alone keep each other’s words', async () => {
   const { add, project, said, sidecar, transcripts, until } = await openProject(['talk.mp4']);
   await transcripts.scan(project);
