@@ -20,7 +20,7 @@ const report = (tool: string, action: 'shown' | 'used' | 'sent' | 'declined') =>
 
 /** When the person pauses over words that a tool serves better, it is offered beside them. */
 export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () => void }) {
-  const { addFiles, menuOpen, stack, tools, words: message } = prompt;
+  const { addFiles, focus, menuOpen, stack, tools, words: message } = prompt;
   const words = typedWords(message);
   const [paused, setPaused] = useState('');
   const toolsBefore = useRef<readonly string[]>(undefined);
@@ -47,6 +47,7 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
     toolsBefore.current = stack.tokens;
     if (wanted.id === 'podcast') {
       stack.set([...stack.tokens.filter((_, place) => held[place] !== 'storyboard'), abilityToken(wanted)]);
+      focus();
     } else if (wanted.id === 'omni-reference' && neighbour('referenceVideos')) {
       void startReferenceVideo({ link: /https?:\/\/\S+/.exec(words)?.[0] ?? '' }, 'home_paste');
     } else if (!(wanted.id === 'edit-footage' && video && (await neighbour('footage')?.start(video)))) {
@@ -61,6 +62,7 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
       declined.set('podcast', words);
       report('podcast', 'declined');
       stack.set(toolsBefore.current ?? stack.tokens.filter((_, place) => held[place] !== 'podcast'));
+      focus();
     };
     return (
       <Offer

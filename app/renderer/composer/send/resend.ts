@@ -45,13 +45,15 @@ export function resendAs(job: AgentJob, engine?: string, more: RequestDetails = 
 
 /** The agent that was stopped goes on from what it remembers. Another one has never heard of it, and gets the whole. */
 export async function continueRun(job: AgentJob): Promise<void> {
-  const { fresh, projectPath: project, sessionId } = job;
+  const { fresh, projectPath: project, sessionId, steers = [], steersDelivered = 0 } = job;
   await followUp(job, async () => {
     if (!(await isAgentReady(project))) return undefined;
     const { engine, pick } = requestAgent(project);
     if (sessionId === undefined || fresh || engine !== job.engine) return sendAgain(job);
     // Its comments hear how it ends, and its tools stay at hand.
-    const details = { ...pick, ...fieldsOf(job, ['threadIds', 'abilities', 'brandKit', 'formatSkill', 'scene']) };
+    const lasting = fieldsOf(job, ['threadIds', 'abilities', 'brandKit', 'formatSkill', 'scene']);
+    const unread = steers.slice(steersDelivered);
+    const details = { ...pick, ...lasting, ...(unread.length > 0 && { steers: unread }) };
     return startRun({ project, engine, instruction: 'Continue where you stopped.', target: null, details });
   });
 }

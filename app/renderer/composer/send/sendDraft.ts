@@ -10,7 +10,7 @@ import { currentProject } from '../../frame/project/projectSession.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { useAgentChoice } from '../agents/agentChoice.ts';
 import { AgentMissing, isAgentReady, isKnownReady, SendCancelled } from '../connect/connectAgent.ts';
-import { draftOf, isEmptyDraft, takeDraft, type Draft } from '../draft/draftStore.ts';
+import { draftOf, isEmptyDraft, putBack, takeDraft, type Draft } from '../draft/draftStore.ts';
 import { takeBack } from '../draft/takeBack.ts';
 import { referencesIn, referencesOf, typedWords } from '../references/promptReference.ts';
 import { openRow } from '../staged/openRow.ts';
@@ -82,7 +82,7 @@ async function staysTheSame(project: Folder, wait: () => Promise<boolean>): Prom
 
 /**
  * An edited request that still waits gives the new one its place in line. One that has begun steps aside with all that
- * followed it: what waits goes back into the box, what runs is stopped.
+ * followed it: what waits, or was not read, goes back into the box, and what runs is stopped.
  */
 async function clearForEdit(jobId: string): Promise<ChatRequest['more']> {
   const runs = [...useRuns.getState().runs.values()];
@@ -96,6 +96,10 @@ async function clearForEdit(jobId: string): Promise<ChatRequest['more']> {
   // The line first: a request that waits would begin as soon as the one before it is stopped.
   for (const job of later.toReversed()) if (jobState(job) === 'queued') await takeBack(job);
   const begun = [edited, ...later].filter((job) => jobState(job) !== 'queued');
-  for (const job of begun) if (isAtWork(job)) await desktop.agent.cancel(job.id);
+  for (const job of begun.filter(isAtWork)) {
+    await desktop.agent.cancel(job.id);
+    const unread = (job.steers ?? []).slice(job.steersDelivered ?? 0);
+    if (unread.length > 0) putBack(job.projectPath, { words: unread.join('\n'), rows: [] });
+  }
   return { replaces: begun.map(({ id }) => id) };
 }

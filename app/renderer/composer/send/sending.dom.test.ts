@@ -103,16 +103,28 @@ test('words that the person has not written name no folder', async () => {
 });
 
 test.each([
-  { engine: 'claude', hears: 'Continue where you stopped.' },
-  { engine: 'codex', hears: 'a red title' },
-])('Claude Code goes on with what $engine has begun', async ({ engine, hears }) => {
+  { engine: 'claude', hears: 'Continue where you stopped.', corrections: ['taller'] },
+  { engine: 'codex', hears: 'a red title', corrections: ['blue', 'taller'] },
+])('Claude Code goes on with what $engine has begun', async ({ corrections, engine, hears }) => {
   const run = runs();
   fakeDesktop({ agent: { run } });
   const job = { id: 'j', projectPath: '/film', engine, sessionId: 's', instruction: 'a red title', threadIds: ['t'] };
-  await continueRun(job as AgentJob);
-  expect(run.mock.calls.map(([, words, to, , { threadIds }]) => [words, to, threadIds])).toEqual([
-    [hears, 'claude', ['t']],
+  await continueRun({ ...job, steers: ['blue', 'taller'], steersDelivered: 1 } as AgentJob);
+  expect(run.mock.calls.map(([, words, to, , { steers, threadIds }]) => [words, to, threadIds, steers])).toEqual([
+    [hears, 'claude', ['t'], corrections],
   ]);
+});
+
+test('a running request that is edited steps aside, and what its agent has not read comes back', async () => {
+  const [run, cancel] = [runs(), vi.fn(async () => true)];
+  fakeDesktop({ agent: { run, cancel } });
+  const running = { id: 'j', projectPath: '/film', kind: 'run', status: 'running', startedAt: 1, log: [] };
+  const job = { ...running, steers: ['blue', 'taller'], steersDelivered: 1 } as unknown as AgentJob;
+  useRuns.setState({ project: '/film', runs: new Map([['j', job]]) });
+  draftOf('/film').setState({ words: 'a red title', editing: { jobId: 'j', aside: { words: '', rows: [] } } });
+  await chat().send();
+  expect(cancel).toHaveBeenCalledExactlyOnceWith('j');
+  expect([run.mock.calls[0]![4].replaces, chat().draft.read()]).toEqual([['j'], 'taller']);
 });
 
 test('a request shows at once while the agents are still looked for, and comes back when there is none', async () => {
