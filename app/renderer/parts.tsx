@@ -14,7 +14,7 @@ import { bindChatHost } from './frame/hosts/hosts.ts';
 import { followEditMenu } from './frame/effects/editMenu.ts';
 import { syncGuideLook } from './frame/effects/guideLook.ts';
 import { trackPaintPending } from './player/paintPending.ts';
-import { startFlags, useFlag } from './frame/flags.ts';
+import { flagOn, startFlags, useFlag } from './frame/flags.ts';
 import { followMenu } from './frame/navigation/menuCommands.ts';
 import { followViews, viewsByPath } from './frame/navigation/viewHistory.ts';
 import { navigateTo } from './frame/navigation/navigateTo.ts';
@@ -72,6 +72,11 @@ bindChatHost({
   /** Only where somebody keeps them. */
   get brandKits() {
     return (accountNow() ? kitsHost : undefined)!;
+  },
+  /** A service fetches what is behind a link. */
+  get linkedVideos() {
+    const keep = async (url: string) => void (await desktop.inspirations.save({ source: 'link', url, folders: [] }));
+    return (accountNow() && flagOn('desktop-inspirations') ? { save: keep } : undefined)!;
   },
   pickProject,
   catalog: {

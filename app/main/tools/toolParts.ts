@@ -35,6 +35,7 @@ import { createLateCreations } from '@vantora/tools/making/lateCreations.ts';
 import { createAgentPreviews } from '@vantora/tools/preview/agentPreviews.ts';
 import { createFilmQuestions } from '@vantora/tools/preview/askFilm.ts';
 import type { KitAssistant } from '@vantora/tools/families/kitTools.ts';
+import type { NoteSpent } from '@vantora/tools/families/makingTools.ts';
 import { createVideoCutOuts } from '@vantora/tools/pictures/videoCutOuts.ts';
 import { later } from './later.ts';
 import { createScriptSuggestions } from './scriptSuggestions.ts';
@@ -112,9 +113,9 @@ export function createToolParts(host: Host) {
   return {
     runs,
     keyCards,
-    spent(job: string, item: Parameters<typeof noteSpent>[2]) {
-      if (payingOf(host).consent.usesPlan()) noteSpent(runs.table, job, item);
-    },
+    spent: ((job, item) => {
+      if (job !== undefined && payingOf(host).consent.usesPlan()) noteSpent(runs.table, job, item);
+    }) satisfies NoteSpent,
     payer,
     films: studio,
     lint,

@@ -80,10 +80,12 @@ test('a run that waits for a key reminds once and goes on with it; a need on the
   let [key, changed] = [null as object | null, [] as (() => void)[]];
   const records = fakeDesktop({
     zentrikKey: { peek: async () => key, onChanged: (told: () => void) => (changed.push(told), () => {}) },
+    account: { pages: async () => ({ credits: 'https://maker.example/billing' }) },
   });
   const log = [
     { kind: 'zentrikKey', need: 'vna_usage', at: 1 },
     { kind: 'zentrikKey', need: 'new_key', at: 2, stopped: true },
+    { kind: 'zentrikKey', need: 'credits', at: 3 },
   ];
   const job = { log } as AgentJob;
   const Asked = () => <output>{`${useKeyFor()?.goOn}`}</output>;
@@ -95,6 +97,8 @@ test('a run that waits for a key reminds once and goes on with it; a need on the
     fireEvent.click(await screen.findByRole('button', { name }));
     expect(document.querySelector('output')!.textContent).toBe(goOn);
   }
+  const billing = await screen.findByRole('link', { name: 'Add credits' });
+  expect(billing.getAttribute('href')).toBe('https://maker.example/billing');
   expect(records.toSorted()).toEqual([
     'zentrik_key_asked:card:vna_usage',
     'zentrik_key_asked:reminder:new_key',

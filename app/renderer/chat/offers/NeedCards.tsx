@@ -1,8 +1,9 @@
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { ExternalLinkButton } from '@vantora/kit/controls/ExternalLinkButton.tsx';
 import type { SavedKey } from '@vantora/studio-contracts/bridge/areas/zentrikKey.ts';
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import { useEffect, useState } from 'react';
-import { neighbour } from '../../composer/neighbours.ts';
+import { useMakerPages } from '../../account/paying/makerPages.ts';
 import { openKeyAsk } from '../../frame/keyAsk.ts';
 import { track } from '../../frame/reports.ts';
 import { DockCard } from '../dock/DockCard.tsx';
@@ -56,17 +57,29 @@ export function KeyReminderCard({ job }: { job: AgentJob }) {
 
 /** `goOn`: the work that waits is taken up again once the key is saved. */
 function NeedCardAction({ goOn = false, need: { action, byKey, need } }: { need: RunNeed; goOn?: boolean }) {
-  const openBilling = neighbour('openBilling');
-  if (!byKey && !openBilling) return null;
+  const noteAsk = () => track(`zentrik_key_asked:${goOn ? 'reminder' : 'card'}:${need}`);
+  if (!byKey) return <BillingLink words={action} onPress={noteAsk} />;
   function ask() {
-    track(`zentrik_key_asked:${goOn ? 'reminder' : 'card'}:${need}`);
-    if (byKey) openKeyAsk({ from: 'chat', chat: true, goOn });
-    else openBilling!(need);
+    noteAsk();
+    openKeyAsk({ from: 'chat', chat: true, goOn });
   }
   return (
     <Button kind={goOn ? 'solid' : 'line'} size="tool" className="self-start" onClick={ask}>
       {action}
     </Button>
+  );
+}
+
+/** Credits and plans are bought on the maker's own page. */
+function BillingLink({ onPress, words }: { words: string; onPress: () => void }) {
+  const pages = useMakerPages();
+  if (!pages) return null;
+  return (
+    <span className="flex">
+      <ExternalLinkButton size="tool" href={pages.credits} onClick={onPress}>
+        {words}
+      </ExternalLinkButton>
+    </span>
   );
 }
 

@@ -203,8 +203,6 @@ export interface ChatHost {
   // The account, and others who work on a film
   /** Bound where work needs an account; done once there is one. */
   whenSignedIn: () => Promise<void>;
-  /** Leads to where the person buys credits or changes their plan. */
-  openBilling: (need: string) => void;
   /** Whether what is written in a project's box is meant for its people. */
   team: { subscribe: Subscribe; isTarget: (project: Folder) => boolean };
 

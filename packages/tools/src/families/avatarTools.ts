@@ -5,22 +5,30 @@ import { avatarCost } from '@vantora/studio-contracts/making/prices.data.ts';
 import { planCreditsPerCost } from '@vantora/studio-contracts/account/credits.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { randomUUID } from 'node:crypto';
 import { z } from 'zod';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
-import type { AllowPaid } from './makingTools.ts';
+import type { AllowPaid, NoteSpent } from './makingTools.ts';
 
 interface AvatarToolParts {
   avatarMaker: Pick<AvatarMaker, 'create' | 'settle' | 'stateOf'>;
   allowed: AllowPaid;
   canMakeAvatars: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   keyCards: KeyCards;
+  spent: NoteSpent;
 }
 
 /** Shorter than an agent’s patience with a tool. */
 const waitMs = 590_000;
 
 /** Presenters that look like somebody whom the person knows. */
-export const buildAvatarTools = ({ allowed, avatarMaker, canMakeAvatars, keyCards }: AvatarToolParts): ToolFamily => ({
+export const buildAvatarTools = ({
+  allowed,
+  avatarMaker,
+  canMakeAvatars,
+  keyCards,
+  spent,
+}: AvatarToolParts): ToolFamily => ({
   isOffered: canMakeAvatars,
   tools: [
     tool({
@@ -56,7 +64,9 @@ export const buildAvatarTools = ({ allowed, avatarMaker, canMakeAvatars, keyCard
                 async () => {
                   await refuseReference(project, footage!);
                   const file = await insideProject(project, footage!);
-                  return avatarMaker.create({ file, name: name ?? 'Avatar', span }, signal);
+                  const made = await avatarMaker.create({ file, name: name ?? 'Avatar', span }, signal);
+                  if ('state' in made) spent(job, { id: randomUUID(), credits, what: 'Avatar', how: name ?? '' });
+                  return made;
                 },
                 credits,
               )

@@ -24,6 +24,9 @@ export type AllowPaid = <Result>(
   most?: number,
 ) => Promise<Result>;
 
+/** Tells the person what a request has used, where it was taken from their plan. For use within the paid work. */
+export type NoteSpent = (job: string | undefined, item: Parameters<typeof noteSpent>[2]) => void;
+
 interface MakingParts {
   creations: Pick<Creations, 'creditsFor' | 'generate' | 'list'>;
   linkImports: LinkImports;
@@ -34,8 +37,7 @@ interface MakingParts {
   allowed: AllowPaid;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
-  /** Tells them what a request has used, where it was taken from their plan. */
-  spent: (job: string, item: Parameters<typeof noteSpent>[2]) => void;
+  spent: NoteSpent;
   late: Pick<LateCreations, 'expect' | 'isAsked' | 'isKnown'>;
   reperformances: Reperformances;
 }
@@ -43,8 +45,6 @@ interface MakingParts {
 const costs = 'It costs the person credits: make what the film needs, and look at the result before you make another.';
 const again = 'Called again with the same input it goes on with the same order and is not paid twice.';
 const callMs = 590_000;
-/** Of what is told of it beside its price. */
-const longestHow = 120;
 const prompt = z.string().trim().min(1).max(5000);
 const file = z.string().min(1).max(1000);
 
@@ -100,12 +100,12 @@ export function buildMakingTools({
     await creations.generate(project, request, how);
     const row = (await creations.list(project)).find((one) => one.id === id);
     late.isKnown(id);
-    if (call.job !== undefined && credits && row && row.state !== 'failed') {
+    if (credits && row && row.state !== 'failed') {
       const noun = madeNouns[request.kind];
       spent(call.job, {
         ...{ id, credits },
         what: noun.charAt(0).toUpperCase() + noun.slice(1),
-        how: request.prompt.slice(0, longestHow),
+        how: request.prompt,
         files: row.files.map(({ path }) => path),
       });
     }

@@ -6,12 +6,14 @@ import { deliverySettings, expressiveEngine, isEngineRefused } from '@vantora/ma
 import { cloneRefusal, kindOfVoice, makeSpeech, type SpeechParts } from '@vantora/making/voices/speech.ts';
 import type { VoicePages } from '@vantora/making/voices/voicePages.ts';
 import type { KeyCards } from '@vantora/runs/keyCards.ts';
+import { voicePrice } from '@vantora/studio-contracts/making/prices.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
 import { z } from 'zod';
 import { withEvidence } from '../evidence/withEvidence.ts';
 import { type ToolCall, type ToolFamily, tool } from '../tool.ts';
-import type { AllowPaid } from './makingTools.ts';
+import type { AllowPaid, NoteSpent } from './makingTools.ts';
 
 interface VoiceoverParts {
   voices: { pages: VoicePages; forAgents: SpeechParts };
@@ -21,13 +23,14 @@ interface VoiceoverParts {
   canMake: (call: Pick<ToolCall, 'job'>) => Promise<boolean>;
   /** Tell the person what lacks. */
   keyCards: KeyCards;
+  spent: NoteSpent;
 }
 
 /** Shorter than an agent’s patience with a tool. */
 const waitMs = 590_000;
 
 /** Voices that speak what the film needs said. */
-export function buildVoiceoverTools({ allowed, canMake, keyCards, voices }: VoiceoverParts): ToolFamily {
+export function buildVoiceoverTools({ allowed, canMake, keyCards, spent, voices }: VoiceoverParts): ToolFamily {
   const refuse = ({ answer, need }: Refused, { job }: ToolCall, makes: string, prompt?: string): never => {
     if (need) keyCards.show(job, need, { makes, ...(prompt && { prompt }) });
     throw new Refusal(answer);
@@ -57,7 +60,7 @@ export function buildVoiceoverTools({ allowed, canMake, keyCards, voices }: Voic
             .describe('How it is said. A voice takes what it can, and the answer names the rest'),
         },
         async use({ delivery, ...wish }, call) {
-          const { order = 'app', project, signal } = call;
+          const { job, order = 'app', project, signal } = call;
           const refused = await cloneRefusal(voices.pages, wish, signal);
           if (refused) throw new Refusal(refused);
           const kind = delivery && (await kindOfVoice(voices.pages, wish.voice_id, signal));
@@ -72,7 +75,19 @@ export function buildVoiceoverTools({ allowed, canMake, keyCards, voices }: Voic
             );
           const made = await allowed(project, 'have a text spoken', async () => {
             const first = await speak(delivery && kind === undefined ? expressiveEngine : undefined);
-            return 'answer' in first && !first.need && isEngineRefused(first.answer) ? speak() : first;
+            const isRefused = 'answer' in first && !first.need && isEngineRefused(first.answer);
+            const speech = isRefused ? await speak() : first;
+            // Read just now, to see whether it can speak.
+            const own = await voices.pages.readAll('private', signal);
+            const clone = 'voices' in own && own.voices.find((voice) => voice.voice_id === wish.voice_id);
+            const voice_mode = clone && clone.mode === 'professional' ? clone.mode : 'instant';
+            const credits = voicePrice({ prompt: wish.text, voice_mode }).amount;
+            if ('path' in speech && credits)
+              spent(job, {
+                ...{ id: contentHash(callKey), credits, what: 'Voice' },
+                ...{ how: wish.text, files: [speech.path] },
+              });
+            return speech;
           });
           if ('answer' in made) return refuse(made, call, 'voiceover', wish.text);
           return { ...made, ...(note !== undefined && { note }) };
