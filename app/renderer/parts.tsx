@@ -75,8 +75,10 @@ bindChatHost({
   },
   /** A service fetches what is behind a link. */
   get linkedVideos() {
-    const keep = async (url: string) => void (await desktop.inspirations.save({ source: 'link', url, folders: [] }));
-    return (accountNow() && flagOn('desktop-inspirations') ? { save: keep } : undefined)!;
+    const save = async (url: string) => {
+      await desktop.inspirations.save({ source: 'link', url, folders: [] });
+    };
+    return (accountNow() && flagOn('desktop-inspirations') ? { save } : undefined)!;
   },
   pickProject,
   catalog: {
