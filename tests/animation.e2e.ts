@@ -29,7 +29,7 @@ type Places = Record<string, [number, number]>;
 
 const placesNow = (): Promise<Places> =>
   hands.picture.locator('html').evaluate(`Object.fromEntries(
-    ${JSON.stringify([...MOVED, ...FIXED])}.map((id) => {
+    ${JSON.stringify([...MOVED, ...FIXED, 'still'])}.map((id) => {
       const { x, y, width, height } = document.getElementById(id).getBoundingClientRect();
       return [id, [Math.round(x + width / 2), Math.round(y + height / 2)]];
     }),
@@ -163,9 +163,9 @@ test('a move is bent into an arc, whose point is a keyframe that can be taken aw
 test('what is chosen follows the pointer between two presses of a key, and does so again in the film', async () => {
   const { page } = hands;
   const [text, before] = [await hands.read(), await placesAtAllTimes()];
-  const [x, y] = before[3]!.to!;
+  const [x, y] = before[3]!.still!;
   await hands.seek(4);
-  await hands.choose('to');
+  await hands.choose('still');
   const box = (await page.locator('[data-film-box]').boundingBox())!;
   const scale = box.width / 1280;
   const point = (right: number) => page.mouse.move(box.x + (x + right) * scale, box.y + y * scale);
@@ -174,7 +174,7 @@ test('what is chosen follows the pointer between two presses of a key, and does 
   await page.getByText('follows the pointer as soon as').waitFor();
   for (const right of [0, 30, 60, 90, 120]) {
     await point(right);
-    await expect.poll(async () => (await placeOf('to'))[0], OFTEN).toBeCloseTo(x + right, -0.5);
+    await expect.poll(async () => (await placeOf('still'))[0], OFTEN).toBeCloseTo(x + right, -0.5);
   }
   await page.keyboard.press('r');
   await expect.poll(hands.read, OFTEN).not.toBe(text);
@@ -183,7 +183,7 @@ test('what is chosen follows the pointer between two presses of a key, and does 
   const after = await placesAtAllTimes();
   expect([after[3], after[5]]).toEqual([
     before[3],
-    { ...before[5], to: [expect.closeTo(x + 120, -0.5), expect.closeTo(y, -0.5)] },
+    { ...before[5], still: [expect.closeTo(x + 120, -0.5), expect.closeTo(y, -0.5)] },
   ]);
   await hands.run('film.history.step("undo")');
   expect(await hands.read()).toBe(text);

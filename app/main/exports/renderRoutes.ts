@@ -116,7 +116,7 @@ export function createRenderRoutes({ service, findProject, serveFile }: RenderRo
   });
 
   routes.post('/render/:jobId/move', async (context) => {
-    const { toIndex } = (await context.req.json().catch(() => ({}))) as { toIndex?: unknown };
+    const { toIndex } = ((await context.req.json().catch(() => null)) ?? {}) as { toIndex?: unknown };
     if (!Number.isSafeInteger(toIndex) || (toIndex as number) < 0)
       return context.json({ error: 'toIndex must be a non-negative integer.' }, 400);
     return renders.move(context.req.param('jobId'), toIndex as number)

@@ -69,13 +69,15 @@ export function MotionSection() {
             ))}
         </ol>
       )}
-      <GestureRecordButton
-        recording={seconds !== null}
-        duration={seconds ?? undefined}
-        combo={record}
-        onTrack={trackPanelControl}
-        onToggle={() => toggleRecording(film)}
-      />
+      <div className="mt-1.5">
+        <GestureRecordButton
+          recording={seconds !== null}
+          duration={seconds ?? undefined}
+          combo={record}
+          onTrack={trackPanelControl}
+          onToggle={() => toggleRecording(film)}
+        />
+      </div>
     </FoldingSection>
   );
 }

@@ -50,7 +50,7 @@ export function layerMotionRequests({ page, runtime, handles, geometry }: Parts)
     },
     'path-frame'(handle) {
       const element = handles.element(handle);
-      if (!element || !ownsTransform(page, element)) return null;
+      if (!element) return null;
       const way = measureMovement(element, geometry, readTranslate(getComputedStyle(element).translate));
       if (!way) return null;
       const { a, b, c, d } = way;
