@@ -42,6 +42,20 @@ const ownFilm =
       tl.from("#hours", { y: 30, autoAlpha: 0, duration: 0.6, ease: "power2.out" }, 1);`,
       );
 
+/** Three pictures with nothing but a line each, and hard cuts between them. */
+const threeShots =
+  (seconds: number, ...shots: [start: number, end: number, pixels: number, words: string][]): Solve =>
+  (page) =>
+    lasts(seconds)(page).replace(
+      /(<div id="root"[^>]*>)/,
+      `$1${shots
+        .map(
+          ([start, end, pixels, words], at) => `
+      <h1 id="shot-${at + 1}" data-start="${start}" data-duration="${end - start}" data-track-index="0" style="position: absolute; left: 120px; right: 120px; top: ${540 - pixels / 2}px; margin: 0; text-align: center; font-size: ${pixels}px; line-height: 1">${words}</h1>`,
+        )
+        .join('')}`,
+    );
+
 const calmSting: Solve = (page) =>
   page
     .replace(/(scale: 1, autoAlpha: 1, duration: 0\.6, ease: )"[^"]+"/, '$1"back.out(1.4)"')
@@ -83,6 +97,12 @@ const solved: Record<string, Solve> = {
   'path-0.2c-correct-your-own': ownFilm(12),
   'path-1.0-glossary': say(['"power2.out" }, 1.3);', '"power2.out" }, 0.9);'], ['}, 3.4);', '}, 1.1);']),
   'path-1.1-look-and-stills': say(['font-size: 112px', 'font-size: 132px']),
+  'path-1.1b-hook-look-and-stills': threeShots(
+    4,
+    [0, 2, 84, 'One line becomes your launch'],
+    [2, 3, 84, 'with Raduz'],
+    [3, 4, 400, 'Raduz'],
+  ),
   'path-1.1-logo-quick-win': calmSting,
   'path-1.1b-fix-the-sting': calmSting,
   'path-1.1c-your-own-sting': calmSting,
@@ -112,6 +132,21 @@ const solved: Record<string, Solve> = {
         (_, line: string) =>
           `tl.from("#l${line}", { y: 30, autoAlpha: 0, duration: 0.6, ease: "power2.out" }, ${Number(line) - 0.5});`,
       ),
+  'path-1.4c-your-own-scene': ownFilm(8),
+  'path-1.4-motion-and-finish': (page) =>
+    say(['}, 4.5);', '}, 6);'])(page)
+      .replaceAll('data-duration="4.5"', 'data-duration="6"')
+      .replaceAll('data-duration="4.17"', 'data-duration="5.67"'),
+  'path-1.4b-hook-motion': say([
+    'scale: 1, duration: 0.58, ease: "none"',
+    'scale: 1, duration: 0.58, ease: "power2.out"',
+  ]),
+  'path-elective-shot-list': threeShots(
+    9,
+    [0, 3, 120, 'Six in the morning'],
+    [3, 6, 120, 'The first bread is out'],
+    [6, 9, 120, 'Come while it is warm'],
+  ),
   'path-cert-capstone': ownFilm(15),
   // In two requests, one upon the other.
   'path-1.5-layer-a-shot': nextLayer('layer-hook'),

@@ -14,7 +14,7 @@ interface NextLessonProps {
 export function NextLesson({ next, onStart, stage }: NextLessonProps) {
   const { id, isBegun, minutes, parts, resumeId, title } = next;
   const part = parts.length > 1 && `Part ${parts.indexOf(resumeId) + 1} of ${parts.length}`;
-  const facts = [part, minutes > 0 && `${minutes} min in all`].filter(Boolean).join(' · ');
+  const facts = [part, minutes > 0 && `${minutes} min${part ? ' in all' : ''}`].filter(Boolean).join(' · ');
   const [hasArrived] = useState(shownLast !== undefined && shownLast !== id);
   useEffect(() => void (shownLast = id), [id]);
   return (

@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { useState } from 'react';
 import { Confetti } from '../award/Confetti.tsx';
 import { useLessons } from '../lessonList.ts';
-import { nextAfterPart } from '../lessonPath.ts';
+import { nextAfterPart, type LessonPath } from '../lessonPath.ts';
 import { startLesson } from '../startLesson.ts';
 import { useHere } from '../useLesson.ts';
 
@@ -10,7 +10,7 @@ import { useHere } from '../useLesson.ts';
 export function DoneCard() {
   const { at, hasJustPassed, lesson, results, steps } = useHere();
   const path = useLessons((lessons) => lessons.path);
-  const next = path && nextAfterPart(path, lesson.id);
+  const next = path && (nextAfterPart(path, lesson.id) ?? leftOf(path, lesson.id));
   const [hasFailed, setFailed] = useState(false);
   // Where nothing could be confirmed, nobody has seen that it is.
   const hasPassed = results?.some(({ state }) => state === 'pass');
@@ -40,4 +40,9 @@ export function DoneCard() {
       )}
     </section>
   );
+}
+
+/** Whoever has gone ahead to the last lesson goes back to what they have left out, or on to the end of the path. */
+function leftOf({ next }: LessonPath, part: string) {
+  return next && !next.parts.includes(part) ? { id: next.resumeId, title: next.title } : null;
 }

@@ -3,6 +3,8 @@ import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, useId, useRef } from 'react';
 import { useRuns } from '../../runs/runList.ts';
+import { useFilm, usePlayer } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 import { useLessons } from '../lessonList.ts';
 import { learnMove, nextReason } from '../lessonMoves.ts';
 import { useStageVisuals } from '../lessonState.ts';
@@ -34,6 +36,7 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
   const Content = contents[step.id];
   useEffect(() => useStageVisuals.setState({ visuals: stageVisuals(here) }), [here]);
   useEffect(() => () => useStageVisuals.setState({ visuals: [] }), []);
+  useLastPicture();
   // The button that led here has gone with its step: the keyboard goes on in this one, and then in what comes there.
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -65,6 +68,18 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
       <LessonTray />
     </>
   );
+}
+
+/** Films begin in the dark. The one that a lesson is about stands at its end first, from where it plays from the start. */
+function useLastPicture() {
+  const { built, session } = useHere();
+  const { player } = useFilm();
+  const isPainted = usePlayer(({ at }) => at === 'painted');
+  const hasClips = useStudio(({ elements }) => elements.length > 0);
+  const isNew = session.maxStep === 0 && !built;
+  useEffect(() => {
+    if (isPainted && hasClips && isNew && player.playhead.time() === 0) player.visit(player.store.getState().duration);
+  }, [hasClips, isNew, isPainted, player]);
 }
 
 /** The chat, where the agent asks, lies behind the lesson. */

@@ -14,7 +14,8 @@ function declaredValues(source: string, property: string): string[] {
   return [...new Set(styles.flatMap((css) => [...css.matchAll(declaration)].map(([, value]) => value!.trim())))];
 }
 
-const plain = (text: string) =>
+/** Texts that read the same are the same. */
+export const plain = (text: string) =>
   text.normalize('NFKC').replaceAll(/[‘’]/g, "'").replaceAll(/[“”]/g, '"').replaceAll(/\s+/g, '').toLowerCase();
 
 export function checkText(source: string, text: string): Verdict {

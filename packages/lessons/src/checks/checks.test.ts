@@ -110,14 +110,22 @@ test.each([
     says: 'pass: The logo grows to 1.1× its normal size.',
   },
   {
+    why: 'a line is seen with the scene that it lies in',
+    type: 'seenAt',
+    params: { text: 'Six in the morning', s: 3 },
+    body: '<section data-start="3" data-duration="3"><h1>Six in <i>the</i> morning</h1></section>',
+    script: `const lines = ["Six in the morning"]; tl.to("h1", { scale: 1.1 }, 5)`,
+    says: 'pass: “Six in the morning” comes at 3s.',
+  },
+  {
     why: 'five moves are more than can be judged',
     type: 'scaleSpan',
     params: { selector: '#a', from: 1, to: 1, startS: 0, endS: 5 },
     script: Array.from({ length: 5 }, (_, at) => `tl.to("#a", { scale: ${at} }, ${at})`).join(';'),
     says: "unverified: Couldn't read how its size changes. Ask Zibbo to check the move and say what it does.",
   },
-])('timeline: $why', async ({ params, says, script, type }) =>
-  expect(await check(type, params, { body: two, script })).toBe(says),
+])('timeline: $why', async ({ body = two, params, says, script, type }) =>
+  expect(await check(type, params, { body, script })).toBe(says),
 );
 
 const voice = '<audio id="voice" src="v.mp3" data-start="0.5" data-duration="4"></audio>';

@@ -21,7 +21,7 @@ import { handEdit, moved } from './handChecks.ts';
 import { blackFrames, duration, finalHoldS, frameSize } from './pictureChecks.ts';
 import { easeShape, overshoot, scaleSpan } from './scaleChecks.ts';
 import { accentColors, musicUnderVoice, spokenOnScreen } from './soundAndColour.ts';
-import { goneBy, onKicks, stagger, startsAt } from './timingChecks.ts';
+import { goneBy, onKicks, seenAt, stagger, startsAt } from './timingChecks.ts';
 import { untouched } from './untouched.ts';
 
 /** By the `type` of a lesson's check. */
@@ -40,7 +40,7 @@ const checks: Record<string, Check> = {
   fontFamilies: ({ film }, parameters) => checkFontFamilies(film.source, numberIn(parameters, 'max', 1)),
   ...{ untouched, spokenOnScreen, accentColors, musicUnderVoice },
   ...{ handEdit, moved, briefAsk, pointedAt },
-  ...{ overshoot, easeShape, scaleSpan, stagger, onKicks, startsAt, goneBy },
+  ...{ overshoot, easeShape, scaleSpan, stagger, onKicks, startsAt, goneBy, seenAt },
   async exported({ exportedAt, startedAt }) {
     const isOut = ((await exportedAt()) ?? 0) > startedAt;
     return isOut

@@ -1,7 +1,9 @@
+import type { HtmlElement } from '@vantora/parsers/html/document.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { type Check, numberIn, secondsText, slack, textIn, unverified, type Verdict, verdict } from './check.ts';
+import { plain } from './briefChecks.ts';
 import { clipTiming, type Film, type FilmElement, findIn, isMadeByScript } from './film.ts';
-import { canReadTimeline, startOf, tweensReaching } from './timeline.ts';
+import { canReadTimeline, startOf, type Tween, tweensReaching } from './timeline.ts';
 
 // When things come and go, read from the script that moves them.
 
@@ -100,4 +102,42 @@ function endsOf(film: Film, found: FilmElement): Seconds[] {
     ...tweens.filter(({ hides, start }) => hides && start >= shown).map(({ duration, start }) => start + duration),
     ...(clip.start >= 0 && clip.duration > 0 ? [clip.start + clip.duration] : []),
   ];
+}
+
+/** For films that an agent writes from nothing: a line is known by its words alone. */
+export const seenAt: Check = ({ film }, parameters) => {
+  const [text, asked] = [textIn(parameters, 'text'), numberIn(parameters, 's')];
+  const lines = linesWith(film, text);
+  if (!canReadTimeline(film) || (!lines.length && isMadeByScript(film))) return unreadable;
+  if (!lines.length) return verdict(false, `“${text}” is not in your film`);
+  const away = (start: Seconds) => Math.abs(start - asked);
+  const [start] = lines.map((line) => seenFrom(film, line)).toSorted((one, other) => away(one) - away(other));
+  const holds = away(start!) <= numberIn(parameters, 'tolS', 0.5) + slack;
+  const said = `“${text}” comes at ${secondsText(start!)}.`;
+  return verdict(holds, holds ? said : `${said} The brief says ${secondsText(asked)}.`);
+};
+
+/** The innermost elements with these words. */
+function linesWith(film: Film, text: string): FilmElement[] {
+  const found = findIn(film, ':not(script, style, title, :has(script, style, title))').filter(({ element }) =>
+    plain(element.textContent).includes(plain(text)),
+  );
+  const around = new Set(found.map(({ element }) => element.parentElement));
+  return found.filter(({ element }) => !around.has(element));
+}
+
+const veils = ['opacity', 'autoAlpha', 'alpha', 'visibility', 'display'];
+const unveils = ({ animation: { fromProperties, properties }, reveals }: Tween) =>
+  reveals && veils.some((name) => name in { ...fromProperties, ...properties });
+
+/** What lies in others is seen once the last of them is. */
+function seenFrom(film: Film, { element, in: page }: FilmElement): Seconds {
+  let start = page.begins;
+  for (let around: HtmlElement | null = element; around; around = around.parentElement) {
+    const found = { element: around, in: page };
+    const unveiled = tweensReaching(film, found).filter(unveils);
+    const starts = [clipTiming(found).start, Math.min(...unveiled.map((tween) => tween.start))];
+    start = Math.max(start, ...starts.filter(Number.isFinite));
+  }
+  return start;
 }
