@@ -105,7 +105,9 @@ export function buildImportHandlers({
     async 'assets:placeProjectScene'(event, folder, from, undo) {
       const project = await projects.open.check(folder);
       // One of the person's own projects needs no handing over; a link for one project reaches no other.
-      const isOwn = event.sender.kind === 'window' && (await projects.recents.find(from)) !== undefined;
+      const { sender } = event;
+      const reachesAll = sender.kind === 'window' || !sender.projectPath;
+      const isOwn = reachesAll && (await projects.recents.find(from)) !== undefined;
       const [source] = isOwn ? [from] : readHandedPaths([from], event);
       return admitWhile(project, () => media.scenes.add(project, source!, stepOf(undo), event.signal));
     },

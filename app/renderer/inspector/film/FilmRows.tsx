@@ -36,7 +36,8 @@ function Behind() {
     let late = false;
     async function read() {
       const link = player.link();
-      const root = (await link?.request('query', ROOT))?.matches[0];
+      // A scene that is shown alone lies in the film's own root.
+      const root = (await link?.request('query', ROOT))?.matches.find(({ source }) => source === page);
       const styles = root && (await link?.request('computed-styles', root.handle, ['background-color']));
       if (!late && styles) setColor(styles['background-color'] ?? null);
     }
@@ -46,7 +47,7 @@ function Behind() {
       late = true;
       stops.forEach((stop) => stop());
     };
-  }, [player, picture]);
+  }, [page, player, picture]);
   if (color === null) return null;
 
   function write(chosen: string) {
