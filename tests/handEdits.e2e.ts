@@ -161,6 +161,24 @@ test('clips that were chosen together on the timeline move together on the pictu
   expect(await hands.read()).toBe(before);
 });
 
+test('things that were chosen together go behind others in one step', async () => {
+  await hands.run('studio().selectOnStage(null, null)');
+  const [before, steps] = [await hands.read(), await hands.labels()];
+  await hands.run(`studio().select(['first-boat', 'every-morning'].map((id) => clip(id).key))`);
+  await hands.page.locator('[data-stage-selection]').waitFor();
+  await hands.layerMenu('Send to back');
+  const isBehind = `['first-boat', 'every-morning'].every((id) => {
+    const [own, harbour] = [id, 'harbour'].map((one) => Number(getComputedStyle(document.getElementById(one)).zIndex) || 0);
+    return own < harbour;
+  })`;
+  await expect.poll(() => shows(isBehind), OFTEN).toBe(true);
+  await hands.rest();
+  expect(await hands.labels()).toEqual([...steps, 'Send to back']);
+  await hands.run('film.history.step("undo")');
+  await hands.rest();
+  expect(await hands.read()).toBe(before);
+});
+
 test('what is typed at once after a double press comes into the title, and is no command', async () => {
   await hands.run('studio().selectOnStage(null, null)');
   const [before, steps] = [await hands.read(), await hands.labels()];

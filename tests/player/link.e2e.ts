@@ -72,6 +72,31 @@ test('in a parent that is turned, scaled or mirrored a thing is seen, sized and 
   ]);
 });
 
+test('a side that is drawn leaves the other one alone, beside others in a row and with a border of its own', async () => {
+  const inside = '<p style="flex:1;width:50px;padding:10px;border:2px solid;margin:0">In</p>';
+  const tab = await openPlayer(
+    await film(`
+      <div style="position:absolute;left:0;top:0;width:300px;height:60px;display:flex">${inside}</div>
+      <div style="position:absolute;left:0;top:100px;width:300px">${inside}</div>`),
+  );
+  const sizes = await tab.evaluate(async () => {
+    const link = player.link()!;
+    const all = [];
+    for (const { handle } of (await link.request('query', 'p'))!.matches) {
+      const { token } = (await link.request('gesture-begin', [handle], 'box-size'))!;
+      await link.request('gesture-move', token, { height: 90 });
+      await link.request('gesture-end', token, true);
+      const { height, width } = (await link.request('probe', [handle]))!.elements[0]!.rect;
+      all.push([width, height]);
+    }
+    return all;
+  });
+  expect(sizes).toEqual([
+    [300, 90],
+    [74, 90],
+  ]);
+});
+
 test('a changed animation script takes over at the same moment, and leaves nothing of the old one', async () => {
   const tab = await openPlayer(await film(scene, animation('x: 100')));
   const changed = await film(scene, animation('y: -60'));

@@ -96,14 +96,14 @@ export function FrameFiles({ frame: { number }, rows }: { frame: BoardFrame; row
 /** What waits to be sent about a picture; a press opens the newest of it beside the message. */
 export function NoteMarker({ frame: { number }, rows }: { frame: BoardFrame; rows: readonly EditRow[] }) {
   const { path } = useFilm();
-  const { count, kind, rows: own } = notesOn(rows, number);
-  if (count === 0) return null;
+  const { count, kind, newest, rows: own } = notesOn(rows, number);
+  if (!newest) return null;
   return (
     <button
       type="button"
       aria-label={`Open the ${kind} on frame ${number}`}
       title={own.map(({ label, note }) => note ?? label).join('\n')}
-      onClick={() => openRow(path, own.at(-1)!.id)}
+      onClick={() => openRow(path, newest.id)}
       className="figures absolute top-1.5 right-1.5 flex h-mini items-center gap-1 rounded-pill bg-solid px-1.5 text-micro font-strong text-on-solid"
     >
       <Icon name={kind === 'drawing' ? 'draw' : kind === 'comment' ? 'comment' : 'link'} size={11} />

@@ -38,6 +38,7 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
   const held = useStore(frameDraftsOf(film.path), ({ drafts }) => draftOn(drafts, frame.number));
   const drop = useFrameDrop(frame);
   const [line, setLine] = useState<PenStroke | null>(null);
+  const [missed, setMissed] = useState(false);
   const shape = board.width / board.height;
 
   const change = (next: Partial<FrameDraft>) => changeFrameDraft(film.path, frame.number, next);
@@ -73,7 +74,10 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
   }
 
   return (
-    <div className="relative grid h-full place-items-center [container-type:size]">
+    <div
+      className="relative grid h-full place-items-center [container-type:size]"
+      onPointerDown={({ currentTarget, target }) => setMissed(target === currentTarget)}
+    >
       <div
         ref={picture}
         data-frame-drawing
@@ -106,6 +110,15 @@ export function FrameView({ board, frame }: { board: Board; frame: BoardFrame })
         <FrameFiles frame={frame} rows={rows} />
         <NoteMarker frame={frame} rows={rows} />
       </div>
+      {missed && tool === 'draw' && (
+        <p
+          role="status"
+          data-frame-draw-missed
+          className="pointer-events-none absolute bottom-3 rounded-panel bg-raised px-2.5 py-1.5 text-tool shadow-pop"
+        >
+          Draw over a frame&apos;s picture to send it
+        </p>
+      )}
       {held && <FrameComposer key={held.id} board={board} frame={frame} draft={held} change={change} />}
     </div>
   );

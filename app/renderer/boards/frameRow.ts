@@ -73,22 +73,23 @@ export async function addFrameNotes(film: OpenFilm, board: Board): Promise<void>
 /** Files that were dropped on a picture. */
 export async function addFrameFiles(film: OpenFilm, frame: BoardFrame, dropped: readonly File[]): Promise<void> {
   const { files, note } = await importFiles(film.id, dropped);
-  if (files.length === 0) throw new Error(note || 'Could not add that file');
   for (const path of files)
     addRow(film, {
       ...rowOfFile(path),
       instruction: `Use the file ${path} in frame ${frame.number} of ${BOARD}`,
       frame: { doc: BOARD, number: frame.number, title: frame.title },
     });
+  // Others of them may have come in.
+  if (note) throw new Error(note);
 }
 
-/** How many lines of the next request are about a picture, and of what kind: a drawing or words say more than a file. */
+/**
+ * The lines of the next request that are about a picture, how many they are, and the newest of them with its kind: a drawing or
+ * words say more than a file.
+ */
 export function notesOn(rows: readonly EditRow[], number: number) {
   const own = rows.filter(({ frame }) => frame?.doc === BOARD && frame.number === number);
-  const kind = own.find(({ file }) => !file)?.mark?.strokes
-    ? 'drawing'
-    : own.some(({ file }) => !file)
-      ? 'comment'
-      : 'file';
-  return { rows: own, count: own.length, kind } as const;
+  const said = own.findLast(({ file }) => !file);
+  const kind = said?.mark?.strokes ? 'drawing' : said ? 'comment' : 'file';
+  return { rows: own, count: own.length, kind, newest: said ?? own.at(-1) } as const;
 }

@@ -1,16 +1,23 @@
+import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import { useEffect, useState } from 'react';
+import { useStore } from 'zustand';
+import { commentDraftOf } from '../composer/comments/commentDraft.ts';
 import { GuideAtRest } from '../guide/GuideHand.tsx';
-import { useFilmState, usePlayer } from '../studio/FilmContext.ts';
+import { useFilm, useFilmState, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
-import { foldMarks } from '../composer/comments/commentMarks.ts';
+import { foldMarks, type CommentMark } from '../composer/comments/commentMarks.ts';
 import { pixelsPerSecond, useScale } from '../studio/tracks/timelineScale.ts';
 import { CommentStretches } from './CommentStretches.tsx';
+import { useStretchHand } from './drawStretch.ts';
 import { MarkGroup } from './MarkGroup.tsx';
 import { useCommentMarks } from './useCommentMarks.ts';
 import { useLeaving } from './useLeaving.ts';
 
 /** Screen pixels: the width of a dot and a little air. */
 const DOT = 16;
+/** So long Zibbo shows that a comment is done with. Milliseconds. */
+const DONE_STAYS = 2400;
 
 /** The comments above the timeline, on its own scale. Those about one of its rows stand there. */
 export function RulerComments() {
@@ -18,9 +25,9 @@ export function RulerComments() {
   const duration = usePlayer((player) => player.duration);
   const inScene = useFilmState(({ scene }) => scene !== null);
   const scale = useScale((view) => pixelsPerSecond(view, duration));
+  const visited = useVisit(inScene ? [] : marks);
   if (!(duration > 0)) return null;
   const shown = inScene ? [] : marks;
-  const visited = shown.find(({ status }) => status === 'in_progress');
   return (
     <div
       className="pointer-events-none absolute inset-y-0 left-0 z-1"
@@ -52,15 +59,53 @@ export function RulerComments() {
               transformOrigin: '0 0',
             }}
           />
+          {visited.status !== 'in_progress' && (
+            <i
+              aria-hidden
+              data-ruler-visit-done
+              className="absolute top-2.5 grid size-3.5 place-items-center rounded-full bg-accent text-black transition-[scale] duration-200 motion-safe:starting:scale-0"
+              style={{ left: `calc(${(visited.at / duration) * 100}% + 26px)` }}
+            >
+              <Icon name="check" size={10} />
+            </i>
+          )}
         </span>
       )}
     </div>
   );
 }
 
-/** While the hand draws a stretch to comment on. */
+/**
+ * Where Zibbo is: with the comment that an agent works on, and for a moment with the one that it has just settled. Whoever
+ * writes or draws there has the place to themselves.
+ */
+function useVisit(marks: readonly CommentMark[]): CommentMark | undefined {
+  const { path } = useFilm();
+  const isTaken = useStore(
+    commentDraftOf(path),
+    ({ draft }) => draft !== null && draft.point === undefined && draft.strokes.length === 0,
+  );
+  const isDrawing = useStretchHand(({ at }) => at !== null);
+  const [last, setLast] = useState<string>();
+  const now = marks.find(({ status }) => status === 'in_progress');
+  const settled = marks.find(({ key, status }) => key === last && (status === 'addressed' || status === 'declined'));
+  const visited = now ?? settled;
+  if (visited?.key !== last) setLast(visited?.key);
+  const isOver = visited !== now;
+  const stays = isTaken ? 0 : DONE_STAYS;
+  useEffect(() => {
+    if (!isOver) return;
+    const timer = setTimeout(() => setLast(undefined), stays);
+    return () => clearTimeout(timer);
+  }, [isOver, stays]);
+  return isTaken || isDrawing ? undefined : visited;
+}
+
+/** While the hand draws a stretch to comment on, or moves one of its ends. */
 function StretchTimes({ duration }: { duration: number }) {
-  const drawn = useStudio(({ previewTool, rangeSelection }) => (previewTool === 'comment' ? rangeSelection : null));
+  const range = useStudio(({ previewTool, rangeSelection }) => (previewTool === 'comment' ? rangeSelection : null));
+  const end = useStretchHand(({ at }) => at);
+  const drawn = range ?? (end === null ? null : { start: end, end });
   if (!drawn) return null;
   return (
     <span
@@ -68,7 +113,8 @@ function StretchTimes({ duration }: { duration: number }) {
       className="figures absolute -top-px z-8 -translate-x-1/2 rounded-[5px] bg-ink px-2 py-0.5 text-tool whitespace-nowrap text-ground"
       style={{ left: `${((drawn.start + drawn.end) / 2 / duration) * 100}%` }}
     >
-      {filmTime(drawn.start)} to {filmTime(drawn.end)}
+      {filmTime(drawn.start)}
+      {drawn.end > drawn.start && ` to ${filmTime(drawn.end)}`}
     </span>
   );
 }

@@ -3,7 +3,7 @@ import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { stepTimeForKey } from '../player/controls/stepTime.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import type { CommentDraft } from '../composer/comments/commentDraft.ts';
-import { snapToEdges } from './drawStretch.ts';
+import { letGoOfEnd, moveEnd } from './drawStretch.ts';
 import { changeDraft } from './pointAt.ts';
 
 const SHORTEST: Seconds = 0.1;
@@ -42,8 +42,11 @@ export function StretchEnd({ draft, which }: { draft: CommentDraft; which: 'star
         if (press.button !== 0) return;
         const { left, width } = press.currentTarget.parentElement!.getBoundingClientRect();
         followPointer(press, {
-          onMove: (_, { clientX }) => move(snapToEdges(clientX, (x) => ((x - left) / width) * duration)),
-          onEnd: (kept) => kept || move(at),
+          onMove: (_, { clientX }) => move(moveEnd(clientX, (x) => ((x - left) / width) * duration)),
+          onEnd(kept) {
+            letGoOfEnd();
+            if (!kept) move(at);
+          },
         });
       }}
     />

@@ -1,5 +1,6 @@
 import { insetsForRatio, NO_CROP, type Insets } from '@vantora/core/contract/crop.ts';
 import { Button } from '@vantora/kit/controls/Button.tsx';
+import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { useEffect, type PointerEvent } from 'react';
 import type { Grip } from './stageGestures.ts';
@@ -22,14 +23,16 @@ const sides: Grip[] = [
 ];
 const share = (part: number, whole: number) => `${(part / whole) * 100}%`;
 
+/** Where in its box the part lies that a crop leaves. */
+export const keptPart = ({ top, right, bottom, left }: Insets, { width, height }: Size) => ({
+  top: share(top, height),
+  right: share(right, width),
+  bottom: share(bottom, height),
+  left: share(left, width),
+});
+
 /** The whole of the chosen thing, and the part of it that stays, with a handle on each side. */
-export function CropBox({
-  box,
-  angle,
-  insets: { top, right, bottom, left },
-  layout: { width, height },
-  onGrip,
-}: CropBoxProps) {
+export function CropBox({ box, angle, insets, layout, onGrip }: CropBoxProps) {
   return (
     <div
       className="pointer-events-none absolute shadow-[0_0_0_1px_rgb(0_0_0/0.4)] outline outline-accent outline-dashed"
@@ -37,12 +40,7 @@ export function CropBox({
     >
       <div
         className="absolute shadow-[0_0_0_1.5px_var(--accent),0_0_0_2.5px_rgb(0_0_0/0.24)]"
-        style={{
-          top: share(top, height),
-          right: share(right, width),
-          bottom: share(bottom, height),
-          left: share(left, width),
-        }}
+        style={keptPart(insets, layout)}
       >
         {sides.map((side) => (
           <span
@@ -85,6 +83,9 @@ export function CropPresets({
   }, [onDone]);
   return (
     <>
+      <Tooltip label="Drag the edges freely">
+        <Button size="tool">Free</Button>
+      </Tooltip>
       {Object.entries(ratios).map(([name, ratio]) => (
         <Button key={name} size="tool" onClick={() => onApply(insetsForRatio(layout, ratio))}>
           {name}

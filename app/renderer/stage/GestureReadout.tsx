@@ -1,13 +1,22 @@
+import type { Box } from '@vantora/studio-contracts/units.ts';
+import { useSight } from './zoom/stageView.ts';
+
+/** Half of its width. */
+const HALF = 60;
+
 interface GestureReadoutProps {
   /** Each a name and a value: `X 120`. */
   parts: readonly string[];
-  /** Screen pixels, from the film's corner. */
-  left: number;
-  top: number;
+  /** Of the thing. Screen pixels, from the film's corner. */
+  box: Box;
 }
 
-/** What the hand makes of a thing, in numbers, under its box. */
-export function GestureReadout({ parts, left, top }: GestureReadoutProps) {
+/** What the hand makes of a thing, in numbers, under its box; in it, where nothing under it is in sight. */
+export function GestureReadout({ parts, box }: GestureReadoutProps) {
+  const sight = useSight();
+  const middle = box.x + box.width / 2;
+  const left = Math.min(Math.max(middle, sight.x + HALF), sight.x + sight.width - HALF);
+  const top = Math.min(box.y + box.height + 10, sight.y + sight.height - 30);
   return (
     <div
       aria-hidden

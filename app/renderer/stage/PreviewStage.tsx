@@ -91,7 +91,7 @@ export function PreviewStage({ top, cover, offers }: { top: ReactNode; cover: Re
             </div>
             <RunMarks />
             <CommentLayer />
-            <ReviewerMarks />
+            <ReviewerMarks covered={Boolean(cover)} />
             <StagePrompts covered={Boolean(cover)} />
           </FilmRoom>
           <div

@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react';
+import type { CSSProperties, PointerEvent } from 'react';
 import type { Grip } from './stageGestures.ts';
 
 interface SelectionBoxProps {
@@ -8,6 +8,8 @@ interface SelectionBoxProps {
   width: number;
   height: number;
   angle: number;
+  /** What a crop leaves of it. */
+  kept?: CSSProperties | undefined;
   /** Null: it lies around several things, which are moved alone. */
   onGrip: ((kind: 'size' | 'turn', grip: Grip, press: PointerEvent<Element>) => void) | null;
 }
@@ -33,13 +35,14 @@ const cursorOf = ({ x, y }: Grip, angle: number) =>
 const at = (side: number) => `${((side + 1) / 2) * 100}%`;
 
 /** The chosen thing's box. Its corners size it; just outside of them the hand turns it. */
-export function SelectionBox({ left, top, width, height, angle, onGrip }: SelectionBoxProps) {
+export function SelectionBox({ left, top, width, height, angle, kept, onGrip }: SelectionBoxProps) {
   return (
     <div
       data-stage-selection
       className="pointer-events-none absolute shadow-[0_0_0_1.5px_var(--accent),0_0_0_2.5px_rgb(0_0_0/0.24),inset_0_0_0_1px_rgb(0_0_0/0.18)]"
       style={{ left, top, width, height, rotate: `${angle}deg` }}
     >
+      {kept && <i data-stage-kept className="absolute outline-[1.5px] outline-accent outline-dashed" style={kept} />}
       {onGrip && <Grips width={width} height={height} angle={angle} onGrip={onGrip} />}
     </div>
   );

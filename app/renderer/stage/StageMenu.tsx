@@ -1,4 +1,5 @@
 import { ContextMenu } from '@vantora/kit/popups/ContextMenu.tsx';
+import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Point } from '@vantora/studio-contracts/units.ts';
 import { useState, type MouseEvent, type ReactElement } from 'react';
 import { useStudio } from '../studio/store/studioStore.ts';
@@ -10,22 +11,31 @@ interface StageMenuProps {
   choose: (event: MouseEvent) => Promise<Point | boolean>;
 }
 
+/** A film that is loaded anew has the same things under other handles. */
+const nameOf = (selection: DomEditSelection | null) => selection?.vnaId ?? selection?.handle;
+
 /** The menu of the thing under the pointer. */
 export function StageMenu({ trigger, choose }: StageMenuProps) {
-  const [at, setAt] = useState<Point | boolean>(false);
+  const [opened, setOpened] = useState<{ at: Point | null; of: string | undefined } | null>(null);
   const selection = useStudio((studio) => studio.stageSelection);
+  // Another thing was chosen meanwhile, or none: the menu does not come back with it.
+  if (opened && nameOf(selection) !== opened.of) setOpened(null);
+  const open = (found: Point | boolean) =>
+    setOpened(
+      found === false ? null : { at: found === true ? null : found, of: nameOf(useStudio.getState().stageSelection) },
+    );
   return (
     <ContextMenu
       aria-label={selection?.label ?? 'Picture'}
       trigger={trigger}
-      open={at !== false && selection !== null}
+      open={opened !== null && selection !== null}
       onOpenChange={(wanted, { event }) => {
-        if (!wanted) setAt(false);
+        if (!wanted) setOpened(null);
         // The film has to say first what was pressed.
-        else void choose(event as unknown as MouseEvent).then(setAt);
+        else void choose(event as unknown as MouseEvent).then(open);
       }}
     >
-      {selection && <LayerActions selection={selection} at={typeof at === 'object' ? at : null} />}
+      {selection && <LayerActions selection={selection} at={opened?.at ?? null} />}
     </ContextMenu>
   );
 }

@@ -1,4 +1,4 @@
-import { NO_CROP, parseInsetClipPath } from '@vantora/core/contract/crop.ts';
+import { insetClipPath, NO_CROP, parseInsetClipPath } from '@vantora/core/contract/crop.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useEffectEvent, useRef, useState, type MouseEvent, type PointerEvent } from 'react';
@@ -7,9 +7,10 @@ import type { GestureKind } from '../studio/animation/planHandEdit.ts';
 import { useFilm, usePlayer } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
 import { isCanvasHeld, useCanvasJobs } from '../studio/canvasJobs.ts';
+import { whyImmovable } from '../studio/layers/dragVerdict.ts';
 import { elementBeside } from './beside.ts';
 import { holdClipsTogether } from './clipsTogether.ts';
-import { CropBox, CropPresets } from './CropBox.tsx';
+import { CropBox, CropPresets, keptPart } from './CropBox.tsx';
 import { GestureReadout } from './GestureReadout.tsx';
 import { LayersBeside } from './LayersBeside.tsx';
 import { beginSweep, type MarqueeDrawing } from './marquee.ts';
@@ -60,11 +61,8 @@ export function StageOverlay() {
   const [marquee, setMarquee] = useState<MarqueeDrawing | null>(null);
   const [cropped, setCropped] = useState<string | null>(null);
   if (cropped !== null && cropped !== selection?.handle) setCropped(null);
-  const crop = place &&
-    cropped !== null && {
-      layout: place.layout,
-      insets: parseInsetClipPath(place.clipPath ?? '', place.layout) ?? NO_CROP,
-    };
+  const insets = place && parseInsetClipPath(place.clipPath ?? '', place.layout);
+  const crop = place && cropped !== null && { layout: place.layout, insets: insets ?? NO_CROP };
   const { editing, typed, begin } = useTextEditing();
   useClipOnStage();
   useLettingGo();
@@ -231,7 +229,11 @@ export function StageOverlay() {
     const isText = isChosen && selection !== null && areCaptions(selection);
     const words = isText ? await link.requestNewest('hovered words', 'caption-words') : null;
     const rect = isChosen ? words?.boxes.find((word) => isInside({ x, y }, word)) : found?.elements[0]?.rect;
-    if (asked === presses.current) setHovered(rect && !fillsFilm(rect) ? rect : null);
+    if (asked !== presses.current) return;
+    setHovered(rect && !fillsFilm(rect) ? rect : null);
+    const moves =
+      isChosen && film.edits.timelineBlockReason() === null && whyImmovable([selection!, ...others]) === null;
+    area.current!.style.cursor = moves ? 'move' : '';
   }
 
   async function retype(event?: MouseEvent) {
@@ -270,14 +272,6 @@ export function StageOverlay() {
     width: width * scale,
     height: height * scale,
   });
-  const readoutPlace = (box: Box) => {
-    const { left, top, width: wide, height: high } = onScreen(box);
-    // Where the picture ends under the box, it stands in it.
-    return {
-      left: Math.min(Math.max(left + wide / 2, 60), width - 60),
-      top: Math.min(top + high + 10, size.height * scale - 30),
-    };
-  };
   const shown = drawing ?? (place?.visible ? { box: place.rect, angle: place.angle ?? 0 } : null);
   const idle = !useIsRecording() && !playing && !editing;
   const together = selection ? [selection, ...others] : [];
@@ -329,6 +323,7 @@ export function StageOverlay() {
           <SelectionBox
             {...onScreen(bounds ? { ...bounds, x: bounds.x + moved.x, y: bounds.y + moved.y } : shown.box)}
             angle={bounds ? 0 : shown.angle}
+            kept={insets && !bounds && insetClipPath(insets) !== null ? keptPart(insets, place.layout) : undefined}
             onGrip={bounds ? null : grip}
           />
         )}
@@ -369,7 +364,6 @@ export function StageOverlay() {
         <SelectionTools
           selection={selection}
           box={scaled(boxAround(shown.box, shown.angle), scale)}
-          room={{ width, height: size.height * scale }}
           scale={scale}
           cropTools={
             crop && (
@@ -383,7 +377,7 @@ export function StageOverlay() {
         />
       )}
       {drawing && drawing.readout.length > 0 && (
-        <GestureReadout parts={drawing.readout} {...readoutPlace(boxAround(drawing.box, drawing.angle))} />
+        <GestureReadout parts={drawing.readout} box={scaled(boxAround(drawing.box, drawing.angle), scale)} />
       )}
       {editing && typed?.selection && !areCaptions(editing) && (
         <TextToolbar selection={typed.selection} scale={scale} />

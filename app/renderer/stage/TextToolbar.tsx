@@ -5,6 +5,7 @@ import { useFilm } from '../studio/FilmContext.ts';
 import { cssColorToHex } from '../studio/layers/textStyle.ts';
 import type { TypedText } from './useTextEditing.ts';
 import { ColorChoice } from './ColorChoice.tsx';
+import { useSight } from './zoom/stageView.ts';
 
 const styles: { label: string; glyph: ReactNode; property: string; on: string; off: string }[] = [
   { label: 'Bold', glyph: <b className="font-title">B</b>, property: 'font-weight', on: '700', off: '400' },
@@ -19,10 +20,13 @@ const styles: { label: string; glyph: ReactNode; property: string; on: string; o
 ];
 const HEIGHT = 32;
 const GAP = 8;
+/** Half of its width, and a little air. */
+const HALF = 76;
 
-/** Floats above the chosen words; below them where the picture ends. */
+/** Floats above the chosen words; below them where what is in sight of the picture ends. */
 export function TextToolbar({ selection, scale }: { selection: NonNullable<TypedText['selection']>; scale: number }) {
   const link = useFilm().player.link();
+  const sight = useSight();
   const { rect, styles: now } = selection;
   const above = rect.y * scale - HEIGHT - GAP;
   const isOn = ({ property, on }: (typeof styles)[number]) =>
@@ -37,8 +41,11 @@ export function TextToolbar({ selection, scale }: { selection: NonNullable<Typed
       data-text-toolbar
       className="pointer-events-auto absolute flex h-8 -translate-x-1/2 items-center gap-0.5 rounded-panel bg-raised px-1 text-tool shadow-pop"
       style={{
-        left: (rect.x + rect.width / 2) * scale,
-        top: above > 0 ? above : (rect.y + rect.height) * scale + GAP,
+        left: Math.max(sight.x + HALF, Math.min((rect.x + rect.width / 2) * scale, sight.x + sight.width - HALF)),
+        top:
+          above > sight.y
+            ? above
+            : Math.min((rect.y + rect.height) * scale + GAP, sight.y + sight.height - HEIGHT - GAP),
       }}
       // The words keep the focus, and stay chosen.
       onPointerDown={(event) => {

@@ -253,7 +253,8 @@ export function beginGesture({
       : [own.y * grip!.y, ['top', 'bottom'] as const, 'height' as const];
     const [side, across] = (grip!.x || grip!.y) < 0 ? axis : [axis[1], axis[0]];
     const perPixel = layout[length] / (box[length] * scale);
-    const inset = Math.min(Math.max(0, was[side] - by * perPixel), layout[length] - was[across] - SMALLEST * perPixel);
+    const most = layout[length] - was[across] - SMALLEST * perPixel;
+    const inset = Math.max(0, Math.min(was[side] - by * perPixel, most));
     const insets = { ...was, [side]: inset };
     return { change: { insets }, drawing: { insets } };
   }

@@ -21,6 +21,11 @@ export function useTextEditing() {
   // Heard from the start: the words are chosen before the frame has answered.
   useEffect(() => film.player.on('text', setTyped), [film]);
 
+  const putBack = useCallback(() => {
+    if (lift.current !== undefined) void film.player.link()?.request('release', lift.current);
+    lift.current = undefined;
+  }, [film]);
+
   async function begin(selection: DomEditSelection, at?: Point) {
     const link = film.player.link();
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
@@ -30,11 +35,10 @@ export function useTextEditing() {
     shownAt.current = film.player.playhead.time();
     // Words on their way would go with the film.
     letGo.current = film.player.hold();
-    if (await link?.request('text-begin', selection.handle, at)) {
-      // Words that something covers are seen while they are typed.
-      lift.current = (await link?.request('reveal', selection.handle))?.token;
-      return setEditing(selection);
-    }
+    // Words that something covers, or that are not shown now, are seen while they are typed; hidden ones take no keys.
+    lift.current = (await link?.request('reveal', selection.handle))?.token;
+    if (await link?.request('text-begin', selection.handle, at)) return setEditing(selection);
+    putBack();
     link?.lendFocus(false);
     letGo.current();
   }
@@ -45,8 +49,7 @@ export function useTextEditing() {
     setTyped(null);
     const link = film.player.link();
     link?.lendFocus(false);
-    if (lift.current !== undefined) void link?.request('release', lift.current);
-    lift.current = undefined;
+    putBack();
     const ending = Promise.resolve(link?.request('text-end', true)).then((answer) => {
       const saving =
         answer &&
@@ -58,7 +61,7 @@ export function useTextEditing() {
     });
     const { saving } = await film.saves.expect(ending);
     await saving;
-  }, [film, editing]);
+  }, [film, editing, putBack]);
   useEffect(() => () => letGo.current?.(), []);
 
   useEffect(() => {

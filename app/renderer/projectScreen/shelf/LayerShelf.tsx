@@ -119,11 +119,15 @@ async function layersNow(link: PreviewLink): Promise<Layer[]> {
   );
 }
 
+let presses = 0;
+
 /** Answers whether it is still there. */
 async function choose({ player }: Film, handle: LayerTarget['handle']): Promise<boolean> {
+  const own = ++presses;
   const link = player.link();
   const { elements, selectOnStage } = useStudio.getState();
   const found = link && (await readElement(link, handle, elements));
+  if (own !== presses) return false;
   if (found) selectOnStage(found.selection, found.clip ? keyOf(found.clip) : null);
   return Boolean(found);
 }

@@ -5,7 +5,7 @@ import { KeyCaps } from '@vantora/kit/marks/KeyCaps.tsx';
 import { Popover } from '@vantora/kit/popups/Popover.tsx';
 import { Tooltip } from '@vantora/kit/popups/Tooltip.tsx';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
-import type { Box, Size } from '@vantora/studio-contracts/units.ts';
+import type { Box } from '@vantora/studio-contracts/units.ts';
 import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { useKeyMap } from '../../frame/personKeys.ts';
 import { engineInUse, useAgentChoice } from '../../composer/agents/agentChoice.ts';
@@ -19,9 +19,10 @@ import { ClipTools } from '../ClipTools.tsx';
 import { promptToEdit } from '../prompt/stagePrompt.ts';
 import { scaled } from '../turnedBox.ts';
 import { useLooks } from '../useLooks.ts';
+import { useSight, useStageView } from '../zoom/stageView.ts';
 import { BoxStyle } from './BoxStyle.tsx';
 import { OpacityRow } from './OpacityRow.tsx';
-import { placeStrip, STRIP_HEIGHT, type StripPlace } from './placeStrip.ts';
+import { MARGIN, placeStrip, STRIP_HEIGHT, type StripPlace } from './placeStrip.ts';
 import { PointToMoveBadge } from './PointToMoveBadge.tsx';
 import { RemakeButton } from './RemakeButton.tsx';
 import { ReplaceMediaButton } from './ReplaceMediaButton.tsx';
@@ -32,8 +33,6 @@ interface SelectionToolsProps {
   selection: DomEditSelection;
   /** Screen pixels, from the film's corner. */
   box: Box;
-  /** The film on the screen. */
-  room: Size;
   /** Screen pixels for each of the film's. */
   scale: number;
   /** While it is cropped, they stand in the place of the others. */
@@ -49,7 +48,9 @@ const PADDING = 4;
 const MARGINS = 16;
 
 /** Floats beside the chosen thing and never on it, and makes itself smaller where there is little room. */
-export function SelectionTools({ selection, box, room, scale, cropTools }: SelectionToolsProps) {
+export function SelectionTools({ selection, box, scale, cropTools }: SelectionToolsProps) {
+  const room = useSight();
+  const isNear = useStageView(({ zoomPercent }) => zoomPercent > 100);
   const inner = useRef<HTMLDivElement>(null);
   const width = useWidth(inner) + 2 * PADDING;
   const first: Layout = room.width >= 860 ? 'full' : room.width >= 420 ? 'snug' : 'tight';
@@ -65,9 +66,9 @@ export function SelectionTools({ selection, box, room, scale, cropTools }: Selec
 
   const obstacles = useObstacles(selection.handle).map((other) => scaled(other, scale));
   const place: StripPlace = placeStrip({ pick: box, obstacles }, room, width) ?? {
-    // What fills the picture leaves no room in it; the row above the film has some in its middle.
-    left: (room.width - width) / 2,
-    top: -STRIP_HEIGHT - 3,
+    // What fills the picture leaves no room in it; the row above the film has some in its middle, as long as it is in sight.
+    left: room.x + (room.width - width) / 2,
+    top: isNear ? room.y + MARGIN : -STRIP_HEIGHT - 3,
     above: false,
   };
   return (

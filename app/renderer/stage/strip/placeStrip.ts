@@ -1,4 +1,4 @@
-import type { Box, Size } from '@vantora/studio-contracts/units.ts';
+import type { Box } from '@vantora/studio-contracts/units.ts';
 
 /** Screen pixels, from the film's corner. */
 export interface StripPlace {
@@ -9,7 +9,7 @@ export interface StripPlace {
 
 export const STRIP_HEIGHT = 32;
 /** To the edges of the picture. */
-const MARGIN = 8;
+export const MARGIN = 8;
 /** To the chosen thing, and to what else lies there. */
 const GAP = 10;
 
@@ -21,17 +21,17 @@ const overlap = (one: Box, other: Box) =>
 
 /**
  * Above the chosen thing if there is room, else below it, and past what lies in the way; beside that where both ways are
- * full. `pick` is the thing. Null: it would lie on the thing wherever it stood.
+ * full. `pick` is the thing, `room` what is in sight of the picture. Null: it would lie on the thing wherever it stood.
  */
 export function placeStrip(
   { pick, obstacles }: { pick: Box; obstacles: readonly Box[] },
-  room: Size,
+  room: Box,
   width: number,
 ): StripPlace | null {
-  const within = (value: number, length: number, most: number) =>
-    Math.max(MARGIN, Math.min(value, most - length - MARGIN));
-  const acrossAt = (left: number) => within(left, width, room.width);
-  const downAt = (top: number) => within(top, STRIP_HEIGHT, room.height);
+  const within = (value: number, length: number, least: number, most: number) =>
+    Math.max(least + MARGIN, Math.min(value, least + most - length - MARGIN));
+  const acrossAt = (left: number) => within(left, width, room.x, room.width);
+  const downAt = (top: number) => within(top, STRIP_HEIGHT, room.y, room.height);
   const beside = ({ y, height }: Box, above: boolean) => downAt(above ? y - GAP - STRIP_HEIGHT : y + height + GAP);
   const boxAt = ({ left, top }: StripPlace): Box => ({ x: left, y: top, width, height: STRIP_HEIGHT });
   const begins = acrossAt(pick.x);
@@ -53,7 +53,7 @@ export function placeStrip(
   }
 
   const isFree = (kept: readonly Box[]) => (place: StripPlace) => !kept.some((box) => overlap(boxAt(place), box));
-  const prefersAbove = pick.y - GAP - STRIP_HEIGHT >= MARGIN;
+  const prefersAbove = pick.y - GAP - STRIP_HEIGHT >= room.y + MARGIN;
   const [preferred, other] = [placesOn(prefersAbove), placesOn(!prefersAbove)];
   return (
     preferred.find(isFree([pick, ...obstacles])) ??

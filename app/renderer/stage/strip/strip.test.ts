@@ -6,8 +6,8 @@ import { heldSeconds, replacedWords } from './replaceMedia.ts';
 import { lineHeightText, spacingRange } from './spacing.ts';
 import { obstaclesIn } from './useObstacles.ts';
 
-const room = { width: 800, height: 450 };
 const box = (x: number, y: number, width: number, height: number): Box => ({ x, y, width, height });
+const whole = box(0, 0, 800, 450);
 
 test.each([
   { why: 'above the thing', pick: box(300, 200, 100, 50), obstacles: [], at: [300, 158, true] },
@@ -26,7 +26,14 @@ test.each([
     at: [460, 158, true],
   },
   { why: 'nowhere, where the thing fills the picture', pick: box(0, 0, 800, 450), obstacles: [], at: null },
-])('the strip stands $why', ({ pick, obstacles, at }) => {
+  {
+    why: 'in sight, where the picture is larger than its room',
+    pick: box(300, 210, 100, 50),
+    obstacles: [],
+    room: box(350, 200, 400, 220),
+    at: [358, 270, false],
+  },
+])('the strip stands $why', ({ pick, obstacles, room = whole, at }) => {
   const place = placeStrip({ pick, obstacles }, room, 300);
   expect(place && [place.left, place.top, place.above]).toEqual(at);
 });

@@ -1,7 +1,7 @@
 import type { Size } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useLayoutEffect, useRef, type ReactNode } from 'react';
 import { usePlayer } from '../../studio/FilmContext.ts';
-import { panned, regionOf, useStageView, wholeView, zoomed, type StageView } from './stageView.ts';
+import { panned, sightOf, useSight, useStageView, wholeView, zoomed, type StageView } from './stageView.ts';
 
 interface FilmRoomProps {
   /** The picture and what lies on it. */
@@ -35,8 +35,16 @@ export function FilmRoom({ children, over }: FilmRoomProps) {
       const view = panned(useStageView.getState(), ...sizes());
       element.style.setProperty('--zoom', String(view.zoomPercent / 100));
       element.style.setProperty('--pan', `calc(${view.panX}px - 50%) calc(${view.panY}px - 50%)`);
-      Object.assign(region.current!.style, regionOf(view, ...sizes()));
       const [own, picture] = sizes();
+      const sight = sightOf(view, own, picture);
+      useSight.setState(sight);
+      const share = (length: number, side: keyof Size) => `${(length * 1e4) / (picture[side] * view.zoomPercent)}%`;
+      Object.assign(region.current!.style, {
+        left: share(sight.x, 'width'),
+        top: share(sight.y, 'height'),
+        width: share(sight.width, 'width'),
+        height: share(sight.height, 'height'),
+      });
       const beside = (side: keyof Size) =>
         Math.max(0, (own[side] - (picture[side] * view.zoomPercent) / 100) / 2) + MARGIN;
       element.style.setProperty('--beside', `${-beside('height')}px ${-beside('width')}px`);

@@ -1,4 +1,4 @@
-import type { Point, Size } from '@vantora/studio-contracts/units.ts';
+import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { create } from 'zustand';
 
 /** 100 per cent is the picture as it fits its room. The pan is in screen pixels, from the middle. */
@@ -32,13 +32,16 @@ export function zoomed(view: StageView, percent: number, pointer: Point = { x: 0
   };
 }
 
-/** The part of the picture that is in sight, in per cent of it. */
-export function regionOf({ zoomPercent, panX, panY }: StageView, room: Size, picture: Size) {
+/** The part of the picture that is in sight, in screen pixels from its corner. */
+export function sightOf({ zoomPercent, panX, panY }: StageView, room: Size, picture: Size): Box {
   const along = (pan: number, side: 'width' | 'height') => {
     const whole = (picture[side] * zoomPercent) / 100;
-    const length = Math.min(100, (room[side] / whole) * 100);
-    return [`${50 - length / 2 - (pan / whole) * 100}%`, `${length}%`];
+    const length = Math.min(whole, room[side]);
+    return [(whole - length) / 2 - pan, length] as const;
   };
-  const [[left, width], [top, height]] = [along(panX, 'width'), along(panY, 'height')];
-  return { left, top, width, height };
+  const [[x, width], [y, height]] = [along(panX, 'width'), along(panY, 'height')];
+  return { x, y, width, height };
 }
+
+/** What floats over the picture stays in here. */
+export const useSight = create<Box>(() => ({ x: 0, y: 0, width: 0, height: 0 }));

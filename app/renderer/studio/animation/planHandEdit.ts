@@ -41,7 +41,7 @@ const OWN_VALUES: Record<Motion, readonly string[]> = {
   rotation: MOTION_VALUES.rotation,
   size: MOTION_VALUES.size,
 };
-const SIZE_STYLES = /^(?:(?:m(?:in|ax)-)?(?:width|height)|box-sizing|flex-.*)$/;
+const SIZE_STYLES = /^(?:(?:m(?:in|ax)-)?(?:width|height)|flex-.*)$/;
 
 /** Throws a refusal where the text has no room for it. */
 export function planHandEdit(layer: ScriptedLayer, edit: HandEdit): HandEditPlan {

@@ -24,16 +24,23 @@ import { changeLayers, editOfLayers, styleChanges, type Layer } from './layerSte
 import { overlap, zOrderStep, type ZOrderAction } from './zOrder.ts';
 
 type ArrangeEdits = Pick<EditCallbacks, 'readZIndex' | 'onStackingPatches' | 'handleDomZIndexReorderCommit'> & {
-  /** Before or behind what it overlaps: the next such thing, or all that stands beside it. */
-  onRestack(of: DomEditSelection, action: ZOrderAction, coalesceKey?: string): Promise<Restacked>;
+  /** Before or behind what it overlaps: the next such thing, or all that stands beside it. What goes `along` is not passed. */
+  onRestack(
+    of: DomEditSelection,
+    action: ZOrderAction,
+    coalesceKey: string,
+    along: readonly Handle[],
+  ): Promise<Restacked>;
   groupSelection(members: readonly DomEditSelection[]): Saved;
   ungroupSelection(group: DomEditSelection): Saved;
 };
 
-/** `crossed`: the thing that it has passed, where it has passed one. */
 interface Restacked {
   saved: Awaited<Saved>;
+  /** The thing that it has passed, where it has passed one. */
   crossed?: { box: Box; vnaId: string | undefined };
+  /** Why there was none to pass, which nobody has been told yet. */
+  atEnd?: string;
 }
 
 const RESTACKED: Record<ZOrderAction, string> = {
@@ -126,7 +133,7 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
       return done && { durable: done.saved.status === 'saved', changed: done.changed && done.saved.status === 'saved' };
     },
 
-    async onRestack(of, action, coalesceKey) {
+    async onRestack(of, action, coalesceKey, along) {
       const film = link();
       const answer = await film?.request('z-family', of.handle);
       if (!film || !answer) return { saved: gone() };
@@ -144,14 +151,15 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
         return {
           ...entry,
           isLoose: styles[at]?.position !== 'static',
-          isMet: Boolean(own && place?.visible && overlap(own.rect, place.rect)),
+          isMet: Boolean(own && place?.visible && overlap(own.rect, place.rect)) && !along.includes(entry.handle),
         };
       });
       const label = RESTACKED[action];
       const step = zOrderStep(family, of.handle, action);
       if (!step) {
         const place = /front|forward/.test(action) ? 'in front of' : 'behind';
-        return { saved: refuse(tell, `“${of.label}” is ${place} all that it overlaps already.`) };
+        const atEnd = `“${of.label}” is ${place} all that it overlaps already.`;
+        return { saved: { status: 'refused', reason: atEnd }, atEnd };
       }
       const editIdOf = (handle: Handle) =>
         described?.find((one) => one.handle === handle)?.attributes.find(([name]) => name === names.editId)?.[1];
@@ -164,7 +172,7 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
           // What a script has made has no place in the file that could hold its level.
           return vnaId ? [{ vnaId, sourceFile: of.sourceFile, label: of.label, zIndex }] : [];
         });
-        const saved = (await stack(entries, label, coalesceKey ? { coalesceKey } : {}))?.saved ?? gone();
+        const saved = (await stack(entries, label, { coalesceKey }))?.saved ?? gone();
         return { saved, ...passed };
       }
       // Below zero it would go behind its parent's background too, unless that keeps its children to itself.
@@ -180,7 +188,8 @@ export function createArrangeEdits({ edit, link, tell, picture }: ArrangeParts):
             parentId && openSource(html).find({ vnaId: parentId }) ? [{ vnaId: parentId, label: of.label }] : [];
           return changeLayers(behind, holder, () => styleChanges({ isolation: 'isolate' }));
         }),
-        ...(coalesceKey && { coalesceKey, coalesceMs: null }),
+        coalesceKey,
+        coalesceMs: null,
       });
       return { saved, ...passed };
     },

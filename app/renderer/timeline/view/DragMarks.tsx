@@ -1,3 +1,4 @@
+import { useStretchHand } from '../../comments/drawStretch.ts';
 import { useFilmState } from '../../studio/FilmContext.ts';
 import type { RowGeometry } from '../../studio/tracks/rowGeometry.ts';
 import { ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
@@ -6,7 +7,8 @@ import { useDragPreview } from './dragPreview.ts';
 
 /** Why a dragged clip jumps, and where a new row would open for it. */
 export function DragMarks({ geometry }: { geometry: RowGeometry }) {
-  const snapTime = useDragPreview((drag) => drag.snapTime);
+  const caught = useStretchHand(({ at, snapped }) => (snapped ? at : null));
+  const snapTime = useDragPreview((drag) => drag.snapTime) ?? caught;
   const insertRow = useDragPreview((drag) => drag.insertRow);
   const locked = useFilmState(({ locks }) => locks.timelineLocked);
   const mayOpenRow = useDragPreview(

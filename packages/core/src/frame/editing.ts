@@ -1,9 +1,11 @@
 import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { realTime } from '../runtime/realTime.ts';
 import type { Runtime } from '../runtime/runtime.ts';
+import { FAINTEST } from './geometry.ts';
 import type { Handles } from './handles.ts';
 import { readInline, writeInline } from './inlineStyle.ts';
 import type { Answers } from './reading.ts';
+import { holdStyles } from './styleHold.ts';
 
 interface Parts {
   page: Document;
@@ -51,19 +53,17 @@ export function editingRequests({ page, runtime, handles }: Parts) {
     reveal(handle) {
       const element = handles.element(handle);
       if (!element) return null;
-      const isStatic = getComputedStyle(element).position === 'static';
-      const before = readInline(element, ['z-index', 'position', 'visibility']);
-      writeInline(element, [
+      const { opacity, position } = getComputedStyle(element);
+      const hold = holdStyles(element, ['z-index', 'position', 'visibility', 'opacity']);
+      hold.write([
         ['z-index', LIFTED],
         ['visibility', 'visible !important'],
-        ...(isStatic ? [['position', 'relative'] as [string, string]] : []),
+        ...(Number(opacity) <= FAINTEST ? [['opacity', '1'] as [string, string]] : []),
+        ...(position === 'static' ? [['position', 'relative'] as [string, string]] : []),
       ]);
       lifts += 1;
       const token = `lift-${lifts}`;
-      lifted.set(token, () => {
-        // Whoever has set it since knows better.
-        if (element.style.zIndex === LIFTED) writeInline(element, before);
-      });
+      lifted.set(token, hold.release);
       return { token };
     },
     release(token) {

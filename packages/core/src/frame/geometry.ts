@@ -2,7 +2,7 @@ import type { Box, Point, Size } from '@vantora/studio-contracts/units.ts';
 import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 
 /** Below this an element counts as not seen. */
-const FAINTEST = 0.01;
+export const FAINTEST = 0.01;
 
 /** Measures in pixels of the composition, whose corner need not be the page's. */
 export function createGeometry(page: Document) {

@@ -19,7 +19,7 @@ interface Parts {
 
 /** All that a gesture may touch, in the order in which it is written. */
 const TOUCHED = [
-  'position', 'left', 'top', 'right', 'bottom', 'margin-left', 'margin-top', 'margin-right', 'margin-bottom', 'translate', 'rotate', 'scale', 'display', 'box-sizing', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
+  'position', 'left', 'top', 'right', 'bottom', 'margin-left', 'margin-top', 'margin-right', 'margin-bottom', 'translate', 'rotate', 'scale', 'display', 'width', 'height', 'min-width', 'min-height', 'max-width', 'max-height',
   'flex-basis', 'flex-grow', 'flex-shrink', 'clip-path',
 ]; // prettier-ignore
 const MOVED_BY = ['x', 'y', 'xPercent', 'yPercent', 'left', 'top', 'translate', 'transform', 'motionPath'];
@@ -48,7 +48,10 @@ interface Held {
   rotate: number;
   crop: ReturnType<typeof parseInsetClipPath>;
   isInline: boolean;
-  isFlexItem: boolean;
+  /** The side that its parent stretches or squeezes, where it stands in a row or a column of others. */
+  flexSide: 'width' | 'height' | null;
+  /** Padding and border that a length of its own says nothing of. */
+  frame: Size;
   /** What the hand has done to it so far. */
   by: GestureEnd['by'];
 }
@@ -95,7 +98,8 @@ export function gestureRequests({ page, runtime, handles, geometry }: Parts) {
       rotate: readRotateDegrees(styles.rotate),
       crop: parseInsetClipPath(styles.clipPath, { width, height }),
       isInline: styles.display === 'inline',
-      isFlexItem: element.parentElement !== null && getComputedStyle(element.parentElement).display.endsWith('flex'),
+      flexSide: flexSideOf(element),
+      frame: frameOf(styles),
       by: { x: 0, y: 0, angle: 0, width: 0, height: 0 },
     };
   };
@@ -269,14 +273,17 @@ function sidesOf(element: HTMLElement, styles: CSSStyleDeclaration, animated: Re
   });
 }
 
-/** Whatever in the layout would keep the element from having exactly this size is set aside. */
-function sized({ isInline, isFlexItem }: Held, side: 'width' | 'height', pixels: number): [string, string | null][] {
+/** Whatever in the layout would keep the element from having exactly this size is set aside; the other side stays as it is. */
+function sized(
+  { frame, flexSide, isInline }: Held,
+  side: 'width' | 'height',
+  pixels: number,
+): [string, string | null][] {
   return [
-    ['box-sizing', 'border-box'],
-    [side, `${round(pixels)}px`],
+    [side, `${round(Math.max(0, pixels - frame[side]))}px`],
     [`min-${side}`, '0px'],
     [`max-${side}`, 'none'],
-    ...(isFlexItem
+    ...(side === flexSide
       ? ([
           ['flex-basis', 'auto'],
           ['flex-grow', '0'],
@@ -285,6 +292,24 @@ function sized({ isInline, isFlexItem }: Held, side: 'width' | 'height', pixels:
       : []),
     ...(isInline ? ([['display', 'inline-block']] as [string, string][]) : []),
   ];
+}
+
+function flexSideOf({ parentElement }: HTMLElement): Held['flexSide'] {
+  const { display, flexDirection } = parentElement
+    ? getComputedStyle(parentElement)
+    : { display: '', flexDirection: '' };
+  if (!display.endsWith('flex')) return null;
+  return flexDirection.startsWith('column') ? 'height' : 'width';
+}
+
+function frameOf(styles: CSSStyleDeclaration): Size {
+  const along = (...sides: Side[]) =>
+    sides
+      .flatMap((side) => [`padding-${side}`, `border-${side}-width`])
+      .reduce((sum, name) => sum + (Number.parseFloat(styles.getPropertyValue(name)) || 0), 0);
+  return styles.boxSizing === 'border-box'
+    ? { width: 0, height: 0 }
+    : { width: along('left', 'right'), height: along('top', 'bottom') };
 }
 
 /** What the moving elements may line up with: the film's frame, and everything seen that is neither in nor around them. */

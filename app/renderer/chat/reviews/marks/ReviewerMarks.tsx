@@ -1,12 +1,13 @@
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { useWidth } from '../../../frame/useWidth.ts';
 import { useFilm, useFilmState, usePlayer } from '../../../studio/FilmContext.ts';
 import { useStudio } from '../../../studio/store/studioStore.ts';
 import { MarksLayer } from './MarksLayer.tsx';
+import { closeMark, useOpenMarks } from './markStore.ts';
 import { useReviewerMarks } from './useReviewerMarks.ts';
 
-/** What reviewers have marked on the picture. */
-export function ReviewerMarks() {
+/** What reviewers have marked on the picture. `covered`: something else is shown in its place, and no card of it. */
+export function ReviewerMarks({ covered }: { covered: boolean }) {
   const { path } = useFilm();
   const area = useRef<HTMLDivElement>(null);
   const film = usePlayer((player) => player.size);
@@ -15,6 +16,9 @@ export function ReviewerMarks() {
   const points = useStudio(({ previewTool }) => previewTool !== 'select');
   const scale = useWidth(area) / film.width;
   const marks = useReviewerMarks(path, film);
+  useEffect(() => {
+    if (covered && useOpenMarks.getState().open?.place !== 'board') closeMark();
+  }, [covered]);
 
   return (
     <div
