@@ -9,7 +9,7 @@ import { systemWords } from '../frame/platform.ts';
 import { useShareOffer } from '../frame/project/shareOffer.ts';
 import { relativeTime } from '../frame/relativeTime.ts';
 import { hasFileManager, openVideo, pictureAddress, showFolder, showVideo, videoAddress } from './exportFiles.ts';
-import { dismissExport, loweredWords } from './projectExports.ts';
+import { dismissExport, loweredWords, readFinished } from './projectExports.ts';
 
 interface FinishedVideoProps {
   project: RecentProject;
@@ -31,7 +31,12 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
 
   function toggle() {
     if (playing) video.current?.pause();
-    else void video.current?.play().catch(() => setFailedFor(filename));
+    else void video.current?.play().catch(fail);
+  }
+  /** It may have been moved since the list was read. */
+  function fail() {
+    setFailedFor(filename);
+    void readFinished(project.path);
   }
 
   return (
@@ -52,7 +57,7 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
             onLoadedMetadata={({ currentTarget: { videoHeight, videoWidth } }) =>
               videoHeight && setShape(`${videoWidth} / ${videoHeight}`)
             }
-            onError={() => setFailedFor(filename)}
+            onError={fail}
             onPlay={() => setPlaying(true)}
             onPause={() => setPlaying(false)}
             className="size-full object-contain"

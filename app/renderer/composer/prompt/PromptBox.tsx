@@ -108,7 +108,8 @@ export function PromptBox({ ref, ...props }: PromptBoxProps) {
       if (docChanged || selectionSet || focusChanged)
         now.current.onCaret({ text, from, to, focused: update.view.hasFocus });
       for (const { link } of transactions.flatMap(pastedLinks)) now.current.onLink(link, true);
-      if (text === '' && geometryChanged) fitPlaceholder(update.view);
+      const isOther = geometryChanged || transactions.some(({ reconfigured }) => reconfigured);
+      if (text === '' && isOther) fitPlaceholder(update.view);
     }
 
     const { tokens, words } = splitAbilities(now.current.value);

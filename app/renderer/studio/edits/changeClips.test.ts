@@ -47,6 +47,15 @@ test.each([
   expect(after, 'what follows it comes along').toContain(`tl.to("#next", { x: 40, duration: 1 }, ${next}`);
 });
 
+test('what a hand moves no longer follows the words that it was pinned to, unless their recording moves along', () => {
+  const pinned = page.replace('id="title"', 'id="title" data-words-pin="talk.mp4 1 2"');
+  const [talk] = clips(['next', 2, 5, 2]);
+  const changes = [{ clip: title!, start: 2 }];
+  expect(changeClips(pinned, changes)).not.toContain('data-words-pin');
+  expect(changeClips(pinned, [{ clip: title!, start: 1, track: 3 }])).toContain('data-words-pin');
+  expect(changeClips(pinned, [...changes, { clip: { ...talk!, tag: 'video' }, start: 7 }])).toContain('data-words-pin');
+});
+
 test.each([
   { change: { start: 2.00004, duration: 4, track: 2 }, told: ['data-start'] },
   { change: { start: 2, duration: 3, playbackStart: 1 }, told: ['data-start', 'data-duration', 'data-media-start'] },

@@ -14,6 +14,7 @@ import { ownSelectors } from '@vantora/sdk/session/elementOperations.ts';
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
+import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { fileOf, targetOf } from '../clipKey.ts';
 import type { AttributesAhead } from '../preview/showChanges.ts';
 import { notInItsFile } from './clipSteps.ts';
@@ -68,6 +69,10 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
       ...(duration !== undefined && { duration: now.duration }),
       ...(track !== undefined && { trackIndex: track }),
     });
+    const isMoved = [now.start - was.start, now.duration - was.duration].some((by) => roundForSource(by) !== 0);
+    const goesAlone = !changes.some(({ clip: other }) => other !== clip && /^(?:video|audio)$/.test(other.tag));
+    // Where a hand has put it, it stays. Moved along with its recording, it goes on following the words.
+    if (isMoved && goesAlone) source.setAttribute(element, WORD_ATTRIBUTES.pin, null);
     if (playbackStart !== undefined) {
       const isTrim = duration !== undefined;
       const played = isTrim ? trimLanes(source, element, was.duration - now.duration) : undefined;

@@ -121,17 +121,17 @@ test('two versions of the library are loaded once, from the app', async () => {
   expect(page.getElementById('a')?.getAttribute('data-duration')).toBe('3');
 });
 
-test('media get their length from the file, at the speed they play', async () => {
+test('media get their length from the file, at the speed they play, also where several have one id', async () => {
   const { page } = await compile(
-    `<video src="a.mp4" data-start="1" data-media-start="4" data-playback-rate="2"></video>
-     <audio src="a.mp3" data-start="2" data-duration="3"></audio><video data-media-start="12" src="b.mp4"></video>`,
+    `<video id="a" src="a.mp4" data-start="1" data-media-start="4" data-playback-rate="2"></video>
+     <audio id="a" src="a.mp3" data-start="2" data-duration="4"></audio><video data-media-start="12" src="b.mp4"></video>`,
   );
   const times = page
     .querySelectorAll('video, audio')
     .map((media) => [media.getAttribute('data-duration'), media.getAttribute('data-end')]);
   expect(times).toEqual([
     ['3', '4'],
-    ['3', '5'],
+    ['4', '6'],
     ['10', '10'],
   ]);
 });

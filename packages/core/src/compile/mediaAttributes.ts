@@ -8,11 +8,12 @@ import { normalizePlaybackRate, resolveNaturalMediaTimelineDuration } from '../t
 
 /** A medium whose tag does not tell how long it plays. */
 interface Unresolved {
-  id: string;
   src: string | null;
   mediaStart: number;
   playbackRate: number;
 }
+
+const isMedia = (tag: HtmlTag) => tag.name === 'video' || tag.name === 'audio';
 
 /** Ends where start and length are known; all others are listed. A mount learns its length when it is mounted. */
 function compileTimingAttrs(html: string): { html: string; unresolved: Unresolved[] } {
@@ -20,22 +21,27 @@ function compileTimingAttrs(html: string): { html: string; unresolved: Unresolve
   const count = { video: 0, audio: 0 };
   const edited = editTags(html, (tag, text) => {
     if (tag.name !== 'video' && tag.name !== 'audio') return text;
-    const id = attribute(tag, 'id') ?? `vna-${tag.name}-${count[tag.name]++}`;
-    const named = attribute(tag, 'id') === null ? set(set(text, 'id', id), FIRST_ID_ATTR, '') : text;
+    const isNamed = attribute(tag, 'id') !== null;
+    const named = isNamed ? text : set(set(text, 'id', `vna-${tag.name}-${count[tag.name]++}`), FIRST_ID_ATTR, '');
     if (attribute(tag, ATTRIBUTE.derivedEnd) !== null) return named;
     const duration = parseNumeric(attribute(tag, ATTRIBUTE.duration));
     const start = startOf(tag);
-    if (duration === null) unresolved.push({ id, ...mediaFacts(tag) });
+    if (duration === null) unresolved.push(mediaFacts(tag));
     return duration === null || start === null ? named : set(named, ATTRIBUTE.derivedEnd, String(start + duration));
   });
   return { html: edited, unresolved };
 }
 
-function injectDurations(html: string, durations: { id: string; duration: number }[]): string {
-  const byId = new Map(durations.map(({ id, duration }) => [id, duration]));
+/** In the order of the listed media: a page may give several of them one id. Null: its length stays open. */
+function injectDurations(html: string, durations: readonly (number | null)[]): string {
+  let listed = 0;
   return editTags(html, (tag, text) => {
-    const duration = byId.get(attribute(tag, 'id') ?? '');
-    if (duration === undefined) return text;
+    const isListed =
+      isMedia(tag) &&
+      attribute(tag, ATTRIBUTE.derivedEnd) === null &&
+      parseNumeric(attribute(tag, ATTRIBUTE.duration)) === null;
+    const duration = isListed ? durations[listed++]! : null;
+    if (duration === null) return text;
     const timed = set(text, ATTRIBUTE.duration, String(duration));
     const start = startOf(tag);
     return start === null ? timed : set(timed, ATTRIBUTE.derivedEnd, String(start + duration));
@@ -48,13 +54,13 @@ export async function resolveMediaDurations(
   probeSeconds: ((src: string) => Promise<number>) | undefined,
 ): Promise<string> {
   const timed = compileTimingAttrs(html);
-  const durations: { id: string; duration: number }[] = [];
-  for (const { id, src, mediaStart, playbackRate } of probeSeconds ? timed.unresolved : []) {
-    const seconds = src === null ? 0 : await probeSeconds!(src);
-    const duration = seconds > 0 ? resolveNaturalMediaTimelineDuration(seconds, mediaStart, playbackRate) : null;
-    if (duration !== null) durations.push({ id, duration });
+  if (!probeSeconds || timed.unresolved.length === 0) return timed.html;
+  const durations: (number | null)[] = [];
+  for (const { src, mediaStart, playbackRate } of timed.unresolved) {
+    const seconds = src === null ? 0 : await probeSeconds(src);
+    durations.push(seconds > 0 ? resolveNaturalMediaTimelineDuration(seconds, mediaStart, playbackRate) : null);
   }
-  return durations.length === 0 ? timed.html : injectDurations(timed.html, durations);
+  return injectDurations(timed.html, durations);
 }
 
 /** Hands each closed start tag, without its ">", to `edit` and puts the answer in its place. */
