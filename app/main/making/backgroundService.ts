@@ -48,7 +48,7 @@ export const backgroundsOf = oncePerApp((host: Host) => {
 
     /** Who would pay for it now, or what lacks. Nothing where there is no service, or it cannot be asked. */
     async whoPays(
-      route: 'background' | 'video',
+      route: 'background' | 'image' | 'video',
     ): Promise<{ onPlan: boolean } | { need: PayNeed | 'sign-in' } | undefined> {
       const paying = payer();
       if (!paying) return undefined;

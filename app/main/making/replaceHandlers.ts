@@ -75,8 +75,12 @@ export function buildReplaceHandlers(host: Host): ReplaceHandlers {
     async 'media:replaceBackgroundPlan'({ signal }, folder, asset, target, kind) {
       const project = await open.check(folder);
       const clip = await read(project, asset, clipAt(target));
-      const [price, who] = [await priceOf(project, asset, clip, kind, signal), await whoPays('video')];
-      return { ...price, seconds: secondsOfTakes(clip.span, kind), ...who };
+      const price = await priceOf(project, asset, clip, kind, signal);
+      const who = await whoPays(kind === 'image' ? 'image' : 'video');
+      // Nothing is made before it is known that the person can be cut out, too.
+      const front = clip.isCut || clip.way === 'here' ? undefined : await whoPays('background');
+      const lacks = front && 'need' in front ? front : undefined;
+      return { ...price, seconds: secondsOfTakes(clip.span, kind), ...who, ...lacks };
     },
 
     async 'media:replaceBackground'({ sender, signal: page }, folder, asset, target, wish) {

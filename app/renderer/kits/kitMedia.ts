@@ -2,6 +2,8 @@ import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
 import { useEffect, useState } from 'react';
 import { kitFonts } from './kitRecord.ts';
 
+/** The main process lets go of what was shown long ago, and has twice as many. */
+const mostKnown = 100;
 /** By path. What could not be served is asked for again by whoever shows it next. */
 const addresses = new Map<string, string | Promise<string | null>>();
 
@@ -10,8 +12,8 @@ function addressOf(path: string): string | Promise<string | null> {
   if (known) return known;
   const asked = desktop.brandKits.media(path).then(
     (address) => {
-      if (address) addresses.set(path, address);
-      else addresses.delete(path);
+      if (!address) addresses.delete(path);
+      else if (addresses.has(path)) addresses.set(path, address);
       return address;
     },
     () => {
@@ -20,6 +22,7 @@ function addressOf(path: string): string | Promise<string | null> {
     },
   );
   addresses.set(path, asked);
+  if (addresses.size > mostKnown) addresses.delete(addresses.keys().next().value!);
   return asked;
 }
 

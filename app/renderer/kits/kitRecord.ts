@@ -70,7 +70,7 @@ export const allColors = (kit: BrandKit): KitColor[] =>
     name: color.name,
     hex: color.hex,
     role: color.role ?? null,
-    origin: color.origin ?? (color.owner_added ? 'Added by hand' : undefined),
+    origin: color.origin ?? (color.owner_added ? 'Added by hand' : siteOf(kit) && 'From the site'),
   }));
 
 export const notRemoved = <Item extends { itemId: string }>(kit: BrandKit, items: readonly Item[]): Item[] => {

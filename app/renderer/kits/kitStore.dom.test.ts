@@ -79,8 +79,13 @@ test('kits leave the list at once; one that cannot go comes back with its reason
   });
   expect(await removeKits([])).toEqual({ kept: [], deleted: [], already: [] });
   expect(service.remove).not.toHaveBeenCalled();
+  service.pick = vi.fn(async () => undefined);
+  await chooseProjectKit('/films/of-c', 'c');
+  expect(kitOfProject('/films/of-c')).toBe('c');
   const removing = removeKits(['a', 'b', 'c']);
   expect(shown().list).toEqual([]);
+  // What a film was to be made in is gone with its kit.
+  expect(kitOfProject('/films/of-c')).toBeNull();
   expect(await removing).toEqual({ kept: [{ id: 'b', why: 'It is in use.' }], deleted: ['a'], already: ['c'] });
   expect(shown().list).toEqual([row('b')]);
 });

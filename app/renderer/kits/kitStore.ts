@@ -131,8 +131,9 @@ export async function openKit(kitId: string): Promise<void> {
 
 /** Back to the list. A scan goes on, and the list shows what it finds. */
 export function closeKit(): void {
-  const { busy, creating, job, kit } = useKits.getState();
-  const isRead = job !== null && !isOver(job.status);
+  const { busy, creating, error, job, kit } = useKits.getState();
+  // Of a scan that is not heard any more the list has nothing to show.
+  const isRead = job !== null && !isOver(job.status) && error === null;
   // A kit that is being made is not waited for here, and comes all the same.
   const isMade = creating && busy;
   if (!isRead && !isMade) turn();

@@ -98,8 +98,11 @@ export async function chooseProjectKit(project: Folder | null, choice: Choice): 
   return saved;
 }
 
+/** A kit that is no longer there is none: the service's list tells, once it has been read. */
 function resolve(choice: Choice | undefined): string | null {
-  return choice === WORKSPACE_KIT ? useKits.getState().defaultId : (choice ?? null);
+  const { defaultId, list } = useKits.getState();
+  const id = choice === WORKSPACE_KIT ? defaultId : (choice ?? null);
+  return list && !list.some((kit) => kit.brand_kit_id === id) ? null : id;
 }
 
 /** The kit that a project's next request is made in. */

@@ -43,13 +43,14 @@ export function Voices({ chosen, onPick }: { chosen: string | undefined; onPick:
   const list = useVoices();
   const { known, more } = list;
   const [words, setWords] = useState('');
-  const { play, playing } = useSamplePlayer();
+  const player = useSamplePlayer();
   const found = (known?.voices ?? [])
     .filter(({ status = 'ACTIVE' }) => status === 'ACTIVE')
     .filter(voiceMatcher(words));
   const next = useTurnedPages(list, words, found.length);
 
   if (!known) return <p className="animate-late px-2 py-3 text-ink-2">Reading the voices…</p>;
+  const lacks = known.refusal?.message ?? known.warning;
   const groups = [
     { title: 'Yours', voices: found.filter(({ type }) => type === 'private') },
     { title: 'From Zentrik', voices: found.filter(({ type }) => type !== 'private') },
@@ -63,7 +64,7 @@ export function Voices({ chosen, onPick }: { chosen: string | undefined; onPick:
             <h3 className="px-2 pt-2 pb-1 text-ink-2">{title}</h3>
             {voices.map((voice) => (
               <div key={voice.voice_id} className="flex items-center rounded-control hover:bg-hover">
-                <HearVoice size="tool" voice={voice} playing={playing} play={play} />
+                <HearVoice size="tool" voice={voice} player={player} />
                 <button
                   type="button"
                   data-voice={voice.voice_id}
@@ -78,10 +79,10 @@ export function Voices({ chosen, onPick }: { chosen: string | undefined; onPick:
             ))}
           </section>
         ))}
-        {groups.length === 0 && !known.refusal && <p className="px-2 py-3 text-ink-2">No voice of that name here.</p>}
-        {known.refusal && (
+        {groups.length === 0 && !lacks && <p className="px-2 py-3 text-ink-2">No voice of that name here.</p>}
+        {lacks && (
           <p role="alert" className="px-2 py-2 text-failed">
-            {known.refusal.message}
+            {lacks}
           </p>
         )}
         {next && (

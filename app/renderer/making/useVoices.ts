@@ -9,8 +9,8 @@ interface Known {
   voices: readonly Voice[];
   /** By type, the page after the last one that was read. */
   next: Record<string, string | null>;
-  /** Why nothing, or not all, could be read. */
-  refusal?: Extract<Answer, { at: 'refused' }>;
+  /** Why nothing, or not all, could be read. `of`: the type whose next page it was. */
+  refusal?: Extract<Answer, { at: 'refused' }> & { of?: string };
   /** Some of those that everybody has could not be read. */
   warning?: string | undefined;
 }
@@ -39,10 +39,10 @@ export function useVoices(wanted = true) {
   const reading = useRef(new Set<string>());
   const again = () => setTurn((before) => before + 1);
 
-  function take(answer: Answer, isWhole: boolean) {
+  function take(answer: Answer, of?: string) {
     setKnown((before) => {
-      const { next, voices } = (isWhole ? undefined : before) ?? nothing;
-      if (answer.at === 'refused') return { next, voices, refusal: answer };
+      const { next, voices } = (of === undefined ? undefined : before) ?? nothing;
+      if (answer.at === 'refused') return { next, voices, refusal: { ...answer, ...(of && { of }) } };
       return { voices: joined(voices, answer.value), next: { ...next, ...answer.next }, warning: answer.warning };
     });
   }
@@ -54,7 +54,7 @@ export function useVoices(wanted = true) {
   useEffect(() => {
     if (!wanted) return;
     const mine = (latest.current += 1);
-    void ask({}).then((answer) => mine === latest.current && take(answer, true));
+    void ask({}).then((answer) => mine === latest.current && take(answer));
     return () => void (latest.current += 1);
   }, [turn, wanted]);
 
@@ -62,12 +62,15 @@ export function useVoices(wanted = true) {
   const readAgain = useEffectEvent((hasKey: boolean) => hasKey && isRefused && again());
   useEffect(() => desktop.zentrikKey.onChanged((hasKey) => readAgain(hasKey)), []);
 
-  const isMaking = known?.voices.some((voice) => !isMade(voice)) ?? false;
-  const look = useEffectEvent(() =>
-    ask({ type: 'private' }).then((answer) => answer.at === 'ready' && take(answer, false)),
-  );
+  const making = (known?.voices ?? []).flatMap((voice) => (isMade(voice) ? [] : voice.voice_id)).join();
+  /** The first page alone: which ones were read stays as it is. */
+  const look = useEffectEvent(async () => {
+    const answer = await ask({ type: 'private' });
+    if (answer.at === 'ready')
+      setKnown((before) => before && { ...before, voices: joined(before.voices, answer.value) });
+  });
   useEffect(() => {
-    if (!isMaking) return;
+    if (!making) return;
     let [looks, pause] = [0, firstPauseMs];
     let timer = setTimeout(tick, pause);
     function tick() {
@@ -79,7 +82,7 @@ export function useVoices(wanted = true) {
       if (looks < mostLooks) timer = setTimeout(tick, pause);
     }
     return () => clearTimeout(timer);
-  }, [isMaking]);
+  }, [making]);
 
   /** The next page of one type; asked for twice at once, it is read once. */
   async function more(type: string) {
@@ -89,7 +92,7 @@ export function useVoices(wanted = true) {
     reading.current.add(token);
     const answer = await ask({ type, token });
     reading.current.delete(token);
-    if (mine === latest.current) take(answer, false);
+    if (mine === latest.current) take(answer, type);
   }
   return { known, again, more };
 }

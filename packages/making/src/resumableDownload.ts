@@ -1,4 +1,5 @@
 import { bodyOf } from '@vantora/system/http/request.ts';
+import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
 import type { Response } from 'undici';
@@ -20,6 +21,17 @@ export type AskFrom = (from: number) => Promise<Response>;
 const mostResumes = 20;
 const rangeOf = (response: Response) => /^bytes (\d+)-\d+\/(\d+)$/.exec(response.headers.get('content-range') ?? '');
 
+/** Who has turned a download away: a library's own server, or what guards it. */
+function servedBy({ headers }: Pick<Response, 'headers'>) {
+  const server = headers.get('server')?.toLowerCase() ?? '';
+  const [, colo] = /-([A-Z]{3})$/.exec(headers.get('cf-ray') ?? '') ?? [];
+  return {
+    ...(/^[a-z\d._ /-]{1,40}$/.test(server) && { server }),
+    ...(colo && { cf_colo: colo }),
+    ...(headers.has('cf-mitigated') && { cf_mitigated: true }),
+  };
+}
+
 /** Writes what is answered to a new file. What breaks off goes on where it ended, as long as each try brings some more. */
 export async function resumableDownload(
   ask: AskFrom,
@@ -35,7 +47,8 @@ export async function resumableDownload(
     const response = await ask(bytes);
     if (!response.ok || !response.body) {
       await response.body?.cancel();
-      throw new DownloadFailure(`http_${response.status}`, `Zentrik’s file answered ${response.status}.`);
+      const refused = new DownloadFailure(`http_${response.status}`, `Zentrik’s file answered ${response.status}.`);
+      throw markFailure(refused, servedBy(response));
     }
     const range = response.status === 206 ? rangeOf(response) : null;
     if (response.status !== 206) {

@@ -67,10 +67,10 @@ export function MentionTile({ place, query, row, ...option }: MentionOptionProps
 
 /** Heard without being picked. */
 function VoiceSample({ voice }: { voice: Voice }) {
-  const { play, playing } = useSamplePlayer();
+  const player = useSamplePlayer();
   return (
     <span className="grid w-10 flex-none place-items-center" onClick={(event) => event.stopPropagation()}>
-      <HearVoice size="tool" voice={voice} playing={playing} play={play} />
+      <HearVoice size="tool" voice={voice} player={player} />
     </span>
   );
 }

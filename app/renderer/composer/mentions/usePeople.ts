@@ -21,7 +21,12 @@ export interface PeopleShown {
 }
 
 const newVoice: MentionRow = { kind: 'action', action: 'voice', name: 'Record a voice…', trailing: '' };
-const newAvatar: MentionRow = { kind: 'action', action: 'avatar', name: 'Make a new avatar…', trailing: '' };
+const newAvatar: MentionRow = {
+  kind: 'action',
+  action: 'avatar',
+  name: 'Make an avatar from a video or photo',
+  trailing: '',
+};
 const needsKey: MentionRow = { kind: 'action', action: 'key', name: 'Add your Zentrik API key…', trailing: '' };
 
 /** Who can speak in a film. They are asked for when their page is shown, and not offered without the maker's services. */
@@ -69,7 +74,7 @@ function useVoiceRows(wanted: boolean, query: string) {
 }
 
 function useAvatarRows(wanted: boolean, { group, whose }: Pick<PeopleShown, 'group' | 'whose'>) {
-  const { more, next, reading, refusal, sources } = usePresenters(wanted);
+  const { more, needsKey: lacksKey, next, reading, refusal, sources } = usePresenters(wanted);
   const looks = useLooks(group?.id);
   const labels = sources.map(({ label }) => label);
   const shown = sources.find(({ label }) => label === whose) ?? sources[0];
@@ -85,7 +90,7 @@ function useAvatarRows(wanted: boolean, { group, whose }: Pick<PeopleShown, 'gro
     if (group)
       return looks === undefined ? 'loading' : 'failed' in looks ? looks : looks.map((look) => lookRow(group, look));
     if (people.length > 0 || (!reading && refusal === null)) return people;
-    return reading ? 'loading' : { failed: refusal! };
+    return reading ? 'loading' : lacksKey ? [needsKey] : { failed: refusal! };
   }
 }
 

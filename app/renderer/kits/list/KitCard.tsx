@@ -1,9 +1,9 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { BrandKit, ListedKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { hasReadingFailed, isBeingRead, kitName, mainColor, otherColors, siteOf } from '../kitRecord.ts';
-import { useRecord } from '../kitRecords.ts';
+import { readRecord, useRecord } from '../kitRecords.ts';
 import { openKit } from '../kitStore.ts';
 import { KitMark } from '../marks/KitMark.tsx';
 import { useSeen } from '../useSeen.ts';
@@ -16,10 +16,19 @@ interface KitCardProps {
   select: KitSelection;
 }
 
+const GROWS_MS = 8000;
+
 export function KitCard({ isDefault, row, select }: KitCardProps) {
   const card = useRef<HTMLLIElement>(null);
   const { brand_kit_id: id, owned } = row;
   const kit = useRecord(id, useSeen(card));
+  const isRead = kit !== undefined && isBeingRead(kit);
+  // The page follows one scan: others were begun before it, or in another window.
+  useEffect(() => {
+    if (!isRead) return;
+    const again = setInterval(() => void readRecord(id).catch(() => undefined), GROWS_MS);
+    return () => clearInterval(again);
+  }, [id, isRead]);
   const name = kitName(row);
   const picked = select.has(id);
   const isStopped = kit !== undefined && row.setup_status === 'in_progress' && hasReadingFailed(kit);

@@ -61,7 +61,7 @@ export function kitPieces(kit: BrandKit, logoAlways: boolean): Piece[] {
   const blend = (from: string | undefined, to: string | undefined): Piece[] =>
     from && to ? [{ kind: 'blend', from, to }] : [];
   const files = notRemoved(kit, [...kitFiles(kit), ...contextFiles(kit)]);
-  return [
+  const pieces: Piece[] = [
     ...(logo || logoAlways ? [{ kind: 'logo' } as const] : []),
     ...colors.slice(0, 6).map((hex) => ({ kind: 'color', hex }) as const),
     ...blend(colors[0], colors[1]),
@@ -77,6 +77,8 @@ export function kitPieces(kit: BrandKit, logoAlways: boolean): Piece[] {
       .slice(0, 3)
       .map(({ path }) => ({ kind: 'shot', path }) as const),
   ];
+  // Two files may have one name, and an upright face the weight of its italic.
+  return [...new Map(pieces.map((piece) => [pieceId(piece), piece])).values()];
 }
 
 export const pieceId = (piece: Piece): string => Object.values(piece).join(' ');

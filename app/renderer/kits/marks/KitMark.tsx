@@ -1,11 +1,11 @@
 import { classNames } from '@vantora/kit/classNames.ts';
 import type { BrandKit } from '@vantora/studio-contracts/brandKits/brandKit.ts';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { brightness } from '../colour.ts';
 import { useKitMedia } from '../kitMedia.ts';
 import { initialOf, mainColor, siteOf } from '../kitRecord.ts';
 import { chooseMark, markCandidates, type MarkCandidate } from './chooseMark.ts';
-import { keepFacts, loadedPictureFacts, plateFor, suitsTile, useFacts } from './pictureFacts.ts';
+import { forgetFailures, keepFacts, loadedPictureFacts, plateFor, suitsTile, useFacts } from './pictureFacts.ts';
 
 interface KitMarkProps {
   /** Nothing while it is being read, null where it cannot be. */
@@ -59,6 +59,8 @@ interface MarkPickerProps {
 
 function MarkPicker({ initial, marks, site, surface }: MarkPickerProps) {
   const facts = useFacts();
+  const tryAgain = useEffectEvent(() => forgetFailures(marks.map(({ path }) => path)));
+  useEffect(() => tryAgain(), []);
   const first = chooseMark(marks, facts, surface);
   const fits = first && suitsTile(facts[first.path]!);
   const icon = useSiteIcon(first !== undefined && !fits && !marks.some((mark) => mark.site) ? site : undefined);

@@ -56,4 +56,12 @@ export function plateFor({ light, tile }: PictureFacts, surface: number): string
 /** By a mark's path, for all tiles of the page; null for one that did not load. */
 export const useFacts = create<Readonly<Record<string, PictureFacts | null>>>(() => ({}));
 
+/** What did not load may load for whoever shows it next: the network was away. */
+export function forgetFailures(paths: readonly string[]): void {
+  const all = useFacts.getState();
+  const failed = paths.filter((path) => all[path] === null);
+  if (failed.length > 0)
+    useFacts.setState(Object.fromEntries(Object.entries(all).filter(([path]) => !failed.includes(path))), true);
+}
+
 export const keepFacts = (path: string, facts: PictureFacts | null): void => useFacts.setState({ [path]: facts });

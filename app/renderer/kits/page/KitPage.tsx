@@ -83,7 +83,9 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
   const name = kitName(kit);
   const fill = useFill(id);
   const isFilling = isBeingRead(kit) || (job !== null && !isOver(job.status)) || fill?.at === 'running';
-  const isFinished = !isFilling && !hasReadingFailed(kit) && kit.setup_status === 'success';
+  /** It stays so when its site is read once more, and that fails. */
+  const isAccepted = kit.setup_status === 'success';
+  const isFinished = !isFilling && !hasReadingFailed(kit) && isAccepted;
   const [isEditing, setEditing] = useState(false);
   /** What was watched to its end is told, before the kit itself takes its place. */
   const [wasFilling, setWasFilling] = useState(isFilling);
@@ -117,8 +119,8 @@ function KitPage({ kit, newProject, onStartInChat, onUse }: KitPageWays & { kit:
           ) : (
             <>
               {isFinished && isOwn && <EditToggle isEditing={isEditing} onChange={setEditing} />}
-              {!isFinished && <UseKit kit={kit} onUse={onUse} busy={busy} />}
-              <KitPageActions kit={kit} newProject={isFinished ? newProject : undefined} />
+              {!isAccepted && <UseKit kit={kit} onUse={onUse} busy={busy} />}
+              <KitPageActions kit={kit} newProject={isAccepted ? newProject : undefined} />
             </>
           )
         }

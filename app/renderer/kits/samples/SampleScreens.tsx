@@ -148,7 +148,7 @@ function EndFrame({ look, mode }: Pick<FrameProps, 'look'> & { mode: PreviewMode
     <BrandFrame label="End">
       <div className="absolute inset-[8cqw] flex flex-col items-center justify-center gap-[4cqw]">
         <SampleLogo key={look.logo} src={look.logo} name={look.name} surface={mode === 'paper' ? 240 : 30} />
-        <p className="max-w-full truncate text-[5cqw] leading-none" style={body}>
+        <p className="max-w-full truncate text-[5cqw] leading-[1.3]" style={body}>
           {look.site}
         </p>
       </div>

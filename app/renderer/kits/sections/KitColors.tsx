@@ -87,7 +87,7 @@ function ColorMenu({ color, editing, onCopy }: ColorMenuProps) {
         />
         <span className="min-w-0">
           <b className="block truncate font-strong">{readable(name)}</b>
-          <span className="block truncate text-ink-3">{origin ?? 'From the site'}</span>
+          {origin && <span className="block truncate text-ink-3">{origin}</span>}
         </span>
       </div>
       <MenuItem aria-label={`Copy ${hex}`} onClick={onCopy}>

@@ -78,7 +78,8 @@ function KitSoundRow({ editing, kit, row }: Omit<FileRowProps, 'thumb' | 'childr
     if (!own.paused) return own.pause();
     if (sounding !== own) sounding?.pause();
     sounding = own;
-    own.play().catch(() => setFailed(true));
+    // One that was stopped before it began has not failed.
+    own.play().catch((failure: Error) => failure.name !== 'AbortError' && setFailed(true));
   }
   const thumb = (
     <span ref={box} className="grid h-9 w-16 flex-none place-items-center rounded-clip bg-hover">

@@ -13,7 +13,6 @@ interface PictureGroup {
   rows: KitFile[];
 }
 
-/** A file whose name says nothing of its kind is taken for a picture until it fails to be one. */
 export const isPicture = ({ name, path }: KitFile): boolean =>
   [kindOf(path), kindOf(name)].every((kind) => kind === 'image' || kind === 'other') &&
   (kindOf(path) === 'image' || kindOf(name) === 'image');
@@ -88,10 +87,11 @@ function KitPictureTile({ row }: { row: KitFile }) {
   );
 }
 
-/** A small picture of a file, or the sign of its kind. */
+/** A file whose name says nothing of its kind is taken for a picture until it fails to be one. */
 export function KitFileThumb({ row }: { row: KitFile }) {
-  const isVideo = [row.name, row.note ?? '', row.path].some((text) => kindOf(text) === 'video');
-  if (isVideo || !isPicture(row)) return <FileSign name={isVideo ? 'film' : 'file'} />;
+  const kinds = [row.name, row.note ?? '', row.path].map(kindOf);
+  if (kinds.includes('video')) return <FileSign name="film" />;
+  if (kinds.includes('audio') || kinds.includes('font')) return <FileSign name="file" />;
   return <PictureThumb row={row} />;
 }
 

@@ -9,14 +9,16 @@ export function ExampleRail({ site }: { site: TypedSite | null }) {
   return (
     <div data-start-fade className="z-(--layer-sticky) grid justify-items-center gap-2 low:hidden">
       <p className="text-tool text-ink-3">
-        {site ? (
+        {site && (
           <>
             {'Your kit · '}
             <b className="font-strong text-ink">{site.host}</b>
           </>
-        ) : (
-          <span data-rail-caption="example">{captionOf(0)}</span>
         )}
+        {/* It stays: the examples go on behind the person's own. */}
+        <span data-rail-caption="example" hidden={site !== null}>
+          {captionOf(0)}
+        </span>
       </p>
       <div aria-hidden className="relative h-[135px] w-[240px]">
         {exampleLooks.map((look, place) => (

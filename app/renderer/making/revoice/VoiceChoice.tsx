@@ -9,7 +9,7 @@ import { useVoices } from '../useVoices.ts';
 /** The person's own voices that can speak. */
 export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
   const { again, known } = useVoices();
-  const { play, playing } = useSamplePlayer();
+  const player = useSamplePlayer();
   if (!known) return <p className="animate-late mt-3 text-ink-2">Reading your voices…</p>;
   const speaking = known.voices.filter(({ status = 'ACTIVE', type }) => type === 'private' && status === 'ACTIVE');
   return (
@@ -33,7 +33,7 @@ export function VoiceChoice({ onPick }: { onPick: (voice: Voice) => void }) {
       <ul aria-label="Your voices" className="mt-3 min-h-0 overflow-y-auto">
         {speaking.map((voice) => (
           <li key={voice.voice_id} className="-mx-2 flex items-center gap-1 rounded-control px-2 hover:bg-hover">
-            <HearVoice voice={voice} playing={playing} play={play} />
+            <HearVoice voice={voice} player={player} />
             <button
               type="button"
               data-voice={voice.voice_id}

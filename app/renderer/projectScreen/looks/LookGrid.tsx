@@ -27,7 +27,8 @@ export function LookGrid({ chosen, looks, onHover, onPick }: LookGridProps) {
     const at = tiles.indexOf(event.target as HTMLElement);
     if (!step || at < 0) return;
     event.preventDefault();
-    const next = (at + step + looks.length) % looks.length;
+    // A website's looks may be fewer than a row.
+    const next = (((at + step) % looks.length) + looks.length) % looks.length;
     onPick(looks[next]!);
     tiles[next]!.focus();
   }

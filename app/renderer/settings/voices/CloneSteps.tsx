@@ -2,7 +2,7 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { Checkbox } from '@vantora/kit/controls/Checkbox.tsx';
 import { Field } from '@vantora/kit/controls/Field.tsx';
 import type { Voice } from '@vantora/studio-contracts/bridge/areas/voices.ts';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useSamplePlayer } from '../../making/useSamplePlayer.ts';
 import { TakeLine } from './TakeLine.tsx';
 import { RecordButton, TakeSteps, type TakeStepsProps } from './TakeSteps.tsx';
@@ -57,6 +57,12 @@ function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, 
   const isShort = sample.seconds < enoughSeconds;
   const trimmed = name.trim();
   const canCreate = !isBusy && consent && trimmed !== '' && trimmed.length <= longestName;
+  /** Whoever has left finds the voice among their own, and may be asked something else by now. */
+  const isHere = useRef(true);
+  useEffect(() => {
+    isHere.current = true;
+    return () => void (isHere.current = false);
+  }, []);
 
   async function create() {
     if (!canCreate) return;
@@ -64,6 +70,7 @@ function Review({ consent, name, onAgain, onCancel, onMade, sample, setConsent, 
     setError(undefined);
     try {
       const answer = await desktop.voices.clone({ at: 'recording', bytes: sample.bytes, name: trimmed, consent });
+      if (!isHere.current) return;
       if (answer.at === 'ready') return onMade(answer.value);
       setError(answer.message);
     } catch (failure) {

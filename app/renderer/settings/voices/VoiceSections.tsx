@@ -18,29 +18,45 @@ export function OwnVoices({ list: { again, known, more } }: { list: VoiceList })
   const [speaking, setSpeaking] = useState<Voice>();
   const canSpeak = useFlag('desktop-voice-mirror') && project !== null;
   if (!known) return <p className="animate-late py-3 text-ink-2">Reading your voices…</p>;
-  const { next, refusal, voices } = known;
+  const { next, voices } = known;
+  // What the others' list lacks is told there.
+  const refusal = isOfMakers(known.refusal) ? undefined : known.refusal;
   const own = voices.filter(({ type }) => type === 'private');
+  // It may end after its dialog was closed, and another one opened.
+  const closeSpeaking = () => setSpeaking((now) => (now === speaking ? undefined : now));
   return (
     <div data-voices="own">
       {own.length > 0 && <VoiceRows label="Your voices" voices={own} onSpeak={canSpeak ? setSpeaking : undefined} />}
-      {speaking && project && <SpeakDialog voice={speaking} project={project} onClose={() => setSpeaking(undefined)} />}
+      {speaking && project && <SpeakDialog voice={speaking} project={project} onClose={closeSpeaking} />}
       {own.length === 0 && !refusal && (
         <EmptyPlace title="No voices yet">Read aloud for half a minute, and your films can speak as you do.</EmptyPlace>
       )}
       {next.private && <ShowMore onClick={() => void more('private')} />}
-      {refusal && (
-        <div className="flex items-center gap-3 border-t border-line py-[13px]">
-          <p role="alert" className="flex-1 text-ink-2">
-            {refusal.message}
-          </p>
-          {refusal.need === 'key' && (
-            <Button kind="line" onClick={() => openKeyAsk({ from: 'voices', then: again })}>
-              Add your key
-            </Button>
-          )}
-          <Button onClick={again}>Refresh voices</Button>
-        </div>
+      {refusal && <NotAllRead {...refusal} again={again} />}
+    </div>
+  );
+}
+
+const isOfMakers = (refusal: { of?: string } | undefined) => refusal?.of !== undefined && refusal.of !== 'private';
+
+interface NotAllReadProps {
+  message: string;
+  need?: string | undefined;
+  again: () => void;
+}
+
+function NotAllRead({ again, message, need }: NotAllReadProps) {
+  return (
+    <div className="flex items-center gap-3 border-t border-line py-[13px]">
+      <p role="alert" className="flex-1 text-ink-2">
+        {message}
+      </p>
+      {need === 'key' && (
+        <Button kind="line" onClick={() => openKeyAsk({ from: 'voices', then: again })}>
+          Add your key
+        </Button>
       )}
+      <Button onClick={again}>Refresh voices</Button>
     </div>
   );
 }
@@ -51,14 +67,15 @@ const thenShown = 20;
 
 /** Those that everybody has. */
 export function MakersVoices({ list }: { list: VoiceList }) {
-  const { known, more } = list;
+  const { again, known, more } = list;
   const [words, setWords] = useState('');
   const [shown, setShown] = useState(firstShown);
   const all = known?.voices.filter(({ type }) => type !== 'private') ?? [];
   const found = all.filter(voiceMatcher(words));
   const next = useTurnedPages(list, words, found.length);
 
-  if (all.length === 0) return null;
+  const refusal = isOfMakers(known?.refusal) ? known!.refusal : known?.warning ? { message: known.warning } : undefined;
+  if (all.length === 0 && !refusal) return null;
   return (
     <section aria-labelledby="makers-voices" data-voices="zentrik" className="pt-8">
       <div className="mb-3 flex items-center gap-3">
@@ -74,13 +91,9 @@ export function MakersVoices({ list }: { list: VoiceList }) {
         />
       </div>
       <VoiceRows label="Voices of Zentrik" voices={found.slice(0, shown)} />
-      {found.length === 0 && <p className="py-3 text-read text-ink-2">No voice of that name so far.</p>}
-      {known?.warning && (
-        <p role="alert" className="py-2 text-read text-ink-2">
-          {known.warning}
-        </p>
-      )}
-      {(next || found.length > shown) && (
+      {found.length === 0 && !refusal && <p className="py-3 text-read text-ink-2">No voice of that name so far.</p>}
+      {refusal && <NotAllRead {...refusal} again={again} />}
+      {((next && !known?.refusal) || found.length > shown) && (
         <ShowMore
           onClick={() => {
             setShown(shown + thenShown);

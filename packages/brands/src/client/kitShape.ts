@@ -22,7 +22,12 @@ const owned = { owner_added: maybe(z.boolean()) };
 const spec = z.looseObject({
   description: words,
   colors: rows(z.looseObject({ name: text, hex: text, role: words, origin: words, ...owned })),
-  typography: rows(z.looseObject({ role: text, font_family: words, weight: number })),
+  typography: rows(
+    z.looseObject({
+      ...{ role: text, font_family: words, weight: number },
+      ...{ cqw: number, line_height: number, tracking: words, color: words },
+    }),
+  ),
   fonts: rows(z.looseObject({ family: text, weight: number, hosted_url: words })),
   marks: rows(
     z.looseObject({ name: text, item_id: words, path: words, origin: words, role: words, kind: words, note: words }),
@@ -31,6 +36,7 @@ const spec = z.looseObject({
   audio: rows(z.looseObject({ name: text, label: words, asset_path: words, ...owned })),
   grounds: rows(z.looseObject({ name: text, usage: words, value: words, colors: rows(text) })),
   gradients: maybe(z.record(text, text)),
+  edge_padding: number,
   components: rows(z.looseObject({ name: text, description: words })),
 });
 

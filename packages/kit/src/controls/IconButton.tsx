@@ -53,7 +53,7 @@ export function IconButton({
         aria-description={blocked ?? undefined}
         {...rest}
         aria-label={label}
-        aria-busy={busy || undefined}
+        aria-busy={busy || rest['aria-busy'] || undefined}
         disabled={Boolean(disabled || blocked)}
         focusableWhenDisabled={Boolean(blocked)}
         onClick={busy ? (event) => event.preventDefault() : onClick}

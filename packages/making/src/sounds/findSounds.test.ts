@@ -84,6 +84,7 @@ test('of open sounds the short and free ones come first, and none that would be 
     { ...sound, id: 'too long', duration: 15_001 },
     { ...sound, id: 'a word', category: 'pronunciation' },
     { ...sound, id: 'not free', license: 'by-nc' },
+    { ...sound, id: 'damaged', license: null },
     { ...sound, id: 'of this computer', url: 'https://127.0.0.1/a.mp3' },
   ]);
   expect(offered.map(({ name }) => name)).toEqual(['free', 'named and long', 'at the limit']);

@@ -1,6 +1,7 @@
 import { isPrivateHost } from '@vantora/system/http/privateAddress.ts';
 import { readBody, request } from '@vantora/system/http/request.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
+import { marksOf } from '@vantora/system/reports/markFailure.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { z } from 'zod';
 import { DownloadFailure } from '../resumableDownload.ts';
@@ -16,28 +17,27 @@ const longestMs = 15_000;
 const wantedMs = 4000;
 
 const text = z.string().max(2000);
-const results = z.array(
-  z.object({
-    id: text,
-    title: text.nullish(),
-    url: text,
-    creator: text.nullish(),
-    license: text,
-    license_version: text.nullish(),
-    license_url: text.nullish(),
-    attribution: text.nullish(),
-    category: text.nullish(),
-    filetype: text.nullish(),
-    duration: z.number().nullish(),
-    source: text.nullish(),
-    foreign_landing_url: text.nullish(),
-  }),
-);
-type OpenSound = z.infer<typeof results>[number];
+const openSound = z.object({
+  id: text,
+  title: text.nullish(),
+  url: text,
+  creator: text.nullish(),
+  license: text,
+  license_version: text.nullish(),
+  license_url: text.nullish(),
+  attribution: text.nullish(),
+  category: text.nullish(),
+  filetype: text.nullish(),
+  duration: z.number().nullish(),
+  source: text.nullish(),
+  foreign_landing_url: text.nullish(),
+});
+type OpenSound = z.infer<typeof openSound>;
 
 /** Short ones that anybody may use, best first: those that nobody has to be named for, and no longer than a moment. */
 export function rankOpenSounds(answer: unknown, library = openSoundsAddress): SoundCandidate[] {
-  const all = results.safeParse(answer).data ?? [];
+  // A damaged one costs itself alone.
+  const all = (Array.isArray(answer) ? answer : []).map((one) => openSound.safeParse(one).data);
   const isOffered = ({ category, duration, filetype, license, url }: OpenSound) =>
     ['cc0', 'by'].includes(license) &&
     category !== 'pronunciation' &&
@@ -45,14 +45,12 @@ export function rankOpenSounds(answer: unknown, library = openSoundsAddress): So
     duration! > 0 &&
     duration! <= longestMs &&
     mayFetch(url, library);
-  const scored = all.map((sound, place) => {
-    const tooLong = Math.max(0, (sound.duration ?? 0) - wantedMs) / 1000;
+  const scored = all.flatMap((sound, place) => {
+    if (!sound || !isOffered(sound)) return [];
+    const tooLong = Math.max(0, sound.duration! - wantedMs) / 1000;
     return { sound, score: place + tooLong + (sound.license === 'by' ? 2 : 0) };
   });
-  return scored
-    .filter(({ sound }) => isOffered(sound))
-    .toSorted((one, other) => one.score - other.score)
-    .map(({ sound }) => candidateOf(sound));
+  return scored.toSorted((one, other) => one.score - other.score).map(({ sound }) => candidateOf(sound));
 }
 
 /** The library's own files, and what lies on the web: no program of this computer is asked. */
@@ -140,6 +138,9 @@ export function createShutLibraries(now = Date.now) {
 
 export type ShutLibraries = ReturnType<typeof createShutLibraries>;
 
+/** Of a sound's way into the project. */
+const importStages = ['destination', 'source', 'deduplicate', 'copy', 'metadata'];
+
 /** What is reported of a sound that did not come: never what was looked for. */
 export function failedSoundFields(failure: unknown, { audio_url, provider }: SoundCandidate) {
   const what = failure instanceof DownloadFailure ? failure.code : 'import';
@@ -147,11 +148,14 @@ export function failedSoundFields(failure: unknown, { audio_url, provider }: Sou
   const kind = ['timeout', 'network', 'import'].includes(what) ? what : 'other';
   const code = failure instanceof Error ? codeOf(failure.cause) : undefined;
   const library = known.includes(provider ?? '') ? provider! : 'other';
+  const { cf_colo, cf_mitigated, server, stage } = marksOf(failure);
   return {
     source: provider === undefined ? 'zentrik' : 'openverse',
     provider: provider === undefined ? 'zentrik' : library,
     ...(status ? { kind: 'http', status: Number(status) } : { kind }),
     host: hostOf(audio_url),
+    ...Object.fromEntries(Object.entries({ server, cf_colo, cf_mitigated }).filter(([, fact]) => fact !== undefined)),
+    ...(importStages.includes(stage ?? '') && { stage }),
     ...(code && /^(?:E[A-Z\d]{2,30}|UND_ERR_[A-Z_]{1,40})$/.test(code) && { code }),
   };
 }
