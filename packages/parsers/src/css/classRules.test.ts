@@ -18,6 +18,8 @@ test('declarations end at their own semicolons', () => {
     ['font', '"x;y"'],
     ['color', 'blue'],
   ]);
+  const shade = 'linear-gradient(rgba(0, 0, 0, 0.5), #fff) no-repeat';
+  expect(setClassRuleStyles(`.a { background: ${shade} }`, '.a', { top: '0' })).toContain(`background: ${shade};`);
   expect(scanCssRules('{} .a {')).toHaveLength(1);
 });
 

@@ -35,14 +35,30 @@ export function scanCssRules(css: string): CssRule[] {
 /** A later declaration of a property takes the earlier one's place. */
 export function parseDeclarations(body: string): Map<string, string> {
   const declarations = new Map<string, string>();
-  const part = /(?:"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|\((?:[^()"']|"[^"]*"|'[^']*')*\)|[^;"'(])+/g;
-  for (const [declaration] of withoutComments(body).matchAll(part)) {
+  for (const declaration of splitDeclarations(withoutComments(body))) {
     const colon = declaration.indexOf(':');
     const property = declaration.slice(0, Math.max(colon, 0)).trim();
     const value = declaration.slice(colon + 1).trim();
     if (property !== '' && value !== '') declarations.set(property, value);
   }
   return declarations;
+}
+
+const BOUNDS = /"(?:\\[^]|[^"\\])*"|'(?:\\[^]|[^'\\])*'|\\[^]|[();]/g;
+
+/** Brackets stand within brackets, as a colour does in a gradient. */
+function splitDeclarations(body: string): string[] {
+  const parts: string[] = [];
+  let [from, depth] = [0, 0];
+  for (const { 0: sign, index } of body.matchAll(BOUNDS)) {
+    if (sign === '(') depth += 1;
+    else if (sign === ')') depth = Math.max(0, depth - 1);
+    else if (sign === ';' && depth === 0) {
+      parts.push(body.slice(from, index));
+      from = index + 1;
+    }
+  }
+  return [...parts, body.slice(from)];
 }
 
 /** Sets styles of the first rule with that selector, or adds one. Null removes a property. */

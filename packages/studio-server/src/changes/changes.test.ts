@@ -38,6 +38,12 @@ test.each([
     facts: [],
   },
   {
+    why: 'an element that gets the class of another looks different, and the other as before',
+    before: page('<p id="a">x</p><p class="b">y</p>', { css: '.b { color: red }' }),
+    after: page('<p id="a" class="b">x</p><p class="b">y</p>', { css: '.b { color: red }' }),
+    facts: ['restyled a'],
+  },
+  {
     why: 'of two elements with one id nothing is told',
     before: page('<p id="a">x</p><p id="a">y</p>'),
     after: page('<p id="a">z</p>'),

@@ -9,7 +9,7 @@ const layout =
 const motion = /^(?:animation|transition|offset)/;
 const silent = /^(?:will-change|cursor|pointer-events|user-select|--vna-.*)$/;
 /** Told by their own kinds, or of no interest to a person. */
-const quietAttributes = new Set(['id', 'style', 'class', ATTRIBUTE.editId]);
+const quietAttributes = new Set(['id', 'style', ATTRIBUTE.editId]);
 
 const nameOf = ({ id, vnaId }: PageElement): FileEdit['name'] => ({ ...(id && { id }), ...(vnaId && { vna: vnaId }) });
 const unique = (names: readonly string[]) => [...new Set(names)];
@@ -43,7 +43,9 @@ function compare(before: PageElement, after: PageElement, knowsTweens: boolean, 
   const others = keys
     .map(propertyOf)
     .filter((prop) => ![colours, layout, motion, silent].some((one) => one.test(prop)));
-  const attributes = changedKeys(before.attributes, after.attributes).filter((key) => !quietAttributes.has(key));
+  // Another class is told by what its rules change, unless others have them too.
+  const isTold = (key: string) => quietAttributes.has(key) || (key === 'class' && keys.length > 0);
+  const attributes = changedKeys(before.attributes, after.attributes).filter((key) => !isTold(key));
   // A page's own length has a kind of its own.
   const restyled = unique([...others, ...attributes.filter((key) => !(after.isRoot && key === ATTRIBUTE.duration))]);
   if (restyled.length) facts.push({ kind: 'restyled', props: restyled, name });
@@ -90,6 +92,10 @@ export function pageChanges(beforeHtml: string, afterHtml: string, { isFilm = fa
   const knowsTweens = before.knowsTweens && after.knowsTweens;
   for (const key of [...before.doubled, ...after.doubled])
     for (const side of [before, after]) side.elements.delete(key);
+  // The first to have a class is no other thing once a second one has it too.
+  const shared = new Set([...before.shared, ...after.shared]);
+  for (const { rules } of [...before.elements.values(), ...after.elements.values()])
+    for (const key of rules.keys()) if (shared.has(key.slice(0, key.indexOf('|')))) rules.delete(key);
   const matched = matchRest(before.elements, after.elements);
   const facts: FileEdit[] = [];
   const moved = new Set<string>();

@@ -41,8 +41,8 @@ function keyOf(element: HtmlElement, isRoot: boolean, ownText: string, byEditId:
 }
 
 /**
- * What can be told apart in a page, by key and in its order. `doubled`: keys that several elements have. `knowsTweens`:
- * false for scripts that cannot be followed.
+ * What can be told apart in a page, by key and in its order. `doubled`: keys that several elements have. `shared`:
+ * selectors of classes that tell nothing of one element. `knowsTweens`: false for scripts that cannot be followed.
  */
 export function pageElements(html: string, { byEditId = true } = {}) {
   const page = parseComposition(html);
@@ -77,8 +77,8 @@ export function pageElements(html: string, { byEditId = true } = {}) {
       tweens: new Map(),
     });
   }
-  readRules(page, elements, keys);
-  return { elements, doubled, knowsTweens: readTweens(html, elements) };
+  const shared = readRules(page, elements, keys);
+  return { elements, doubled, shared, knowsTweens: readTweens(html, elements) };
 }
 
 function declarationsOf(style: string): Map<string, string> {
@@ -91,8 +91,12 @@ function declarationsOf(style: string): Map<string, string> {
   return rules;
 }
 
-/** A class that several elements carry tells nothing of one of them. */
-function readRules(page: HtmlDocument, elements: Map<string, PageElement>, keys: ReadonlyMap<HtmlElement, string>) {
+/** A class that several elements carry tells nothing of one of them: answers the selectors of those. */
+function readRules(
+  page: HtmlDocument,
+  elements: Map<string, PageElement>,
+  keys: ReadonlyMap<HtmlElement, string>,
+): string[] {
   const bySelector = new Map<string, PageElement | null>();
   for (const element of elements.values()) if (element.id) bySelector.set(`#${element.id}`, element);
   const all = [...elementsIn(page.documentElement)];
@@ -111,6 +115,7 @@ function readRules(page: HtmlDocument, elements: Map<string, PageElement>, keys:
       // the same
     }
   }
+  return [...bySelector].flatMap(([selector, element]) => (element ? [] : [selector]));
 }
 
 function readTweens(html: string, elements: Map<string, PageElement>): boolean {
