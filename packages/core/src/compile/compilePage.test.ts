@@ -63,6 +63,7 @@ test.each([
   ['html[lang] body p { top: 0 }', 'S p { top: 0 }'],
   ['body > .card > p { top: 0 }', '.cardS > p { top: 0 }'],
   ['html > body::after { top: 0 }', 'S::after { top: 0 }'],
+  ['.card.is-open p { top: 0 }', 'S .card.is-open p, .card.is-openS p { top: 0 }'],
 ])('%s of a scene’s own page reads %s in a film', async (css, scoped) => {
   const { page } = await compile(mount('a', 0), {
     'scenes/card.html': `<html lang="en"><style>${css}</style><body class="dark" style="left: 0; font: x"><svg id="s"><defs></defs></svg>

@@ -48,10 +48,12 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
     const outside = scene.sheets.filter((sheet) => sheet.hasAttribute('href'));
     for (const link of outside) addLinkOnce(page, link);
 
+    const isOfRoot = (name: string) => matches(scene.root, name);
     const scope = {
       selector,
       compositionId: scene.compositionId,
-      matchesRoot: (compound: string) => matches(scene.root, compound),
+      // Its script may give it the other classes of the selector later: ".card.is-open".
+      matchesRoot: (compound: string) => matches(scene.root, compound) || namesOf(compound).some(isOfRoot),
       matchesPage: (compound: string) => scene.page.some((element) => matches(element, compound)),
       isWholePage: scene.isWholePage,
       ...(rem !== filmRem && { rem }),
@@ -113,6 +115,8 @@ function addLinkOnce(page: HtmlDocument, link: HtmlElement): void {
   const present = page.querySelectorAll('link').some((other) => other.getAttribute('href') === address);
   if (!present) page.head.append(link.clone());
 }
+
+const namesOf = (compound: string): string[] => compound.match(/[.#][\w-]+/g) ?? [];
 
 function matches(root: HtmlElement, compound: string): boolean {
   try {
