@@ -72,7 +72,12 @@ export function makeMove(lesson: Lesson, state: MakeFacts): Move {
   }
   if (unaided) {
     const small = `Stuck? Hint, Brief and Notes are above. ${checkedThen}`;
-    return { main: 'Write your ask in the box, then press Send.', small, arrow: 'down' };
+    const write = makeIt.first ? `${makeIt.first}, write` : 'Write';
+    return { main: `${write} your ask in the box, then press Send.`, small, arrow: 'down' };
+  }
+  if (makeIt.first) {
+    const small = `Your prompt is ready below. ${checkedThen}`;
+    return { main: `${makeIt.first}, then press Send.`, small, arrow: 'down' };
   }
   return { main: 'Press Send. Your prompt is ready below.', small: checkedThen, arrow: 'down' };
 }

@@ -166,6 +166,9 @@ test('the move says where the person stands', () => {
   const layered = lesson('a', { makeIt: { ...makeIt, layers } });
   const main = (of: Lesson, more = {}) => makeMove(of, { ...fresh, ...more }).main;
   expect(main(lesson('a'))).toBe('Press Send. Your prompt is ready below.');
+  expect(main(lesson('a', { makeIt: { ...makeIt, first: 'Click the title' } }))).toBe(
+    'Click the title, then press Send.',
+  );
   expect(main(lesson('a'), { open: true })).toBe('Built. Press Next to check it.');
   expect(main(layered)).toBe('Read it in the Brief, then press Try it.');
   expect(main(layered, { placed: true })).toBe('Press Send.');

@@ -72,6 +72,7 @@ export const lessonSchema: z.ZodType<Lesson> = z.strictObject({
     .optional(),
   makeIt: z.strictObject({
     prompt: z.string(),
+    first: words.optional(),
     targetDurationS: seconds,
     size: z.strictObject({ width: seconds, height: seconds }),
     brief,

@@ -56,5 +56,8 @@ function offerFix(project: Folder, lesson: Lesson, results: readonly LessonCheck
   const found = results.filter((result) => result.state === 'fail' && !ownDoing.has(kinds.get(result.id)!));
   if (found.length === 0) return;
   const lines = found.map(({ detail, why }) => `- ${why} Now: ${detail}`);
-  offerHere(lessonHere(project, state), ['Put this right, and leave everything else as it is:', ...lines].join('\n'));
+  offerHere(
+    lessonHere(project, state),
+    ['This is not so yet. Put it right, and leave everything else as it is:', ...lines].join('\n'),
+  );
 }

@@ -81,6 +81,8 @@ export type LessonPractice = LessonQuestion & {
 export interface LessonPiece {
   /** The request that the lesson proposes; empty where the person writes it. */
   prompt: string;
+  /** What the person does before they send it, without an end to the sentence: "Click the title". */
+  first?: string;
   targetDurationS: Seconds;
   size: Size;
   /** Facts of the piece, in words. */
