@@ -11,7 +11,8 @@ export interface Launch {
 
 const projectOption = '--project=';
 
-const isPath = (arg: string) => arg.startsWith('file://') || !/^(-|[a-z][a-z\d+.-]+:)/i.test(arg);
+/** Folders may be called "Talk: one". */
+const isPath = (arg: string) => arg.startsWith('file://') || !/^(-|[a-z][a-z\d+.-]+:\S)/i.test(arg);
 const isOwnLink = (arg: string) => CHANNEL.linkSchemes.some((scheme) => arg.toLowerCase().startsWith(`${scheme}:`));
 
 /** What a launch is asked to open: the first path, the first link of the app's own, a project by its id. */

@@ -15,6 +15,7 @@ test('a launch names a path, a link or a project, and a restart opens none of th
   const args = ['--flag', 'VANTORA://open?x', 'Film', '--project=one', '--project=two'];
   expect(readLaunch({ args, folder: '/work' })).toEqual({ path: '/work/Film', link: args[1], projectId: 'one' });
   expect(readLaunch({ args: ['--project=a&run=b', 'https://a.test'], folder: '/' })).toEqual({});
+  expect(readLaunch({ args: ['Talk: one'], folder: '/' })).toEqual({ path: '/Talk: one' });
   expect(reopenArguments(args, 'three')).toEqual(['--flag', '--project=three']);
 });
 

@@ -13,7 +13,8 @@ import { timeLimit } from '@vantora/studio-contracts/timeLimit.ts';
 import { cloneCopy } from '@vantora/system/files/cloneCopy.ts';
 import { markFailure } from '@vantora/system/reports/markFailure.ts';
 import { copyForPages } from '@vantora/media/copyForPages.ts';
-import { mkdir, mkdtemp, rename, rm, stat } from 'node:fs/promises';
+import { unreadable } from '@vantora/system/files/unreadable.ts';
+import { access, constants, mkdir, mkdtemp, rename, rm, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 
 import { folderNameFrom, freeName, takenBy } from './projectNames.ts';
@@ -38,6 +39,9 @@ export async function copyMediaInto(project: string, files: readonly string[]): 
   const clips: MediaClip[] = [];
   const room = await mkdtemp(join(project, '.converted-'));
   for (const file of files) {
+    await access(file, constants.R_OK).catch((failure: unknown) => {
+      throw unreadable(file, failure);
+    });
     if (!(await stat(file)).isFile()) throw new Refusal(`“${basename(file)}” is a folder. Choose the files in it.`);
     const given = await readFacts(file);
     const converted = await copyForPages(file, room);

@@ -118,6 +118,9 @@ test('a failed creation leaves nothing behind', async () => {
   await expect(create({ name: 'Film', media, source: 'test' })).rejects.toThrow(
     "“broken.mp4” can't be read as a video",
   );
+  await expect(create({ name: 'Film', media: [join(root, 'gone.mp4')], source: 'test' })).rejects.toThrow(
+    'Could not create the project: Nothing is at',
+  );
   await expect(create({ name: 'Film', film: '../films', source: 'test' })).rejects.toThrow('does not come with');
   expect(await readdir(films)).toEqual([]);
 });
