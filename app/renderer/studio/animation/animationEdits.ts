@@ -236,8 +236,8 @@ export function createAnimationEdits({ edit, expect, player, picture }: Animatio
     async pathOf(of: AnimatedLayer & { handle: Handle }) {
       const html = await picture.read(fileOf(of));
       if (readLayerTweens(html, of).length === 0) return null;
-      const [live, frame] = await Promise.all([motionOf(of), player.link()?.request('path-frame', of.handle)]);
-      const path = motionPathOf(readScriptedLayer(html, of, live));
+      const path = motionPathOf(readScriptedLayer(html, of, await motionOf(of)));
+      const frame = path && (await player.link()?.request('path-frame', of.handle));
       return path && frame ? { path, frame } : null;
     },
 
