@@ -32,7 +32,8 @@ export function SaveStyleCard({ projectPath, projectName, showSaving }: SaveStyl
   const clash = outcome?.at === 'failed' && outcome.takenId !== undefined ? outcome : null;
 
   async function keepBoth() {
-    const styles = await desktop.styles.list();
+    // A name that is taken after all is asked about once more.
+    const styles = await desktop.styles.list().catch((failure: unknown) => (noteStyles(failure), []));
     const free = freeName(
       name.trim(),
       styles.map((style) => style.name),
@@ -79,7 +80,7 @@ export function SaveStyleCard({ projectPath, projectName, showSaving }: SaveStyl
               >
                 Rename
               </Button>
-              <Button kind="line" size="tool" onClick={() => void keepBoth().catch(noteStyles)}>
+              <Button kind="line" size="tool" onClick={() => void keepBoth()}>
                 Keep both
               </Button>
               <Button kind="line" size="tool" onClick={() => void save(name, clash.takenId)}>

@@ -3,6 +3,7 @@ import type { RenderEntry, RenderState } from '@vantora/studio-contracts/exports
 import { stageAt, stageOf } from '@vantora/studio-contracts/exports/renderStages.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { lastFontLoss } from '@vantora/studio-server/fonts/fontLoss.ts';
 import { pathKey } from '@vantora/system/paths/pathKey.ts';
 import { track } from '@vantora/system/reports/track.ts';
 import { admitWhile } from '@vantora/projects/projectHolds.ts';
@@ -18,6 +19,8 @@ import { runRender, type SavedFilm } from './runRender.ts';
 
 const publishEveryMs = 250;
 const endedKept = 200;
+/** A font that a film's preview missed so lately may be why it was not exported. */
+const fontLossMs = 10 * 60_000;
 
 export interface RenderEnd extends Partial<SavedFilm> {
   job: RenderJob;
@@ -109,6 +112,7 @@ export function createRenders(parts: RendersParts) {
       ...exportShape(job),
       ...diskFacts(job),
       ...(end.saveMs !== undefined && { save_wait: saveWaitBucket(end.saveMs / 1000) }),
+      ...(status === 'failed' && lastFontLoss(fontLossMs)),
       ...(status === 'cancelled' && { stage: stageAt(job.state.progress).key, stopped_by: job.stoppedBy ?? 'person' }),
     });
     parts.onEnd(end);

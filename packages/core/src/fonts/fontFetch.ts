@@ -52,7 +52,7 @@ export const RETRYABLE = new Set([408, 425, 429, 500, 502, 503, 504]);
 /** The service answers with WOFF2 files only to a browser of today. */
 export const BROWSER_AGENT =
   'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/130.0.0.0 Safari/537.36';
-const FONT_HOSTS = new Set(['fonts.googleapis.com', 'fonts.gstatic.com']);
+export const FONT_HOSTS = new Set(['fonts.googleapis.com', 'fonts.gstatic.com']);
 
 export type FontAnswer = { status: number; bytes: Uint8Array | null };
 

@@ -38,19 +38,19 @@ const mostAnswered = 4 * 1024 * 1024;
 const leastScore = '0.3';
 
 const text = z.string().max(2000);
-const candidates = z.array(
-  z.object({
-    id: text.optional(),
-    name: text.optional(),
-    ext: text.optional(),
-    audio_url: text,
-    duration: z.number().nullish(),
-    description: text.nullish(),
-    license: text.optional(),
-    credit: text.optional(),
-    source: text.optional(),
-  }),
-);
+const candidate = z.object({
+  id: text.optional(),
+  name: text.optional(),
+  ext: text.optional(),
+  audio_url: text,
+  duration: z.number().nullish(),
+  description: text.nullish(),
+  license: text.optional(),
+  credit: text.optional(),
+  source: text.optional(),
+});
+/** A damaged one costs itself alone. */
+const candidates = z.array(z.unknown().transform((one) => candidate.safeParse(one).data));
 
 type Outcome = 'ok' | 'empty' | 'busy' | 'signed_out' | 'refused' | 'offline' | 'blocked';
 type Found = { data: SoundCandidate[] } | { answer: string };
@@ -107,8 +107,9 @@ export async function searchSounds(asked: SoundQuery, { access, pauseMs = 2000, 
     }
     const answer = parse(String(await readBody(response, mostAnswered, signal)));
     if (answer === undefined) return seen('blocked', { answer: words.blocked });
-    const { data } = z.object({ data: candidates }).safeParse(answer).data ?? {};
-    if (!data) throw new Error('Zentrik’s answer held no sound list.');
+    const listed = z.object({ data: candidates }).safeParse(answer).data;
+    if (!listed) throw new Error('Zentrik’s answer held no sound list.');
+    const data = listed.data.filter((one) => one !== undefined);
     return seen(data.length ? 'ok' : 'empty', { data });
   }
 }

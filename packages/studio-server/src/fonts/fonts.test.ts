@@ -2,8 +2,9 @@ import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createProjectWrites } from '../files/projectWrites.ts';
+import { fontLossOf, lastFontLoss, noteFontLoss } from './fontLoss.ts';
 import { createGoogleCatalogue, pickGoogleFile } from './googleCatalogue.ts';
 import { createMakerFonts } from './makerFonts.ts';
 import { createProjectFonts } from './projectFonts.ts';
@@ -73,4 +74,17 @@ test('a font of the account hides no Google font, and comes although its first a
   expect(await own.list()).toEqual(['Harbour']);
   const { path, weight } = await own.install(project, 'Harbour', 700, false);
   expect([weight, await readFile(join(project, path), 'utf8')]).toEqual(['800', 'the font']);
+});
+
+test('a report says which service the last font was lost by, and how, as long as that is new', () => {
+  const offline = new Error('offline', { cause: Object.assign(new Error(), { code: 'ENOTFOUND' }) });
+  const address = 'https://fonts.gstatic.com/s/lora.woff2';
+  expect(fontLossOf('https://x.test/a.ttf', 503, 1.2)).toEqual({ host: 'other', kind: 'http-5xx', ms: 1 });
+  vi.useFakeTimers();
+  noteFontLoss(fontLossOf(address, offline, 900));
+  vi.advanceTimersByTime(5 * 60_000);
+  expect(lastFontLoss(60_000)).toEqual({});
+  const told = { font_lost_host: 'fonts.gstatic.com', font_lost_kind: 'dns', font_lost_ms: '900' };
+  expect(lastFontLoss(10 * 60_000)).toEqual(told);
+  vi.useRealTimers();
 });

@@ -13,6 +13,7 @@ import { join, posix } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { readFacts } from '../files/projectFiles.ts';
 import type { ProjectWrites } from '../files/projectWrites.ts';
+import { fontLossOf, noteFontLoss } from './fontLoss.ts';
 import { pickGoogleFile, type FontChoice, type GoogleCatalogue, type GoogleFamily } from './googleCatalogue.ts';
 
 const googleOffline = "Couldn't download this font. Check your connection and try again.";
@@ -70,17 +71,26 @@ export function createProjectFonts(parts: ProjectFontParts) {
   /** A large font on a slow line takes minutes: only silence ends a download. Status 0: there was no answer. */
   async function fetchOnce(address: string, options: RequestInit): Promise<{ status: number; bytes?: Buffer }> {
     const stop = new AbortController();
-    const silence = setTimeout(() => stop.abort(), silenceMs);
+    const silence = setTimeout(
+      () => stop.abort(new DOMException('The font stopped coming.', 'TimeoutError')),
+      silenceMs,
+    );
+    const began = Date.now();
+    const lost = (cause: unknown) => noteFontLoss(fontLossOf(address, cause, Date.now() - began));
     try {
       const answer = await parts.fetch(address, { ...options, signal: stop.signal });
-      if (!answer.ok) return { status: answer.status };
+      if (!answer.ok) {
+        lost(answer.status);
+        return { status: answer.status };
+      }
       const chunks: Uint8Array[] = [];
       for await (const chunk of bodyOf(answer as Parameters<typeof bodyOf>[0], largestFont)) {
         silence.refresh();
         chunks.push(chunk);
       }
       return { status: answer.status, bytes: Buffer.concat(chunks) };
-    } catch {
+    } catch (failure) {
+      lost(failure);
       return { status: 0 };
     } finally {
       clearTimeout(silence);

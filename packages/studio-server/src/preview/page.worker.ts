@@ -13,6 +13,8 @@ import { buildStandalonePage } from './standalonePage.ts';
 
 const media = createMediaFacts();
 let addFonts: FontStep | undefined;
+/** Of the page whose fonts were asked for last: a note on one that is done is heard by nobody. */
+let noteOnFonts: (note: PageNote) => void;
 
 const fetchFont = request as unknown as typeof fetch; // the same, through the person's proxy
 const installed = createInstalledFonts();
@@ -21,7 +23,12 @@ answerRequests<PageRequest, unknown, PageNote>(async (asked, { note }) => {
   if ('reading' in asked) return (pageReadings[asked.reading] as (...given: unknown[]) => unknown)(...asked.given);
   const warn = (message: string) => note({ warn: message });
   if ('html' in asked) {
-    addFonts ??= createFontStep({ cacheFolder: asked.cacheFolder, fetch: fetchFont, warn });
+    noteOnFonts = note;
+    addFonts ??= createFontStep({
+      ...{ cacheFolder: asked.cacheFolder, fetch: fetchFont },
+      warn: (message) => noteOnFonts({ warn: message }),
+      noteLoss: (lost) => noteOnFonts({ lost }),
+    });
     return addFonts(asked.html, () => note('slow'));
   }
   if ('alone' in asked) {

@@ -1,5 +1,6 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { addMedia, type BuiltPreview, type PreviewMediaParts, type PreviewRequest } from './buildPreview.ts';
+import { noteFontLoss } from '../fonts/fontLoss.ts';
 import { askPageThread, type PageNote } from './pageThread.ts';
 
 export interface PageBuildParts extends PreviewMediaParts {
@@ -16,7 +17,9 @@ export function createPageBuilds(parts: PageBuildParts) {
   let firstTimes: Record<string, number> | undefined;
 
   const onWarning = (note: PageNote) => {
-    if (typeof note === 'object' && 'warn' in note) warn(note.warn);
+    if (typeof note !== 'object') return;
+    if ('warn' in note) warn(note.warn);
+    if ('lost' in note) noteFontLoss(note.lost);
   };
 
   return {

@@ -2,6 +2,7 @@
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import { createWorkerThread, openWorker, WorkerGaveUp } from '@vantora/system/process/workerThread.ts';
+import type { FontLoss } from '../fonts/fontLoss.ts';
 import type { PageReadings } from '../reading/pageReadings.ts';
 import type { PreviewRequest } from './buildPreview.ts';
 
@@ -10,7 +11,7 @@ export type PageRequest =
   | { project: Folder; page: PreviewRequest; libraryBase: string }
   | { html: string; cacheFolder: string }
   | { alone: Folder; cacheFolder: string; libraryFolder: string };
-export type PageNote = 'slow' | { warn: string } | { activeMs: number };
+export type PageNote = 'slow' | { warn: string } | { activeMs: number } | { lost: FontLoss };
 
 /** A large film is built in a second or two, on a busy computer in ten. */
 const longestBusyMs = 60_000;

@@ -1,10 +1,11 @@
 import { builtInFaces } from '@vantora/core/build/builtInFonts.ts';
 import { embedFonts } from '@vantora/core/fonts/embedFonts.ts';
-import { embedPreviewFonts } from '@vantora/core/fonts/previewFonts.ts';
+import { embedPreviewFonts, type PreviewFontsContext } from '@vantora/core/fonts/previewFonts.ts';
 import { RENDER_FONTS } from '@vantora/core/limits.ts';
 import { FONTS_MISSED } from '@vantora/core/marks.ts';
 import { createHash } from 'node:crypto';
 import { createFontCache } from '../fonts/fontCache.ts';
+import { type FontLoss, fontLossOf } from '../fonts/fontLoss.ts';
 import { createRecentlyUsed } from '../media/recentlyUsed.ts';
 import { intoHead } from './pageAdditions.ts';
 
@@ -26,6 +27,7 @@ export interface FontStepParts {
   cacheFolder: string;
   fetch: typeof fetch;
   warn: (message: string) => void;
+  noteLoss?: (loss: FontLoss) => void;
 }
 
 const styleOf = (html: string) => /<style data-vna-fonts="true">([^]*?)<\/style>/.exec(html)?.[1] ?? '';
@@ -33,8 +35,11 @@ const styleOf = (html: string) => /<style data-vna-fonts="true">([^]*?)<\/style>
 /** Puts fonts into a page; one that misses some ends with a mark. `onSlow` tells that they are long in coming. */
 export type FontStep = (html: string, onSlow?: () => void) => Promise<string>;
 
-export function createFontStep({ cacheFolder, fetch, warn }: FontStepParts): FontStep {
-  const context = { fetch, warn, cache: createFontCache(cacheFolder, warn), builtIn: builtInFaces, lost: new Map() };
+export function createFontStep({ cacheFolder, fetch, noteLoss, warn }: FontStepParts): FontStep {
+  const context: PreviewFontsContext = {
+    ...{ fetch, warn, cache: createFontCache(cacheFolder, warn), builtIn: builtInFaces, lost: new Map() },
+    noteLoss: ({ address, cause, elapsedMs }) => noteLoss?.(fontLossOf(address, cause, elapsedMs)),
+  };
   return (html, onSlow) => embedPreviewFonts(html, context, onSlow);
 }
 
