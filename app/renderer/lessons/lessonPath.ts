@@ -22,6 +22,8 @@ export interface PathStage {
   open: boolean;
   /** All that can be taken of it. */
   done: boolean;
+  /** It is, or was before it had further lessons. */
+  earned: boolean;
   lessons: PathEntry[];
 }
 
@@ -36,15 +38,17 @@ export interface LessonPath {
 }
 
 /** The learning path as the person stands on it. What is not on this computer cannot be taken. */
-export function lessonPath({ lessons, path, progress }: LessonList): LessonPath {
+export function lessonPath({ celebrated, lessons, path, progress }: LessonList): LessonPath {
   const known = new Map(lessons.map((lesson) => [lesson.id, lesson]));
   let open = true;
   const stages = path.stages.map(({ lessons: entries, n, name }) => {
     const own = entries.map((entry) => entryOf(entry, known, progress));
     const live = own.filter((entry) => entry.live);
     const isDone = live.every((entry) => entry.done);
-    const stage = { n, name, open, done: isDone && live.length > 0, lessons: own };
-    open &&= isDone;
+    const done = isDone && live.length > 0;
+    const earned = done || celebrated?.includes(n) === true;
+    const stage = { n, name, open, done, earned, lessons: own };
+    open &&= isDone || earned;
     return stage;
   });
   const last = path.certification && known.get(path.certification.id);

@@ -3,6 +3,7 @@ import type { Lesson } from '@vantora/studio-contracts/lessons/lesson.ts';
 import type { LessonCheckResult, LessonSession } from '@vantora/studio-contracts/lessons/lessonSession.ts';
 import { expect, test } from 'vitest';
 import { newlyComplete } from './award/ceremonyQueue.ts';
+import { earnedSkins } from './award/skins.ts';
 import { checkMove, learnMove, makeMove } from './lessonMoves.ts';
 import { lessonPath, nextAfterPart } from './lessonPath.ts';
 import { lessonSteps, nextOpens, type StepId } from './lessonSteps.ts';
@@ -52,6 +53,15 @@ test.each([
   expect(path.stages.map((stage) => stage.open)).toEqual(open);
   expect(`${path.done}/${path.count}`).toBe(share);
   expect(path.certification).toBeUndefined();
+});
+
+test('a stage that has got new lessons takes nothing back', () => {
+  const path = lessonPath({ ...list({}), celebrated: [1] });
+  expect(path.stages.map(({ done, open }) => [done, open])).toEqual([
+    [false, true],
+    [false, true],
+  ]);
+  expect(earnedSkins(path, 'stock')).toEqual(['stock', 'pearl']);
 });
 
 test('after a part comes the next part, then the next lesson, then nothing', () => {

@@ -10,7 +10,7 @@ interface LessonStagesProps {
 
 /** Every stage with its lessons. What is not written yet is named, and cannot be pressed. */
 export function LessonStages({ certification, onStart, stages }: LessonStagesProps) {
-  const isAllDone = stages.every(({ lessons }) => lessons.every(({ done, live }) => done || !live));
+  const isAllDone = stages.every(({ earned, lessons }) => earned || lessons.every(({ live }) => !live));
   return (
     <>
       {stages.map(({ lessons, n, name, open }, place) => (

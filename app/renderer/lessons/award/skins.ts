@@ -22,7 +22,7 @@ export function earnedSkins(path: LessonPath | undefined, worn: Skin): readonly 
   return GUIDE_SKINS.filter((skin) => {
     if (skin === 'stock' || skin === worn) return true;
     if (skin === 'leonida') return path?.certification?.done;
-    return path?.stages[ofStages.indexOf(skin)]?.done;
+    return path?.stages[ofStages.indexOf(skin)]?.earned;
   });
 }
 
