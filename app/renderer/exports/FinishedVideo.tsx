@@ -31,7 +31,8 @@ export function FinishedVideo({ project, made, isCurrent }: FinishedVideoProps) 
 
   function toggle() {
     if (playing) video.current?.pause();
-    else void video.current?.play().catch(fail);
+    // A press that follows at once calls it off, which is no failure.
+    else void video.current?.play().catch((failure: Error) => failure.name !== 'AbortError' && fail());
   }
   /** It may have been moved since the list was read. */
   function fail() {
