@@ -180,6 +180,28 @@ test('words that are given a look all get it, whatever some of them looked like 
   );
 });
 
+test('words that are typed out of the picture leave it where it is, and a space at the end of a line is not kept', async () => {
+  const words = `<section id="scene" style="position:absolute;inset:0;overflow:hidden">
+    <p id="words" style="position:absolute;top:200px;font-size:90px">Boat</p></section>`;
+  const tab = await openPlayer(await film(words));
+  await tab.evaluate(async () => {
+    const link = player.link()!;
+    link.lendFocus(true);
+    const [{ handle } = { handle: '' }] = (await link.request('query', '#words'))!.matches;
+    await link.request('text-begin', handle);
+  });
+  const frame = tab.frames().at(-1)!;
+  await frame.locator('#words').focus();
+  await tab.keyboard.type('Over ');
+  await tab.keyboard.press('Shift+Enter');
+  await tab.keyboard.type('and out ');
+  const scrolled = () => frame.locator('#scene').evaluate(({ scrollTop }) => scrollTop);
+  await expect.poll(scrolled).toBe(0);
+  const written = await tab.evaluate(async () => (await player.link()!.request('text-end', true))!.html);
+  expect(written).toBe('Over<br>and out');
+  expect(await scrolled()).toBe(0);
+});
+
 /** The film may have told its clips before anybody heard, so it is given a reason to tell them again. */
 async function followClips(tab: Page, id: string) {
   await tab.evaluate(`player.on('timeline', ({ clips }) => (globalThis.clips = clips)), undefined`);

@@ -65,7 +65,10 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
     page.getSelection()?.removeAllRanges();
     writeInline(element, outline);
     if (!keep) element.innerHTML = before;
-    else if (element.innerHTML !== before) dropEmptyEnd(element);
+    else if (element.innerHTML !== before) {
+      dropEmptyEnd(element);
+      dropLastSpaces(element);
+    }
     return { html: authoredHtml(element) };
   };
 
@@ -82,11 +85,14 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       writeInline(element, [['outline', 'none !important']]);
       element.contentEditable = 'true';
       element.focus({ preventScroll: true });
+      const heard = { signal: stop.signal };
+      const putBack = holdScroll(element);
+      stop.signal.addEventListener('abort', putBack);
+      page.addEventListener('scroll', putBack, { ...heard, capture: true });
       // Of a line of captions the word that was pressed is meant.
       const words = whole === element || !at ? [] : wordsOf(element);
       const word = words.find((one) => isOn(geometry.boxOf(one), at!));
       page.getSelection()?.selectAllChildren(word ?? element);
-      const heard = { signal: stop.signal };
       element.addEventListener('input', tell, heard);
       page.addEventListener('selectionchange', tell, heard);
       // The person was in a panel of the page, and goes on writing.
@@ -175,6 +181,23 @@ function dropEmptyEnd(element: HTMLElement) {
     }
     last.remove();
   }
+}
+
+/** The browser keeps a space that ends a line for the caret, as one that has width: centred words would stand beside the middle. */
+function dropLastSpaces(element: HTMLElement) {
+  const ends = [...element.querySelectorAll('br')].map(({ previousSibling }) => previousSibling);
+  for (const end of [...ends, element.lastChild]) if (end instanceof Text) end.data = end.data.replace(/[ \u00A0]+$/, '');
+}
+
+/** The browser scrolls to the caret whatever holds it, also what cuts its content off: the film would stand elsewhere. */
+function holdScroll(element: HTMLElement): () => void {
+  const places: { holder: Element; left: number; top: number }[] = [];
+  for (let holder: Element | null = element; holder; holder = holder.parentElement)
+    places.push({ holder, left: holder.scrollLeft, top: holder.scrollTop });
+  return () => {
+    for (const { holder, left, top } of places)
+      if (holder.scrollLeft !== left || holder.scrollTop !== top) holder.scrollTo({ left, top, behavior: 'instant' });
+  };
 }
 
 /** The outermost span that holds just these words: a second look of them is its own, not one more span. */
