@@ -30,16 +30,18 @@ export function useTextEditing() {
     const link = film.player.link();
     const blocked = film.edits.timelineBlockReason() ?? selection.capabilities.reasonIfDisabled;
     if (blocked !== undefined) return film.edits.onNotice(blocked);
-    link?.lendFocus(true);
     film.player.pause();
     shownAt.current = film.player.playhead.time();
     // Words on their way would go with the film.
     letGo.current = film.player.hold();
     // Words that something covers, or that are not shown now, are seen while they are typed; hidden ones take no keys.
     lift.current = (await link?.request('reveal', selection.handle))?.token;
-    if (await link?.request('text-begin', selection.handle, at)) return setEditing(selection);
+    if (await link?.request('text-begin', selection.handle, at)) {
+      // Letters that came to the film before it was ready for them would be lost.
+      link?.lendFocus(true);
+      return setEditing(selection);
+    }
     putBack();
-    link?.lendFocus(false);
     letGo.current();
   }
 

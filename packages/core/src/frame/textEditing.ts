@@ -84,7 +84,8 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       // The page draws its own.
       writeInline(element, [['outline', 'none !important']]);
       element.contentEditable = 'true';
-      element.focus({ preventScroll: true });
+      // Else the page lends the focus once it knows of the beginning.
+      if (page.hasFocus()) element.focus({ preventScroll: true });
       const heard = { signal: stop.signal };
       const putBack = holdScroll(element);
       stop.signal.addEventListener('abort', putBack);
