@@ -57,6 +57,9 @@ function isTaken(event: KeyboardEvent): boolean {
   if (!(target instanceof HTMLElement)) return false;
   // A slider has no use for letters; a button only for what presses it, and only for whoever goes by keys.
   if (target.matches('input[type="range"], [role="slider"]')) return /^(?:Arrow|Page|Home|End)/.test(key);
+  // What was stepped there by arrows is a step of the film.
+  if (target.matches('[data-nothing-typed]') && (pressMatches(event, 'mod+z') || pressMatches(event, 'mod+shift+z')))
+    return false;
   if (target.matches('input, textarea, select') || target.closest('[role="textbox"]') || target.isContentEditable)
     return true;
   return pressesButton(event) || belongsToWriting(event);

@@ -16,7 +16,8 @@ export interface Motion {
   size: Size;
 }
 
-const SPACE = ['rotationX', 'rotationY', 'z', 'transformPerspective'];
+/** Also what was set once, and no tween moves. */
+const SET_HERE = ['scale', 'rotationX', 'rotationY', 'z', 'transformPerspective'];
 
 export function useMotion(): Motion | null {
   const { player, picture } = useFilm();
@@ -27,14 +28,14 @@ export function useMotion(): Motion | null {
     const read = async () => {
       const link = player.link();
       if (!link) return;
-      const [live, space, places] = await Promise.all([
+      const [live, set, places] = await Promise.all([
         link.requestNewest('inspected motion', 'layer-motion', handle) as Promise<LayerMotion | null>,
-        link.requestNewest('inspected space', 'live-values', handle, SPACE),
+        link.requestNewest('inspected values', 'live-values', handle, SET_HERE),
         link.requestNewest('inspected place', 'probe', [handle]),
       ]);
       const box = places?.elements[0]?.rect;
       if (!late && live && box)
-        setMotion({ time: live.time, values: { ...space, ...live.values }, box, size: live.size });
+        setMotion({ time: live.time, values: { ...set, ...live.values }, box, size: live.size });
     };
     void read();
     const stops = [picture.onShown(() => void read()), player.on('seeked', () => void read())];

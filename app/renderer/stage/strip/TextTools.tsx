@@ -10,6 +10,7 @@ import { readTextStyle } from '../../studio/layers/textStyle.ts';
 import { FontField } from '../FontField.tsx';
 import { textSides, weightOptions } from '../textOptions.tsx';
 import type { useLooks } from '../useLooks.ts';
+import { useStyles } from '../useStyles.ts';
 import { lineHeightText, spacingRange } from './spacing.ts';
 import { SlidRow } from './SlidRow.tsx';
 import { ColorChoice } from '../ColorChoice.tsx';
@@ -22,15 +23,16 @@ interface TextToolsProps {
 
 const STEP = 2;
 
-function useText({ selection, looks }: TextToolsProps) {
+function useText({ selection, looks }: TextToolsProps, names: string) {
   const { picture } = useFilm();
-  return readTextStyle({ ...selection.computedStyles, ...looks.tried }, picture.pageKnown());
+  const styles = useStyles(selection, names);
+  return readTextStyle({ ...styles, ...looks.tried }, picture.pageKnown());
 }
 
 /** Typeface, size and colour. */
 export function TextTools(props: TextToolsProps) {
   const { selection, looks, disabled } = props;
-  const { family, size, colorHex } = useText(props);
+  const { family, size, colorHex } = useText(props, 'font-family font-size color');
   const setSize = (wanted: number) => looks.write({ 'font-size': `${Math.max(1, wanted)}px` });
   return (
     <>
@@ -77,7 +79,7 @@ export function TextTools(props: TextToolsProps) {
 /** Weight and alignment: in the strip where it is wide, else in a panel of it. */
 export function TextStyling({ bare = false, ...props }: TextToolsProps & { bare?: boolean }) {
   const { looks, disabled } = props;
-  const { weight, weights, align } = useText(props);
+  const { weight, weights, align } = useText(props, 'font-family font-weight text-align');
   return (
     <div data-text-more className="flex items-center gap-2">
       <Select
@@ -105,7 +107,7 @@ export function TextStyling({ bare = false, ...props }: TextToolsProps & { bare?
 /** Room between letters and between lines. */
 export function TextSpacing(props: TextToolsProps) {
   const { looks, disabled } = props;
-  const { size, letterSpacing, lineHeight } = useText(props);
+  const { size, letterSpacing, lineHeight } = useText(props, 'font-size letter-spacing line-height');
   const exact = (value: number) => String(Math.round(value * 100) / 100);
   return (
     <div data-text-spacing className="flex flex-col gap-1">

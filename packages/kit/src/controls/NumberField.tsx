@@ -140,6 +140,7 @@ export function NumberField({
         disabled={disabled}
         placeholder="–"
         value={draft.text}
+        data-nothing-typed={draft.typing ? undefined : ''}
         size={Math.max(2, draft.text.length)}
         onMouseDown={(event) => {
           // The first press takes the whole number, so that typing replaces it; the next one sets the caret.
