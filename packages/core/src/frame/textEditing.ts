@@ -187,7 +187,8 @@ function dropEmptyEnd(element: HTMLElement) {
 /** The browser keeps a space that ends a line for the caret, as one that has width: centred words would stand beside the middle. */
 function dropLastSpaces(element: HTMLElement) {
   const ends = [...element.querySelectorAll('br')].map(({ previousSibling }) => previousSibling);
-  for (const end of [...ends, element.lastChild]) if (end instanceof Text) end.data = end.data.replace(/[ \u00A0]+$/, '');
+  for (const end of [...ends, element.lastChild])
+    if (end instanceof Text) end.data = end.data.replace(/[ \u00A0]+$/, '');
 }
 
 /** The browser scrolls to the caret whatever holds it, also what cuts its content off: the film would stand elsewhere. */
