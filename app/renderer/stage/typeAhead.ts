@@ -1,6 +1,6 @@
 /**
  * A person who has pressed a title twice begins to type before the film is ready for it. Those keys are meant for the title,
- * and for no command. Returns the end, which answers what was typed and whether Enter has ended it.
+ * and for no command. Returns the end, which answers what was typed and whether Enter or Escape has ended it.
  */
 export function typeAhead(): () => { words: string; isWhole: boolean } {
   let words = '';
@@ -8,10 +8,11 @@ export function typeAhead(): () => { words: string; isWhole: boolean } {
   const press = (event: KeyboardEvent) => {
     const { altKey, ctrlKey, isComposing, key, metaKey } = event;
     const isCommand = ctrlKey !== altKey || metaKey; // both together write letters on some keyboards
-    if (isCommand || isComposing || (key.length > 1 && key !== 'Backspace' && key !== 'Enter')) return;
+    const ends = key === 'Enter' || (key === 'Escape' && words !== '');
+    if (isCommand || isComposing || (key.length > 1 && key !== 'Backspace' && !ends)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    if (key === 'Enter') isWhole = words !== '';
+    if (ends) isWhole = words !== '';
     else if (!isWhole) words = key === 'Backspace' ? words.slice(0, -1) : words + key;
   };
   window.addEventListener('keydown', press, true);
