@@ -4,6 +4,7 @@ import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { RunFailure } from '@vantora/studio-contracts/runs/runFailure.ts';
 import { useEffect, useState } from 'react';
 import { checkAgents, useAgentChoice } from '../../composer/agents/agentChoice.ts';
+import { renewAgent, useIsUpdating } from '../../composer/agents/agentUpdates.ts';
 import { CommandLine } from '../../composer/connect/CommandLine.tsx';
 import { resendAs } from '../../composer/send/resend.ts';
 import { fixesFailure, type FailureAction } from '../model/failureCopy.ts';
@@ -30,6 +31,7 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   const [command, setCommand] = useState(updateWhy === 'no_space' ? undefined : update);
   const { busy, press } = usePress((why) => setAttempt({ at: 'failed', why }));
 
+  const isUpdating = useIsUpdating(engine);
   const isNewest = useIsNewest(engine, !settled && fixesFailure(row?.version, failure));
 
   async function goOn(version: string | undefined, how: Mended) {
@@ -40,8 +42,7 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
   }
 
   async function renew() {
-    const answer = await desktop.agent.updateAgent(engine);
-    await checkAgents();
+    const answer = await renewAgent(engine);
     if (answer.ok) return goOn(answer.version, answer.already ? 'is up to date' : 'was updated');
     setCommand(answer.kind === 'no_space' ? undefined : (answer.command ?? command));
     setAttempt({ at: 'failed', why: answer.message ?? `${label} could not be updated.` });
@@ -62,7 +63,7 @@ export function AgentUpdateCard({ actions, failure, job, row, settled }: AgentUp
     );
   }
   if (settled) return <FailureFrame data-failure={failure.kind} mark="over" line={failure.message} />;
-  if (busy) return <FailureFrame data-up-to-date="updating" mark="busy" title={`Updating ${label}`} />;
+  if (busy || isUpdating) return <FailureFrame data-up-to-date="updating" mark="busy" title={`Updating ${label}`} />;
   const again = (
     <Button kind="line" size="tool" onClick={() => press(tryAgain)}>
       Try again

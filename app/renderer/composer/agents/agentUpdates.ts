@@ -53,6 +53,9 @@ export function useAgentUpdate({
     : undefined;
 }
 
+/** Wherever on the page it was begun. */
+export const useIsUpdating = (engine: string): boolean => useUpdates((all) => all[engine]?.running === true);
+
 /** Renews an agent's program. */
 export async function renewAgent(engine: string): Promise<Answer> {
   put(engine, { running: true, failure: undefined });

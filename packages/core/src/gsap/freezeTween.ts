@@ -1,5 +1,6 @@
+import { keyOf } from './evaluate.ts';
 import { findTween, makeToCall, parseForWrite, patchTween } from './scriptPatch.ts';
-import { FOLLOWS, type TweenValues } from './types.ts';
+import { FOLLOWS, TWEEN_CALLBACK_KEYS, type TweenValues } from './types.ts';
 import { hasFollowers, removeTweenFromScript } from './writeTweens.ts';
 import { recordText } from './writtenForms.ts';
 
@@ -27,8 +28,16 @@ function writeAsStill(script: string, id: string): string {
     const reached = call.method === 'from' ? frames.toReversed() : frames;
     const { [FOLLOWS]: _, ...properties } = Object.assign({}, animation.properties, ...reached) as TweenValues;
     makeToCall(patch, call);
+    // What else the tween sets off in the film still happens.
+    const calls = call.varsArg.properties
+      .filter((entry) => entry.type === 'Property' && TWEEN_CALLBACK_KEYS.has(keyOf(entry) ?? ''))
+      .map(({ start, end }) => `, ${patch.script.slice(start, end)}`);
     const written = recordText({ ...properties, duration: 0, immediateRender: true });
-    patch.text.overwrite(call.varsArg.start, call.varsArg.end, written);
+    patch.text.overwrite(
+      call.varsArg.start,
+      call.varsArg.end,
+      written.replace(/ }$/, () => `${calls.join('')} }`),
+    );
     return true;
   });
 }

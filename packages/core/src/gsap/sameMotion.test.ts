@@ -194,6 +194,12 @@ test.each([
     after: `${T}tl.to("#a", { x: 9, duration: 0, immediateRender: true }, 1);\n`,
   },
   {
+    why: 'a motion that is held still sets off what follows it',
+    before: `${T}tl.to("#a", { keyframes: { "0%": { x: 5 }, "100%": { x: 9 } }, duration: 2, onComplete: done }, 1);`,
+    mutation: { type: 'freeze-at-keyframe', animationId },
+    after: `${T}tl.to("#a", { x: 9, duration: 0, immediateRender: true, onComplete: done }, 1);`,
+  },
+  {
     why: 'the statement after a removed body does not become the body',
     before: `${T}if (wide) tl.to("#a", { x: 1 }, 0);\ndone();`,
     mutation: { type: 'delete', animationId },

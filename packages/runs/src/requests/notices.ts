@@ -12,6 +12,8 @@ import { quote } from '../prompt/quote.ts';
 interface PaidResult {
   runId?: string;
   providerId: string;
+  /** "video" or "music", say. */
+  noun: string;
   files: { path: ProjectPath; seconds?: Seconds }[];
   /** Why there is no file. */
   message?: string;
@@ -84,9 +86,9 @@ export function createNotices({ table, payer }: NoticeParts) {
   };
 }
 
-function paidWords({ files, message = 'no reason given' }: PaidResult): string {
+function paidWords({ files, message = 'no reason given', noun }: PaidResult): string {
   if (!files.length)
-    return `Vantora: the paid video that you ordered was not made (${quote(message)}). Tell the person.`;
+    return `Vantora: the paid ${noun} that you ordered was not made (${quote(message)}). Tell the person.`;
   const names = files.map(({ path, seconds }) => `${quote(path)}${seconds === undefined ? '' : ` (${seconds}s)`}`);
-  return `Vantora: the paid video that you ordered is ready: ${names.join(', ')}. Go on with the request that it was for.`;
+  return `Vantora: the paid ${noun} that you ordered is ready: ${names.join(', ')}. Go on with the request that it was for.`;
 }

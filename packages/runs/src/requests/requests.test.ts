@@ -64,9 +64,10 @@ test('an agent hears once of what it has ordered, and of nothing after somebody 
   table.onEvent(({ job }) => notices.follow(job));
   const job = send();
   await end(job, { sessionId: 'session' });
-  const tell = () =>
-    notices.paidResult(project, { runId: job.id, providerId: 'p', files: [{ path: 'a.mp4' }] }, () => true);
+  const order = { runId: job.id, providerId: 'p', noun: 'music', files: [{ path: 'a.mp3' }] };
+  const tell = () => notices.paidResult(project, order, () => true);
   expect([tell(), tell(), table.all().length]).toEqual([false, false, 2]);
+  expect(table.all()[1]!.instruction).toContain('the paid music that you ordered is ready: "a.mp3"');
   await end(table.all()[1]!);
   expect([tell(), notices.queue(job.id, 'Ready'), notices.queue(job.id, 'Ready')]).toEqual([true, 'queued', undefined]);
   payer = 'ben';

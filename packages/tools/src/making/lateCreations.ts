@@ -52,8 +52,9 @@ export function createLateCreations({ controls, creations, jobOf, notices }: Lat
   async function tell(id: string, { job, project }: Order): Promise<void> {
     const row = await ended(id, project);
     if (!row) return;
-    const { files, message } = row;
-    notices.paidResult(project, { runId: job, providerId: id, files, ...(message && { message }) }, () => true);
+    const { files, input, message } = row;
+    const order = { runId: job, providerId: id, noun: madeNouns[input.kind] };
+    notices.paidResult(project, { ...order, files, ...(message && { message }) }, () => true);
   }
 
   async function tellNext(id: string, job: JobFacts): Promise<void> {
