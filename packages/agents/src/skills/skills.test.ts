@@ -1,4 +1,5 @@
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
+import { pluginIdFrom } from '@vantora/studio-contracts/plugins/keptPlugin.ts';
 import { recipeRequest } from '@vantora/studio-contracts/plugins/recipe.ts';
 import { liftTimeLimits } from '@vantora/system/lifecycle/timeLimits.testkit.ts';
 import { cp, mkdir, mkdtemp, readFile, realpath, rm, symlink, writeFile } from 'node:fs/promises';
@@ -118,6 +119,14 @@ test('skills of the account count by what its list says, also while their files 
     { name: 'letters', description: 'My own', keys: ['letters', 'anthropic-skills:letters'] },
     { name: 'pdf', description: 'For papers', keys: ['anthropic-skills:pdf'] },
   ]);
+});
+
+test('a plugin may be called by a name in any script', () => {
+  const names = ['Café – intro!', 'Монтаж 2', 'Песня 2', 'かんたん', '🎬', '…'];
+  const ids = names.map(pluginIdFrom);
+  expect(ids[0]).toBe('cafe-intro');
+  expect(new Set(ids).size).toBe(names.length);
+  for (const id of ids) expect(id).toMatch(/^[a-z0-9]+(?:-[a-z0-9]+)*$/);
 });
 
 test('a run is kept once, works in other projects, and a folder that was tampered with reaches no agent', async () => {

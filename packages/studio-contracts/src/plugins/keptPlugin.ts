@@ -22,10 +22,15 @@ export interface KeptPlugin extends PluginRecord {
   on: boolean;
 }
 
+/** Agents know a skill by plain letters and digits. Those of other scripts become their numbers, so that each name has an id. */
 export function pluginIdFrom(name: string): string {
-  const plain = name.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase();
-  return plain
-    .replaceAll(/[^a-z0-9]+/g, '-')
-    .slice(0, 64)
-    .replaceAll(/^-+|-+$/g, '');
+  const plain = name
+    .normalize('NFKD')
+    .replaceAll(/(?<=[a-z])\p{M}+/giu, '')
+    .normalize('NFC')
+    .toLowerCase()
+    .replaceAll(/(?![a-z\d])[\p{L}\p{M}\p{N}\p{So}]/gu, (letter) => letter.codePointAt(0)!.toString(36))
+    .replaceAll(/[^a-z\d]+/g, '-')
+    .replace(/^-/, '');
+  return plain.slice(0, 64).replace(/-$/, '') || 'kept';
 }
