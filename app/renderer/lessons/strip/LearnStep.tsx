@@ -3,8 +3,6 @@ import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
 import { jobState } from '@vantora/studio-contracts/runs/jobState.ts';
 import { useEffect, useId, useRef } from 'react';
 import { useRuns } from '../../runs/runList.ts';
-import { useFilm, usePlayer } from '../../studio/FilmContext.ts';
-import { useStudio } from '../../studio/store/studioStore.ts';
 import { useLessons } from '../lessonList.ts';
 import { learnMove, nextReason } from '../lessonMoves.ts';
 import { useStageVisuals } from '../lessonState.ts';
@@ -36,7 +34,6 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
   const Content = contents[step.id];
   useEffect(() => useStageVisuals.setState({ visuals: stageVisuals(here) }), [here]);
   useEffect(() => () => useStageVisuals.setState({ visuals: [] }), []);
-  useLastPicture();
   // The button that led here has gone with its step: the keyboard goes on in this one, and then in what comes there.
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -52,7 +49,7 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
         </h3>
         <LessonMeta />
       </div>
-      <p role="status" className="mt-0.5 mb-3 flex-none text-read text-ink-2">
+      <p role="status" className="mt-0.5 mb-2 flex-none text-read text-ink-2">
         {learnMove(step.id, lesson, nextOpens(step.id, here))}
       </p>
       <div
@@ -60,7 +57,7 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
         role="region"
         aria-label={`${step.label}: the step`}
         tabIndex={0}
-        className="-mx-1.5 min-h-0 flex-1 overflow-y-auto rounded-control px-1.5 pb-2 text-read text-ink-2 -outline-offset-2!"
+        className="-mx-1.5 min-h-0 flex-1 overflow-y-auto rounded-control px-1.5 pt-1 pb-2 text-read text-ink-2 -outline-offset-2!"
       >
         {Content && <Content />}
       </div>
@@ -68,18 +65,6 @@ export function LearnStep({ onClose }: { onClose: () => void }) {
       <LessonTray />
     </>
   );
-}
-
-/** Films begin in the dark. The one that a lesson is about stands at its end first, from where it plays from the start. */
-function useLastPicture() {
-  const { built, session } = useHere();
-  const { player } = useFilm();
-  const isPainted = usePlayer(({ at }) => at === 'painted');
-  const hasClips = useStudio(({ elements }) => elements.length > 0);
-  const isNew = session.maxStep === 0 && !built;
-  useEffect(() => {
-    if (isPainted && hasClips && isNew && player.playhead.time() === 0) player.visit(player.store.getState().duration);
-  }, [hasClips, isNew, isPainted, player]);
 }
 
 /** The chat, where the agent asks, lies behind the lesson. */

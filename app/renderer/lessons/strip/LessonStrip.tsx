@@ -1,5 +1,8 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect } from 'react';
+import { useFilm, usePlayer } from '../../studio/FilmContext.ts';
+import { useStudio } from '../../studio/store/studioStore.ts';
 import { changeLesson } from '../lessonState.ts';
 import { LessonContext, useLesson } from '../useLesson.ts';
 import { DoBand } from './DoBand.tsx';
@@ -8,6 +11,7 @@ import { LearnStep } from './LearnStep.tsx';
 /** Walks the person through the lesson that a project is, one step at a time. */
 export function LessonStrip({ project }: { project: Folder }) {
   const here = useLesson(project);
+  useLastPicture(here?.built === false);
   if (!here) return null;
   const { closed, lesson, step } = here;
   const close = () => changeLesson(project, { closed: true });
@@ -41,4 +45,15 @@ function LessonReopen({ onOpen, title }: { title: string; onOpen: () => void }) 
       <b className="font-strong text-ink">Show</b>
     </button>
   );
+}
+
+/** Films begin in the dark. The one that a lesson is about stands at its end first, from where it plays from the start. */
+function useLastPicture(isAsBegun: boolean) {
+  const { player } = useFilm();
+  const isPainted = usePlayer(({ at }) => at === 'painted');
+  const hasClips = useStudio(({ elements }) => elements.length > 0);
+  useEffect(() => {
+    if (isAsBegun && isPainted && hasClips && player.playhead.time() === 0)
+      player.visit(player.store.getState().duration);
+  }, [hasClips, isAsBegun, isPainted, player]);
 }
