@@ -207,6 +207,23 @@ test('what is drawn over the timeline and on the storyboard, and said of a row, 
   await page.keyboard.press('Enter');
   await page.locator('[data-mark-place=track]').waitFor();
 
+  // A stretch can be drawn longer on the ruler before anything is said of it.
+  const ruler = page.locator('[data-timeline-lanes]').first();
+  const { x: left, y: top } = (await ruler.boundingBox())!;
+  async function pull(from: number, by: number) {
+    await page.mouse.move(from, top + 10);
+    await page.mouse.down();
+    await page.mouse.move(from + by, top + 10, { steps: 4 });
+    await page.mouse.up();
+  }
+  await pull(left + 300, 120);
+  const about = page.locator('[data-comment-box] .figures').first();
+  const [start, end] = (await about.innerText()).split(' to ');
+  await pull((await ruler.locator('[data-stretch-end=end]').boundingBox())!.x + 5, 90);
+  await expect.poll(() => about.innerText()).not.toContain(end);
+  expect(await about.innerText()).toMatch(start!);
+  await page.keyboard.press('Escape');
+
   await page.locator('[data-stage-tool=draw]').click();
   const { height, width, x, y } = (await clip('See you on deck').boundingBox())!;
   await ring({ x: x - 6, y: y - 6, width: width + 12, height: height + 12 });

@@ -21,6 +21,9 @@ import { TOO_MANY, useCommentPictures } from './useCommentPictures.ts';
 /** Milliseconds. */
 const LOOPS_AFTER = 400;
 
+/** What is pressed without leaving a comment that has no words yet: the ends of its stretch stand on the timeline, too. */
+const ITS_OWN = '[data-stage], [data-comment-box], [data-stretch-end], [data-chrome]:not(html)';
+
 const heldStrokes = () => [...document.querySelectorAll('[data-held-stroke]')];
 
 /** Two words about what was pointed at. It stands beside it, never on it where there is room. */
@@ -60,8 +63,7 @@ export function CommentBox({ draft, scale }: { draft: CommentDraft; scale: numbe
       if (!(target instanceof Element)) return;
       // Whoever turns to the message has said what they wanted to say here.
       if (target.closest('[data-composer]')) stageComment(film);
-      else if (type === 'pointerdown' && !target.closest('[data-stage], [data-comment-box], [data-chrome]:not(html)'))
-        dropEmptyDraft(film);
+      else if (type === 'pointerdown' && !target.closest(ITS_OWN)) dropEmptyDraft(film);
     };
     window.addEventListener('focusin', turn);
     window.addEventListener('pointerdown', turn, true);

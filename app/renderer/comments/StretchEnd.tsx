@@ -40,6 +40,7 @@ export function StretchEnd({ draft, which }: { draft: CommentDraft; which: 'star
       }}
       onPointerDown={(press) => {
         if (press.button !== 0) return;
+        press.stopPropagation(); // the ruler would begin another stretch
         const { left, width } = press.currentTarget.parentElement!.getBoundingClientRect();
         followPointer(press, {
           onMove: (_, { clientX }) => move(moveEnd(clientX, (x) => ((x - left) / width) * duration)),

@@ -112,17 +112,23 @@ function aboveMark({ offsetHeight, offsetWidth }: HTMLElement): Point {
   return { x: x - offsetWidth / 2, y: top - AIR - offsetHeight };
 }
 
-/** The stage's width and the picture's height, from the picture's corner; beside the stage, the window. */
+/**
+ * The stage's width and the picture's height, as far as that is in sight, from the picture's corner; beside the stage, the
+ * window.
+ */
 function roomOf(box: HTMLElement): Box {
   if (!isOnStage(box)) return { x: EDGE, y: EDGE, width: innerWidth - 2 * EDGE, height: innerHeight - 2 * EDGE };
   const { offsetParent } = box;
   const picture = offsetParent!.getBoundingClientRect();
   const stage = offsetParent!.closest('[data-stage]')!.getBoundingClientRect();
+  // It cuts off a picture that is larger.
+  const room = offsetParent!.closest('[data-film-box]')!.parentElement!.getBoundingClientRect();
+  const top = Math.max(0, room.top - picture.top);
   return {
     x: stage.left - picture.left + EDGE,
-    y: EDGE,
+    y: top + EDGE,
     width: stage.width - 2 * EDGE,
-    height: picture.height - 2 * EDGE,
+    height: Math.min(picture.height, room.bottom - picture.top) - top - 2 * EDGE,
   };
 }
 

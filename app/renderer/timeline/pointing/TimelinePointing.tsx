@@ -12,7 +12,7 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
 import type { TrackLayout } from '../../studio/tracks/rowGeometry.ts';
 import { rowAt, timeAt } from '../view/timelineGeometry.ts';
-import { rowOfStroke, type TimelineStroke } from './timelineStroke.ts';
+import { rowOfStroke, strokeOnRows, type TimelineStroke } from './timelineStroke.ts';
 import { TrackComments } from './TrackComments.tsx';
 
 /** Fewer points are a slip of the hand. */
@@ -67,7 +67,7 @@ export function TimelinePointing({ layout, scale }: { layout: TrackLayout; scale
         />
       )}
       {staged.map(({ id, stroke }) => (
-        <Line key={id} id={id} points={stroke!.points} scale={scale} />
+        <Line key={id} id={id} points={strokeOnRows(stroke!, layout)} scale={scale} />
       ))}
       {line && <Line points={line} scale={scale} />}
       <TrackComments layout={layout} />

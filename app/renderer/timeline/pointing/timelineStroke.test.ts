@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { clips } from '../../studio/tracks/clips.testkit.ts';
 import { layOutTracks } from '../../studio/tracks/rowGeometry.ts';
-import { rowOfStroke, type TimelineStroke } from './timelineStroke.ts';
+import { rowOfStroke, strokeOnRows, type TimelineStroke } from './timelineStroke.ts';
 
 const named = { domId: undefined, selector: 'p' };
 // Two rows of 26 pixels with 3 between them: the title's above the card's.
@@ -24,4 +24,16 @@ test.each([
   { why: 'beside the clips it is about the time', points: box(6, 5, 12, 15), loop: true, label: '0:06.0 to 0:10.0' },
 ])('$why', ({ label, loop, points }) => {
   expect(rowOfStroke(points, loop, layout, 10).label).toBe(label);
+});
+
+test('a line stays on its row when another one opens above that', () => {
+  const { stroke } = rowOfStroke(box(1, 34, 2, 44), false, layout, 10);
+  const row = (name: string, track: number) => [name, track, 0, 5, named] as const;
+  const later = layOutTracks(
+    clips([...row('new', 2)], [...row('title', 1)], [...row('card', 0)]),
+    new Set<string>(),
+    new Map(),
+  );
+  expect(strokeOnRows(stroke!, layout)).toEqual(stroke!.points);
+  expect(strokeOnRows(stroke!, later).map(({ y }) => y)).toEqual([63, 63, 73, 73]);
 });

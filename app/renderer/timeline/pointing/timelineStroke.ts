@@ -23,6 +23,38 @@ function clipsUnder(stroke: TimelineStroke, isLoop: boolean, { rows, geometry }:
   });
 }
 
+/** Pixels from the first row. */
+const boundsOfRows = ({ geometry, rows }: TrackLayout) =>
+  rows.map(({ authored, index }) => {
+    const top = geometry.getRowTop(index);
+    return { track: authored, top, bottom: top + geometry.getRowHeight(index) };
+  });
+
+/** A line stays on the rows over which it was drawn, however high and wherever these are now. */
+export function strokeOnRows({ points, rows }: NonNullable<EditRow['stroke']>, layout: TrackLayout): TimelineStroke {
+  const then = rows as ReturnType<typeof boundsOfRows>;
+  // Pictures and sounds may share a number.
+  const nowOf = (row: (typeof then)[number]) => {
+    const isSame = ({ track }: typeof row) => track === row.track;
+    return boundsOfRows(layout).filter(isSame)[then.filter(isSame).indexOf(row)];
+  };
+  const pairs = then.map((row) => ({ row, now: nowOf(row) ?? row }));
+  return points.map(({ t, y }) => {
+    const { now, row } = pairs.findLast((pair) => pair.row.top <= y) ?? pairs[0] ?? {};
+    if (!now || !row) return { t, y };
+    const share = (y - row.top) / (row.bottom - row.top || 1);
+    const isOn = share >= 0 && share <= 1;
+    return {
+      t,
+      y: isOn
+        ? now.top + share * (now.bottom - now.top)
+        : share < 0
+          ? now.top + y - row.top
+          : now.bottom + y - row.bottom,
+    };
+  });
+}
+
 /** What was drawn over the timeline, as a line of the next request. */
 export function rowOfStroke(points: TimelineStroke, isLoop: boolean, layout: TrackLayout, film: Seconds): EditRow {
   const { x, width } = boundsOf(points.map(({ t, y }) => [t, y]));
@@ -41,16 +73,12 @@ export function rowOfStroke(points: TimelineStroke, isLoop: boolean, layout: Tra
       : only
         ? { kind: 'element', ...only, start: clips[0]!.start }
         : { kind: 'range', ...range };
-  const rows = layout.rows.map(({ authored, index }) => {
-    const top = layout.geometry.getRowTop(index);
-    return { track: authored, top, bottom: top + layout.geometry.getRowHeight(index) };
-  });
   return {
     id: crypto.randomUUID(),
     label: items.map(({ label }) => label).join(', ') || `${filmTime(range.start)} to ${filmTime(range.end)}`,
     instruction: '',
     target,
-    stroke: { points, rows },
+    stroke: { points, rows: boundsOfRows(layout) },
     wordless: true,
   };
 }
