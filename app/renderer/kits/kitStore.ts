@@ -110,7 +110,12 @@ function follow(kitId: string, jobId: string, isCurrent: () => boolean, kit: Bra
       // Also while no kit is open: the list shows it growing.
       set(news);
     },
-  }).then((isSeen) => (isSeen ? refreshKits() : undefined));
+  }).then((isSeen) => {
+    if (isSeen) return refreshKits();
+    // In the list nobody reads why it is not heard any more; its cards look for themselves.
+    if (isCurrent() && useKits.getState().kitId === null) set({ job: null, kit: null, error: null });
+    return undefined;
+  });
 }
 
 export async function openKit(kitId: string): Promise<void> {
@@ -131,13 +136,13 @@ export async function openKit(kitId: string): Promise<void> {
 
 /** Back to the list. A scan goes on, and the list shows what it finds. */
 export function closeKit(): void {
-  const { busy, creating, error, job, kit } = useKits.getState();
+  const { busy, creating, error, job } = useKits.getState();
   // Of a scan that is not heard any more the list has nothing to show.
   const isRead = job !== null && !isOver(job.status) && error === null;
   // A kit that is being made is not waited for here, and comes all the same.
   const isMade = creating && busy;
   if (!isRead && !isMade) turn();
-  set({ creating: false, kitId: null, kit: isRead ? kit : null, error: null, busy: isMade });
+  set({ creating: false, kitId: null, ...(!isRead && { kit: null, job: null }), error: null, busy: isMade });
   void refreshKits();
 }
 

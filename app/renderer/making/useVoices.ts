@@ -34,6 +34,7 @@ const joined = (before: readonly Voice[], now: readonly Voice[]) => [
 export function useVoices(wanted = true) {
   const [known, setKnown] = useState<Known>();
   const [turn, setTurn] = useState(0);
+  const [lastRead, setLastRead] = useState(-1);
   /** What was asked before the list was begun anew is of no use. */
   const latest = useRef(0);
   const reading = useRef(new Set<string>());
@@ -54,7 +55,11 @@ export function useVoices(wanted = true) {
   useEffect(() => {
     if (!wanted) return;
     const mine = (latest.current += 1);
-    void ask({}).then((answer) => mine === latest.current && take(answer));
+    void ask({}).then((answer) => {
+      if (mine !== latest.current) return;
+      take(answer);
+      setLastRead(turn);
+    });
     return () => void (latest.current += 1);
   }, [turn, wanted]);
 
@@ -94,7 +99,8 @@ export function useVoices(wanted = true) {
     reading.current.delete(token);
     if (mine === latest.current) take(answer, type);
   }
-  return { known, again, more };
+  /** `isReading`: from its beginning. */
+  return { known, again, more, isReading: wanted && lastRead !== turn };
 }
 
 export type VoiceList = ReturnType<typeof useVoices>;

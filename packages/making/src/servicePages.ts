@@ -31,7 +31,10 @@ export function createServicePages<Row>(row: z.ZodType<Row>, { payer, who }: Pag
       // One entry that makes no sense does not hide the others.
       return { rows: rows.flatMap((one) => row.safeParse(one).data ?? []), next };
     }
-    const answer = { ...refusalWords(response.status, error, true), status: response.status };
+    const refused = refusalWords(response.status, error, true);
+    // Nobody pays for a list.
+    const words = refused.cause === 'busy' && { answer: 'Zentrik is busy. Try again in a few minutes.' };
+    const answer = { ...refused, ...words, status: response.status };
     const seconds = Number(response.headers.get('retry-after') ?? Number.NaN);
     const pause = Math.min(longestHoldMs, Number.isFinite(seconds) ? seconds * 1000 : usualHoldMs);
     if (response.status === 429) held.set(key, { until: Date.now() + pause, answer });

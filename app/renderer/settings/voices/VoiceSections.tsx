@@ -13,7 +13,8 @@ import { SpeakDialog } from './SpeakDialog.tsx';
 import { VoiceRows } from './VoiceRows.tsx';
 
 /** Made after recordings of the person. */
-export function OwnVoices({ list: { again, known, more } }: { list: VoiceList }) {
+export function OwnVoices({ list }: { list: VoiceList }) {
+  const { known, more } = list;
   const project = useProject();
   const [speaking, setSpeaking] = useState<Voice>();
   const canSpeak = useFlag('desktop-voice-mirror') && project !== null;
@@ -32,7 +33,7 @@ export function OwnVoices({ list: { again, known, more } }: { list: VoiceList })
         <EmptyPlace title="No voices yet">Read aloud for half a minute, and your films can speak as you do.</EmptyPlace>
       )}
       {next.private && <ShowMore onClick={() => void more('private')} />}
-      {refusal && <NotAllRead {...refusal} again={again} />}
+      {refusal && <NotAllRead {...refusal} list={list} />}
     </div>
   );
 }
@@ -42,10 +43,10 @@ const isOfMakers = (refusal: { of?: string } | undefined) => refusal?.of !== und
 interface NotAllReadProps {
   message: string;
   need?: string | undefined;
-  again: () => void;
+  list: VoiceList;
 }
 
-function NotAllRead({ again, message, need }: NotAllReadProps) {
+function NotAllRead({ list: { again, isReading }, message, need }: NotAllReadProps) {
   return (
     <div className="flex items-center gap-3 border-t border-line py-[13px]">
       <p role="alert" className="flex-1 text-ink-2">
@@ -56,7 +57,12 @@ function NotAllRead({ again, message, need }: NotAllReadProps) {
           Add your key
         </Button>
       )}
-      <Button onClick={again}>Refresh voices</Button>
+      <Button busy={isReading} onClick={again}>
+        Refresh voices
+      </Button>
+      <span role="status" className="sr-only">
+        {isReading && 'Checking voice status…'}
+      </span>
     </div>
   );
 }
@@ -67,7 +73,7 @@ const thenShown = 20;
 
 /** Those that everybody has. */
 export function MakersVoices({ list }: { list: VoiceList }) {
-  const { again, known, more } = list;
+  const { known, more } = list;
   const [words, setWords] = useState('');
   const [shown, setShown] = useState(firstShown);
   const all = known?.voices.filter(({ type }) => type !== 'private') ?? [];
@@ -92,7 +98,7 @@ export function MakersVoices({ list }: { list: VoiceList }) {
       </div>
       <VoiceRows label="Voices of Zentrik" voices={found.slice(0, shown)} />
       {found.length === 0 && !refusal && <p className="py-3 text-read text-ink-2">No voice of that name so far.</p>}
-      {refusal && <NotAllRead {...refusal} again={again} />}
+      {refusal && <NotAllRead {...refusal} list={list} />}
       {((next && !known?.refusal) || found.length > shown) && (
         <ShowMore
           onClick={() => {
