@@ -40,6 +40,21 @@ test('words that are struck in the Script leave the film, and come back to the l
   page.on('frameattached', (frame) => frames.push(frame));
   const lengthOf = (html: string) => Number(/data-composition-id[^>]*data-duration="([\d.]+)"/.exec(html)![1]);
 
+  // What can be done with chosen words lies over the lines below them, and makes way for the next choice.
+  await word('Good').dblclick();
+  const bar = page.getByRole('toolbar', { name: 'Selected words' });
+  const [good, over] = [(await word('Good').boundingBox())!, (await bar.boundingBox())!];
+  const last = await page.evaluate(
+    ([x, y]) => document.elementsFromPoint(x!, y!).flatMap((one) => (one as HTMLElement).dataset.w ?? [])[0],
+    [over.x + 20, good.y + good.height * 2],
+  );
+  await page.mouse.move(good.x + 5, good.y + 8);
+  await page.mouse.down();
+  await page.mouse.move(over.x + 20, good.y + good.height * 2, { steps: 5 });
+  await page.mouse.up();
+  await page.getByText(`${Number(last) + 1} words, `).waitFor();
+  await page.keyboard.press('Escape');
+
   const [from, to] = [(await word('sailed').boundingBox())!, (await word('boat').boundingBox())!];
   await page.mouse.move(from.x + 5, from.y + 8);
   await page.mouse.down();

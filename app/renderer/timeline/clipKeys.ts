@@ -97,7 +97,9 @@ function trimTo(film: Film, edge: TrimEdge): void {
   const { elements, selectedElementIds } = useStudio.getState();
   const by = film.player.playhead.time() - (edge === 'start' ? grabbed.start : endOf(grabbed));
   const trims = trimMembers(elements, selectedElementIds, grabbed).map((clip) => trimClip(clip, edge, by, elements));
-  saveTrims(film, trims.filter(hasChanged));
+  const hasClosedUp = saveTrims(film, trims.filter(hasChanged));
+  // What was at the playhead is the clip's first frame now, and has gone to where the clip begins.
+  if (hasClosedUp && edge === 'start') film.player.seek(grabbed.start);
 }
 
 /** A frame at a time: presses that follow each other are undone together. */

@@ -40,9 +40,12 @@ export function saveMove(
   follow();
 }
 
-/** Clips behind them close up, where the person wants that. `isFilled`: what they give up is taken by others. */
-export function saveTrims(film: Film, trims: readonly Trim[], { isFilled = false, step = '' } = {}): void {
-  if (trims.length === 0) return;
+/**
+ * Clips behind them close up, where the person wants that; answers whether they do. `isFilled`: what they give up is
+ * taken by others.
+ */
+export function saveTrims(film: Film, trims: readonly Trim[], { isFilled = false, step = '' } = {}): boolean {
+  if (trims.length === 0) return false;
   const { elements, rippleEditEnabled } = useStudio.getState();
   const closing = rippleEditEnabled && !isFilled ? planRippleAfterTrim(elements, trims) : [];
   if (closing === null) film.edits.onNotice('Clip trimmed, but the gap could not be closed.');
@@ -61,4 +64,5 @@ export function saveTrims(film: Film, trims: readonly Trim[], { isFilled = false
   const { together, follow } = restack(film, new Map(placed), step || undefined);
   void film.edits.onResizeElements(changes, together ? { coalesceKey: together } : {});
   follow();
+  return starts.size > 0;
 }

@@ -58,7 +58,7 @@ export function SelectionBar({ body, first, last, chosen, block, fixing, onFixin
       left: Math.min(Math.max(14, boxes[1]!.left - box.left - own.width / 2), Math.max(14, box.width - own.width - 10)),
       top: top - box.top + view.scrollTop,
     });
-  }, [body, first, last, fixing]);
+  }, [body, first, last, block, fixing]);
   useEffect(() => () => onFixing(false), [first, last, onFixing]);
 
   if (!planned) return null;

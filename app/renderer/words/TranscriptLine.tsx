@@ -54,7 +54,15 @@ export function TranscriptLines({ project, rows }: { project: Folder; rows: read
         return isNew && <Rewritten key={row.src} project={project} src={row.src} />;
       })}
       {silent.length > 0 && (
-        <Line>{silent.length === 1 ? 'No speech in this clip.' : `No speech in ${silent.length} clips.`}</Line>
+        <Line>
+          {silent.length === 1 ? (
+            <span className="min-w-0">
+              {rows.length > 1 && <FileName src={silent[0]!.src} />} No speech in this clip.
+            </span>
+          ) : (
+            `No speech in ${silent.length} clips.`
+          )}
+        </Line>
       )}
       {[...new Set(rows.flatMap(({ speakerNote }) => speakerNote ?? []))].map((note) => (
         <Line key={note}>{note}</Line>
@@ -68,6 +76,8 @@ const Line = ({ children }: { children: ReactNode }) => (
     {children}
   </p>
 );
+
+const FileName = ({ src }: { src: ProjectPath }) => <b className="font-medium text-ink">{nameOf(src)}</b>;
 
 export function TranscriptLine({ project, row }: { project: Folder; row: TranscriptRow }) {
   const { edits } = useFilm();
@@ -111,8 +121,7 @@ export function TranscriptLine({ project, row }: { project: Folder; row: Transcr
     <Line>
       {isWorking(row) && <LiveDiamond />}
       <span className="min-w-0">
-        <b className="font-medium text-ink">{nameOf(src)}</b>{' '}
-        {refusal ?? (waitsForNet ? offline : wordsFor(row)) ?? reason}{' '}
+        <FileName src={src} /> {refusal ?? (waitsForNet ? offline : wordsFor(row)) ?? reason}{' '}
         {action && (
           <TextButton
             disabled={refused !== null && action[0] !== addKey}
@@ -165,7 +174,7 @@ function Rewritten({ project, src }: { project: Folder; src: ProjectPath }) {
   return (
     <Line>
       <span className="min-w-0">
-        <b className="font-medium text-ink">{nameOf(src)}</b> {undo.why ?? 'Script rewritten'}{' '}
+        <FileName src={src} /> {undo.why ?? 'Script rewritten'}{' '}
         {undo.at === 'offered' && (
           <TextButton disabled={refused !== null} title={refused ?? undefined} onClick={() => void bringBack()}>
             Undo

@@ -20,8 +20,8 @@ interface SelectionParts {
 /** Words are chosen as in a text: by a drag, a double press, or the keys. */
 export function useSelection({ count, onPress }: SelectionParts) {
   const [selection, setSelection] = useState<Selection | null>(null);
-  /** While the hand draws, nothing may open under it. */
-  const [drawing, setDrawing] = useState(false);
+  /** While the hand is down, nothing may open or stay in its way. */
+  const [pressing, setPressing] = useState(false);
   const drag = useRef<{ from: number; moved: boolean } | null>(null);
   /** The word that was pressed last: with Shift the next press chooses from there. */
   const caret = useRef<number>(null);
@@ -30,7 +30,7 @@ export function useSelection({ count, onPress }: SelectionParts) {
 
   return {
     selection: within,
-    isSettled: within !== null && !drawing,
+    isSettled: within !== null && !pressing,
     clear,
     select: setSelection,
     handlers: {
@@ -40,6 +40,16 @@ export function useSelection({ count, onPress }: SelectionParts) {
         if (at === null) return;
         event.preventDefault();
         event.currentTarget.focus({ preventScroll: true });
+        setPressing(true);
+        // It may be let go of beside the text.
+        const released = new AbortController();
+        const release = () => {
+          released.abort();
+          drag.current = null;
+          setPressing(false);
+        };
+        for (const type of ['pointerup', 'pointercancel'])
+          window.addEventListener(type, release, { signal: released.signal });
         const before = caret.current ?? at;
         caret.current = at;
         if (!event.shiftKey) return;
@@ -51,13 +61,11 @@ export function useSelection({ count, onPress }: SelectionParts) {
         if (!held || at === null || !(event.buttons & 1) || (at === held.from && !held.moved)) return;
         held.moved = true;
         caret.current = at;
-        setDrawing(true);
         setSelection({ anchor: held.from, focus: at });
       },
       onPointerUp(event: PointerEvent<HTMLElement>) {
         const held = drag.current;
         drag.current = null;
-        setDrawing(false);
         if (held?.moved) return;
         const at = placeOf(event.target);
         if (event.button === 0 && !(event.target as Element).closest('button, input, [data-script-bar]')) clear();

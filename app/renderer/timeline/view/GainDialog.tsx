@@ -42,6 +42,7 @@ function GainForm({ clips, onClose }: { clips: readonly TimelineElement[]; onClo
   }));
   const [isBusy, setBusy] = useState(false);
   const [failure, setFailure] = useState<string>();
+  const applying = useRef<HTMLButtonElement>(null);
   const over = useRef(new AbortController());
   useEffect(() => {
     const measuring = (over.current = new AbortController());
@@ -103,13 +104,21 @@ function GainForm({ clips, onClose }: { clips: readonly TimelineElement[]; onClo
           <Button size="home" onClick={onClose}>
             Cancel
           </Button>
-          <Button size="home" kind="solid" busy={isBusy} onClick={() => void apply()}>
+          <Button ref={applying} size="home" kind="solid" busy={isBusy} onClick={() => void apply()}>
             {isBusy && mode === 'normalize' ? 'Measuring' : 'Apply'}
           </Button>
         </>
       }
     >
-      <div role="radiogroup" aria-label="Gain" className="mt-4 flex flex-col gap-1 text-read">
+      <div
+        role="radiogroup"
+        aria-label="Gain"
+        className="mt-4 flex flex-col gap-1 text-read"
+        onKeyDown={({ key, nativeEvent }) => {
+          // The field gives up its number at the same press, so that is drawn first.
+          if (key === 'Enter' && !nativeEvent.isComposing) requestAnimationFrame(() => applying.current?.click());
+        }}
+      >
         <GainModeOption {...row} own="set" label="Set it to">
           {number('set', 'Gain', ' dB', RANGE)}
         </GainModeOption>

@@ -43,6 +43,11 @@ test('the search ends at the words beside a cut, and at what is left of its clip
     { start: 3.2, end: 4 },
   ];
   expect(searchLimits(asked, words, [])).toEqual({ before: 1.7, after: 3.2 });
+  const meeting = [
+    { start: 1.6, end: 2.0004 },
+    { start: 2.99, end: 3.4 },
+  ];
+  expect(searchLimits(asked, meeting, []), 'they may meet it').toEqual({ before: 2, after: 3 });
   const { before } = searchLimits(asked, words, [{ from: 1.98, playsTo: 9, rate: 1 }]);
   expect(before).toBe(2);
 });

@@ -3,7 +3,7 @@ import type { CutSound } from '@vantora/core/words/cutWords.ts';
 import type { PlayingClip } from '@vantora/core/words/playingClips.ts';
 import type { Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { SEAM_FADES } from '@vantora/studio-contracts/words/cutRecords.ts';
-import { SAME_MOMENT } from '@vantora/studio-contracts/words/wordTime.ts';
+import { SAME_MOMENT, SNAP_S } from '@vantora/studio-contracts/words/wordTime.ts';
 import { binSeconds, levelAt, type LevelBins } from '../sound/levelBins.ts';
 
 /** How far a cut may move to be made in silence. */
@@ -45,8 +45,11 @@ export function searchLimits(
   words: readonly Span[],
   clips: readonly Pick<PlayingClip, 'from' | 'playsTo' | 'rate'>[],
 ): { before: Seconds; after: Seconds } {
-  let before = Math.max(0, ...words.filter(({ end }) => end <= from).map(({ end }) => end));
-  let after = Math.min(Infinity, ...words.filter(({ start }) => start >= to).map(({ start }) => start));
+  // A word that meets the cut counts as beside it, also where it is heard or rounded to end a little later.
+  const ends = words.filter(({ end }) => end <= from + SNAP_S).map(({ end }) => Math.min(end, from));
+  const starts = words.filter(({ start }) => start >= to - SNAP_S).map(({ start }) => Math.max(start, to));
+  let before = Math.max(0, ...ends);
+  let after = Math.min(Infinity, ...starts);
   for (const clip of clips) {
     const margin = 0.03 * clip.rate + 0.005;
     const plays = (second: Seconds) => clip.from <= second + SAME_MOMENT && clip.playsTo >= second - SAME_MOMENT;
