@@ -14,19 +14,26 @@ export function pictureBox(style: CSSStyleDeclaration): Size & { left: number; t
   };
 }
 
-/** The transform that lays a canvas into the box as `object-fit` and `object-position` lay a video there. */
+/**
+ * The transform that lays a canvas into the box as `object-fit` and `object-position` lay the picture there. `own`: the
+ * picture's width, of which the canvas may hold fewer pixels.
+ */
 export function fitPicture(
   style: Pick<CSSStyleDeclaration, 'objectFit' | 'objectPosition'>,
   box: Size,
   { width, height }: Size,
+  own = width,
 ): string {
   const across = box.width / width;
   const down = box.height / height;
-  const scales: Record<string, [number, number]> = {
-    fill: [across, down],
-    cover: [Math.max(across, down), Math.max(across, down)],
+  const contained = Math.min(across, down);
+  const scales: Record<string, number> = {
+    cover: Math.max(across, down),
+    none: own / width,
+    'scale-down': Math.min(contained, own / width),
   };
-  const [x, y] = scales[style.objectFit] ?? [Math.min(across, down), Math.min(across, down)];
+  const even = scales[style.objectFit] ?? contained;
+  const [x, y] = style.objectFit === 'fill' ? [across, down] : [even, even];
   const [left = '50%', top = '50%'] = style.objectPosition.split(' ');
   return `translate(${offsetOf(left, box.width - width * x)}px, ${offsetOf(top, box.height - height * y)}px) scale(${x}, ${y})`;
 }

@@ -76,7 +76,7 @@ export function createOverlay(element: Picture): Overlay {
       const size = sizeFor({ width, height });
       if (canvas.width !== size.width) canvas.width = size.width;
       if (canvas.height !== size.height) canvas.height = size.height;
-      writeInside('transform', fitPicture(style, { width, height }, size));
+      writeInside('transform', fitPicture(style, { width, height }, size, widthOf(element)));
       element.setAttribute(REDRAWN_ATTR, '');
     },
     hide: () => write('visibility', 'hidden'),
@@ -86,6 +86,10 @@ export function createOverlay(element: Picture): Overlay {
     },
   };
 }
+
+/** As its file has it; none while that is not known. */
+const widthOf = (element: Picture): number | undefined =>
+  ('videoWidth' in element ? element.videoWidth : 'naturalWidth' in element ? element.naturalWidth : 0) || undefined;
 
 /** Writes only what has changed, over any rule of the film's own. */
 function createWriter(element: HTMLElement, first: Record<string, string>) {
