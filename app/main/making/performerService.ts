@@ -14,6 +14,7 @@ import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { picturesOf } from '../pictures/pictureService.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { untilDone } from '../untilDone.ts';
 import { backgroundsOf } from './backgroundService.ts';
 import { voicesOf } from './voiceService.ts';
 
@@ -25,6 +26,7 @@ export const performersOf = oncePerApp((host: Host): Performers & { forAgents: R
   const { lookAlong, lookAt } = footageOf(host);
   const faces = createFaceStore(join(host.paths.data, 'performers'), lookAt);
   const voices = voicesOf(host);
+  const fitting = untilDone(host, 'the fitting of lips');
 
   return {
     ...{ faces, lookAlong, lookAt },
@@ -49,7 +51,8 @@ export const performersOf = oncePerApp((host: Host): Performers & { forAgents: R
       };
       const { hasLipPass, installLipPass, runLipPass } = await import('@vantora/tools/packs/lipPass.ts');
       if (!hasLipPass(asked)) return undefined;
-      return async (shot, say) => runLipPass(await installLipPass(data, { ...asked, say, signal: shot.signal }), shot);
+      return (shot, say) =>
+        fitting(async () => runLipPass(await installLipPass(data, { ...asked, say, signal: shot.signal }), shot));
     },
     async removeFile(project, path) {
       const remove = async () => ({ result: await removeInside(project, path) });

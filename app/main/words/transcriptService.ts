@@ -17,6 +17,7 @@ import { join } from 'node:path';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 import { studioOf } from '../studio/studioService.ts';
+import { untilDone } from '../untilDone.ts';
 import { createAgentWords } from './agentWords.ts';
 
 const noService: TranscriptFailure = {
@@ -43,11 +44,12 @@ function createTranscriptService(host: Host) {
     }),
     isHeld: (project: string) => heldAs(project) !== undefined,
   };
+  const hearing = untilDone(host, 'the transcription');
   async function recognise(file: string, how: Listening) {
     const account = joints.ask('account');
     const access = await account?.access();
     if (access) return recogniseSpeech(file, access, how);
-    if (await canHearHere(env)) return recogniseHere(file, how, { env });
+    if (await canHearHere(env)) return hearing(() => recogniseHere(file, how, { env }));
     return account ? speechFailure('key') : noService;
   }
   const isReceived = async (project: Folder) => Boolean((await received.roots(project)).received);

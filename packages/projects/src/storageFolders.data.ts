@@ -17,7 +17,7 @@ export const appFolders: (Omit<StorageKind, 'paths'> & { names: string[] })[] = 
     clearable: true,
     names: [
       ...['image-models', 'video-models', 'voice-models', 'podcast-models', 'textures', 'cli-browser', 'kokoro'],
-      ...['background-removal', 'uv', 'uv-python', 'uv-tools', 'torch'],
+      ...['background-removal', 'lip-pass', 'uv', 'uv-python', 'uv-tools', 'torch'],
     ],
   },
   {

@@ -32,6 +32,8 @@ export interface RuntimeRequest {
 }
 
 const packsFolder = (env: NodeJS.ProcessEnv) => join(dataFolder(env), 'runtimes');
+/** Apart from the tools: the person can have the models cleared. */
+const modelsFolder = (env: NodeJS.ProcessEnv) => join(dataFolder(env), 'voice-models');
 
 /**
  * The folder that a tool's code is loaded from. The app alone writes the cache: a process that was told its address
@@ -67,7 +69,7 @@ export async function runtimeBytes(name: RuntimeName, env: NodeJS.ProcessEnv): P
   return cachedFilmDir({ name, archive }, packsFolder(env)) ? 0 : archive.bytes;
 }
 
-/** A tool and the model that it works with. `model` is its folder, in the pack of that name. */
+/** A tool and the voice model that it works with. `model` is its folder, in the pack of that name. */
 export async function ensureModel(
   name: RuntimeName,
   { pack, shown }: { pack: string; shown: string },
@@ -78,7 +80,7 @@ export async function ensureModel(
   const archive = list?.packs[pack];
   if (!list || !archive) throw new Refusal(`${capitalised(shown)} isn't available for this computer.`);
   const runtime = await ensureRuntime(name, asked);
-  const wanted = { pack: { name: shown, archive }, cacheDir: packsFolder(env), baseUrl: list.baseUrl };
+  const wanted = { pack: { name: shown, archive }, cacheDir: modelsFolder(env), baseUrl: list.baseUrl };
   return { runtime, model: join(await ensureFilmCached({ ...wanted, signal, onProgress }), pack) };
 }
 
