@@ -189,16 +189,17 @@ test('words that are typed out of the picture leave it where it is, and a space 
     link.lendFocus(true);
     const [{ handle } = { handle: '' }] = (await link.request('query', '#words'))!.matches;
     await link.request('text-begin', handle);
+    // Typed before the film was ready.
+    await link.request('text-ahead', 'First\nthen ');
   });
   const frame = tab.frames().at(-1)!;
-  await frame.locator('#words').focus();
   await tab.keyboard.type('Over ');
   await tab.keyboard.press('Shift+Enter');
   await tab.keyboard.type('and out ');
   const scrolled = () => frame.locator('#scene').evaluate(({ scrollTop }) => scrollTop);
   await expect.poll(scrolled).toBe(0);
   const written = await tab.evaluate(async () => (await player.link()!.request('text-end', true))!.html);
-  expect(written).toBe('Over<br>and out');
+  expect(written).toBe('First<br>then Over<br>and out');
   expect(await scrolled()).toBe(0);
 });
 

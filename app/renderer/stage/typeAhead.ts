@@ -6,7 +6,8 @@ export function typeAhead(): () => { words: string; isWhole: boolean } {
   let words = '';
   let isWhole = false;
   const press = (event: KeyboardEvent) => {
-    const { altKey, ctrlKey, isComposing, key, metaKey } = event;
+    const { altKey, ctrlKey, isComposing, metaKey, shiftKey } = event;
+    const key = shiftKey && event.key === 'Enter' ? '\n' : event.key;
     const isCommand = ctrlKey !== altKey || metaKey; // both together write letters on some keyboards
     const ends = key === 'Enter' || (key === 'Escape' && words !== '');
     if (isCommand || isComposing || (key.length > 1 && key !== 'Backspace' && !ends)) return;

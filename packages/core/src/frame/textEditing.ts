@@ -107,7 +107,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       }, heard); // prettier-ignore
       element.addEventListener('paste', (event) => {
         event.preventDefault();
-        page.execCommand('insertText', false, event.clipboardData?.getData('text/plain') ?? '');
+        insertLines(page, event.clipboardData?.getData('text/plain') ?? '');
       }, heard); // prettier-ignore
       tell();
       return true as const;
@@ -118,7 +118,7 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
       const { before, element } = edited;
       // What was typed since comes after it.
       if (element.innerHTML !== before) page.getSelection()?.setPosition(element, 0);
-      page.execCommand('insertText', false, words);
+      insertLines(page, words);
       page.getSelection()?.selectAllChildren(element);
       page.getSelection()?.collapseToEnd();
       tell();
@@ -146,6 +146,14 @@ export function createTextEditing({ page, runtime, handles, geometry }: Parts) {
     'text-end': finish,
   } satisfies Partial<Answers>;
   return { answers, isEditing: () => edited !== undefined };
+}
+
+/** What is inserted as one text begins a paragraph with each line. */
+function insertLines(page: Document, text: string) {
+  for (const [at, line] of text.split(/\r?\n/).entries()) {
+    if (at > 0) page.execCommand('insertLineBreak');
+    if (line) page.execCommand('insertText', false, line);
+  }
 }
 
 /** Words that are chosen keep their own colour, which may be what is being chosen. Answers how it ends. */
