@@ -1,3 +1,4 @@
+import { skillNameFrom } from '@vantora/studio-contracts/plugins/keptPlugin.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
@@ -27,7 +28,7 @@ export async function savePageSkill(asked: PageSkill): Promise<string> {
   const { confirm, engine, env, name, page, pick, project, taken } = asked;
   const home = skillsFolderOf(engine, env);
   if (!home) throw new Refusal("This agent can't load skills.");
-  const slug = slugOf(name);
+  const slug = skillNameFrom(name, 60);
   if (!slug) throw new Refusal('Give the skill a name with a letter or a digit.');
   if (slug === 'synced' && engine !== 'codex')
     throw new Refusal('Claude Code keeps the name synced for itself. Pick another name.');
@@ -67,15 +68,6 @@ async function pageInside(project: Folder, page: string): Promise<string> {
   const path = relative(root, file);
   if (path.startsWith('..') || isAbsolute(path) || extname(file).toLowerCase() !== '.html') throw refusal;
   return file;
-}
-
-function slugOf(name: string): string {
-  const plain = name.normalize('NFKD').replaceAll(/\p{M}/gu, '').toLowerCase();
-  return plain
-    .replaceAll(/[^a-z0-9]+/g, '-')
-    .replaceAll(/^-+|-+$/g, '')
-    .slice(0, 60)
-    .replace(/-+$/, '');
 }
 
 function pageSkillText(slug: string, name: string): string {

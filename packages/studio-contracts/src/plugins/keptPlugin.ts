@@ -22,8 +22,11 @@ export interface KeptPlugin extends PluginRecord {
   on: boolean;
 }
 
-/** Agents know a skill by plain letters and digits. Those of other scripts become their numbers, so that each name has an id. */
-export function pluginIdFrom(name: string): string {
+/**
+ * Agents know a skill by plain letters and digits. Those of other scripts become their numbers, so that each name has one of
+ * its own; a name without any has none.
+ */
+export function skillNameFrom(name: string, longest = 64): string {
   const plain = name
     .normalize('NFKD')
     .replaceAll(/(?<=[a-z])\p{M}+/giu, '')
@@ -32,5 +35,7 @@ export function pluginIdFrom(name: string): string {
     .replaceAll(/(?![a-z\d])[\p{L}\p{M}\p{N}\p{So}]/gu, (letter) => letter.codePointAt(0)!.toString(36))
     .replaceAll(/[^a-z\d]+/g, '-')
     .replace(/^-/, '');
-  return plain.slice(0, 64).replace(/-$/, '') || 'kept';
+  return plain.slice(0, longest).replace(/-$/, '');
 }
+
+export const pluginIdFrom = (name: string): string => skillNameFrom(name) || 'kept';
