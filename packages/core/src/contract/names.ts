@@ -83,7 +83,7 @@ export const COMPOSITION_ATTRIBUTES = {
   authoredDuration: 'data-vna-authored-duration',
   authoredEnd: 'data-vna-authored-end',
   autoStart: 'data-vna-auto-start',
-  /** On a film that clips have made longer: how long it was, and how long it is for as long as this holds. */
+  /** On a film that ends with its clips: how long it is at least, and how long it is for as long as this holds. */
   grown: 'data-vna-grown',
   /** "global": the `data-start` of this nested media element counts from the film's start; otherwise "local". */
   mediaStartBasis: 'data-vna-media-start-basis',

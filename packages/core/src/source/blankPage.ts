@@ -1,4 +1,5 @@
 /** The page that every new film begins with. */
+import { COMPOSITION_ATTRIBUTES } from '../contract/names.ts';
 import { TIMELINE_LIBRARY } from './timelineScript.ts';
 
 export interface BlankFilm {
@@ -7,7 +8,7 @@ export interface BlankFilm {
   height?: number;
   /** Seconds; the film grows with what is put into it. */
   duration?: number;
-  /** Markup of what the film begins with. */
+  /** Markup of what the film begins with: it ends with its clips, also when they are trimmed. */
   elements?: readonly string[];
 }
 
@@ -25,7 +26,7 @@ export function blankPage({ name, width = 1920, height = 1080, duration = 5, ele
     </style>
   </head>
   <body>
-    <div id="film" data-composition-id="film" data-width="${width}" data-height="${height}" data-start="0" data-duration="${duration}">${elements.map((element) => `\n      ${element}`).join('')}
+    <div id="film" data-composition-id="film" data-width="${width}" data-height="${height}" data-start="0" data-duration="${duration}"${elements.length > 0 ? ` ${COMPOSITION_ATTRIBUTES.grown}="0 ${duration}"` : ''}>${elements.map((element) => `\n      ${element}`).join('')}
     </div>
 
     <script>

@@ -83,8 +83,8 @@ export function endWithClips(html: string): string {
   return source.text();
 }
 
-/** Nothing where somebody has given the film another length since. */
-function lengthBefore(root: HtmlElement): Seconds | undefined {
+/** Of a film that ends with its clips: how long it is at least. Nothing where somebody has given it another length since. */
+export function lengthBefore(root: HtmlElement): Seconds | undefined {
   const [own, now] = (root.getAttribute(names.grown) ?? '').split(' ').map(Number);
   return now === parseNumeric(root.getAttribute(names.duration)) ? own : undefined;
 }

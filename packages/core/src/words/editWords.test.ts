@@ -32,6 +32,9 @@ const others = (html: string) =>
 test('cut words are gone and the film closes up; put back, all is where it was', () => {
   const cut = edit(FILM, { ...stretch, kind: 'cut' });
   expect([heard(cut), others(cut)]).toEqual([['0 0 2 0.8', '2 3 10 0.8'], '9 5 2 1 3 5']);
+  const endsWithClips = edit(FILM.replace('>', ' data-vna-grown="0 10">'), { ...stretch, kind: 'cut' });
+  expect(endsWithClips, 'a film that ends with its clips still does').toContain('data-vna-grown="0 9"');
+  expect(edit(endsWithClips, { ...stretch, kind: 'restore' })).toContain('data-vna-grown="0 10"');
   expect(() => edit(cut, { ...stretch, kind: 'cut' })).toThrow('The film does not play these words.');
   const back = edit(cut, { ...stretch, kind: 'restore' });
   expect([heard(back), others(back)]).toEqual([['0 0 10 0.8'], others(FILM)]);

@@ -7,6 +7,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
 import { readLanes } from '../lanes/automation.ts';
 import { laneAfter, sourceTimeAt } from '../lanes/rateLane.ts';
+import { lengthBefore } from '../source/filmSize.ts';
 import type { OpenSource } from '../source/openSource.ts';
 import { writeClipTiming } from '../timing/clipTiming.ts';
 import { isMediaElement, mediaStartAttribute } from '../timing/mediaTiming.ts';
@@ -44,8 +45,12 @@ export function writeTimeline(timeline: Timeline, { isHosted }: { isHosted: bool
 
   const { root, source, duration } = timeline;
   source.setAttribute(root, WORD_ATTRIBUTES.hidden, hiddenTimeText(hiddenTimes(timeline, clock, places, fades)));
-  if (duration !== null && !isHosted)
-    writeNumber(source, root, ATTRIBUTE.duration, tidy(duration + timeline.clock.total - clock.total));
+  if (duration === null || isHosted) return;
+  const ownLength = lengthBefore(root);
+  const length = tidy(duration + timeline.clock.total - clock.total);
+  writeNumber(source, root, ATTRIBUTE.duration, length);
+  // A film that ends with its clips still does.
+  if (ownLength !== undefined) source.setAttribute(root, ATTRIBUTE.grown, `${ownLength} ${length}`);
 }
 
 function shareStyles({ html, source, items }: Timeline, gone: Iterable<Item>): void {
