@@ -210,6 +210,7 @@ function peekOf(item: StripItem, { project }: PromptPlace): Omit<Peek, 'line'> {
   return {
     title: name,
     icon: kindIcons[kind],
+    brand: file.brand,
     picture: kind === 'image' ? src : picture,
     isOriginal: kind === 'image',
     video: kind === 'video' ? src : undefined,

@@ -1,6 +1,7 @@
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import type { IconName } from '@vantora/kit/icons/icons.data.ts';
 import { useReducedMotion } from '@vantora/kit/surfaces/useReducedMotion.ts';
+import type { BrandReference } from '@vantora/studio-contracts/chat/promptReferences.ts';
 import type { SoundLevels } from '@vantora/studio-contracts/projects/projectRoutes.ts';
 import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
@@ -10,12 +11,14 @@ import type { PlayerElement } from '../../player/playerElement.ts';
 import { useFilmAddress } from '../../studio/frameToken.ts';
 import { LevelsWave, SoundWave } from '../../media/SoundWave.tsx';
 import { decodeSound } from '../../studio/media/soundWork.ts';
+import { BrandThumb } from './BrandThumb.tsx';
 
 /** What can be shown of a thing before it is opened. */
 export interface Peek {
   title: string;
   line: string;
   icon: IconName;
+  brand?: BrandReference | undefined;
   picture?: string | undefined;
   /** `picture` is the file itself, and no small copy. */
   isOriginal?: boolean;
@@ -35,14 +38,18 @@ const EXCERPT = 400;
 
 /** A thing's picture, its name and a line about it. Give it a `key`: it remembers what it has found out. */
 export function MediaPeek({ children, peek }: { peek: Peek; children?: ReactNode }) {
-  const { film, icon, isOriginal, line, picture, piece, sound, text, title, video } = peek;
+  const { brand, film, icon, isOriginal, line, picture, piece, sound, text, title, video } = peek;
   const still = useReducedMotion();
   const [failed, setFailed] = useState<string[]>([]);
   const [size, setSize] = useState('');
   const playable = usePlayableVideo(video);
   return (
     <div className="flex flex-col gap-1.5 text-tool">
-      {film && !still ? (
+      {brand ? (
+        <span className={`${frame} grid h-20 place-items-center`}>
+          <BrandThumb brand={brand} className="size-14 rounded-control text-title" />
+        </span>
+      ) : film && !still ? (
         <FilmPeek {...film} picture={picture} />
       ) : piece && !still ? (
         <PiecePeek name={piece} picture={picture} />

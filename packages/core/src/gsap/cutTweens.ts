@@ -8,6 +8,7 @@ import {
   FOLLOWS,
   neutralValue,
   type GsapAnimation,
+  type GsapWriteParse,
   type LocatedTween,
   type TweenValues,
 } from './types.ts';
@@ -52,11 +53,7 @@ export function splitElementAnimations(
     .filter((selector) => selector !== original && mentions.test(selector));
 
   const own = located.filter(({ animation }) => animation.targetSelector === original);
-  const placed = new Set(
-    own.filter(
-      (tween) => hasExactStart(parse, tween) && (tween.call.global || standsBesideTimeline(parse, tween.call)),
-    ),
-  );
+  const placed = new Set(own.filter((tween) => hasKnownTime(parse, tween)));
   const isPlaced = (tween: LocatedTween) => placed.has(tween);
   const begun = own.filter((tween) => isPlaced(tween) && spanOf(tween.animation).start < splitTime);
   const later = own.filter((tween) => isPlaced(tween) && !begun.includes(tween));
@@ -82,6 +79,18 @@ export function splitElementAnimations(
   if (Object.keys(waiting).length > 0) cut = insertBaseSet(cut, original, 0, waiting);
   return { script: cut, skippedSelectors };
 }
+
+/** Where its own tweens have brought an element by a time; nothing where the text does not tell. */
+export function valuesReached(script: string, id: string, time: number): TweenValues {
+  const parse = parseForWrite(script);
+  const own = parse?.located.filter(({ animation }) => animation.targetSelector === idSelector(id)) ?? [];
+  if (!parse || !own.every((tween) => hasKnownTime(parse, tween))) return {};
+  const begun = own.filter(({ animation }) => spanOf(animation).start < time);
+  return summarize(begun, parse.located, time)?.state ?? {};
+}
+
+const hasKnownTime = (parse: GsapWriteParse, tween: LocatedTween) =>
+  hasExactStart(parse, tween) && (tween.call.global || standsBesideTimeline(parse, tween.call));
 
 export function spanOf({ resolvedStart = 0, duration, method, inspectionTiming }: GsapAnimation) {
   const start = resolvedStart + (inspectionTiming?.delay ?? 0);

@@ -43,3 +43,8 @@ test.each([1, 1.01, 6.99, 7, 8])('a clip from 1 to 7 has no picture to hold at %
   expect(findFrozenMoment(film, { id: 'a' }, at)).toBeNull();
   expect(hold(film, { id: 'a' }, at)).toBeNull();
 });
+
+test('a video that an animation has enlarged is held at that size', () => {
+  const enlarged = film.replace('gsap.timeline();', 'gsap.timeline(); tl.to("#a", { scale: 1.5, duration: 1 }, 1);');
+  expect(hold(enlarged, { id: 'a' }, 3)!.html).toContain('tl.set("#a-freeze", { scale: 1.5 }, 0);');
+});

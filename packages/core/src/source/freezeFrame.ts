@@ -4,7 +4,10 @@ import type { PatchTarget } from '@vantora/studio-contracts/edits/patchTarget.ts
 import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
+import { idSelector } from '../contract/idSelector.ts';
+import { valuesReached } from '../gsap/cutTweens.ts';
 import { applyPositionPlans, type PositionPlan } from '../gsap/retimeTweens.ts';
+import { insertBaseSet } from '../gsap/writeTweens.ts';
 import { parseAutomationFile } from '../lanes/automation.ts';
 import { sourceTimeAt } from '../lanes/rateLane.ts';
 import { readClipTiming, writeClipTiming } from '../timing/clipTiming.ts';
@@ -14,7 +17,7 @@ import { cutElement } from './cutElement.ts';
 import { looksWithoutItsTag } from './looksOfTag.ts';
 import { openSource, type OpenSource } from './openSource.ts';
 import { styleLike } from './shareStyles.ts';
-import { editTimelineScript } from './timelineScript.ts';
+import { editTimelineScript, findTimelineScript } from './timelineScript.ts';
 
 /** Nearer than this to a clip's first or last moment there is nothing to hold. */
 const toleranceSeconds = 0.02;
@@ -102,7 +105,13 @@ export function holdFrame(
   const tag = Object.entries(written).map(([name, value]) => ` ${name}="${escapeAttribute(value, '"')}"`);
   source.insertAfter(left, `<img${tag.join('')}>`);
   const styled = left.id ? styleLike(source.text(), left.id, freezeId) : source.text();
-  const retimed = editTimelineScript(styled, (script) => applyPositionPlans(script, plans, source.page).script);
+  // A video that has been moved or enlarged by then is held there.
+  const { id } = clip.element;
+  const reached = id ? valuesReached(findTimelineScript(html)?.text ?? '', id, at) : {};
+  const retimed = editTimelineScript(styled, (script) => {
+    const moved = applyPositionPlans(script, plans, source.page).script;
+    return Object.keys(reached).length > 0 ? insertBaseSet(moved, idSelector(freezeId), 0, reached) : moved;
+  });
   return { html: lengthen(retimed, freezeId), freezeId };
 }
 
