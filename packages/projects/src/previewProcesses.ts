@@ -22,10 +22,10 @@ function previewProgram({ program, script, args }: ProcessDescription): string |
   return at >= 0 && args[at + 1] === 'preview' ? args[at] : undefined;
 }
 
-/** Whether a process is the preview of the app's own command. */
+/** Whether a process is the preview of the app's own command. An agent's `vantora` is a package by that name. */
 export function isOwnPreview(description: ProcessDescription | undefined): boolean {
   const program = description && previewProgram(description);
-  return program !== undefined && /(?:^|[/\\])vantora(?:\.mjs|\.cmd|@[\w.-]+)?$/i.test(program);
+  return program !== undefined && /(?:^|[/\\])vantora(?:\.mjs|\.cmd|@[\w.-]+|[/\\]cli\.js)?$/i.test(program);
 }
 
 /**

@@ -61,7 +61,7 @@ test.each([
 ])('on a $drive drive of Windows only the app’s own previews are ended', async ({ drive, kept }) => {
   const node = 'C:\\Program Files\\nodejs\\node.exe';
   const rows = [
-    [1e7 + 1, 4, node, `"${node}" C:\\App\\vantora.mjs preview "C:\\Films\\Film 2"`],
+    [1e7 + 1, 4, node, `"${node}" "C:\\Data\\tools\\node_modules\\vantora\\cli.js" preview "C:\\Films\\Film 2"`],
     [1e7 + 2, 1e7 + 1, 'C:\\App\\chrome.exe', 'chrome.exe c:/films/film 2/index.html'],
     [1e7 + 3, 4, node, `"${node}" C:\\App\\vantora.mjs preview "C:\\Films\\Film 23"`],
     [1e7 + 4, 4, 'C:\\Windows\\explorer.exe', 'explorer.exe'],
@@ -87,6 +87,7 @@ test.each([
 
 test.each([
   { line: '/usr/local/bin/node --no-warnings /My App/vantora.mjs preview --port 1', is: true },
+  { line: '/usr/local/bin/node /Data/tools/lib/node_modules/vantora/cli.js preview .', is: true },
   { line: '/usr/local/bin/node /App/vantora.mjs previews', is: false },
   { line: '/usr/local/bin/node /code/vite preview', is: false },
 ])('as macOS tells it, $line is a preview of the app: $is', async ({ line, is }) => {
