@@ -65,6 +65,7 @@ export function QuestionStep({ form }: { form: QuestionForm }) {
     );
   function choose(label: string) {
     if (multiple) return values.includes(label) ? remove(label) : add([label]);
+    if (label === OWN_VOICE && earlierVoice) return setPickingVoice(true); // the one that is chosen stays so
     add([label]);
     if (label === OWN_VOICE) setPickingVoice(true);
     else holding.current = setTimeout(onPick, heldMs, [label]);

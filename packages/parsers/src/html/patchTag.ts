@@ -7,17 +7,25 @@ export type AttributeChange = { kind: 'remove' } | { kind: 'boolean' } | { kind:
 export function setTagAttribute(tagText: string, name: string, change: AttributeChange): string {
   const found = attributesOf(tagText).filter((attribute) => attribute.name === name.toLowerCase());
   if (change.kind === 'remove') {
-    return found.reduceRight((text, { start, end }) => text.slice(0, start).trimEnd() + text.slice(end), tagText);
+    return found.reduceRight(
+      (text, { start, end }) => text.slice(0, start).trimEnd() + apart(text.slice(end)),
+      tagText,
+    );
   }
   const first = found[0];
   const quote = first?.quote || '"';
   const written = change.kind === 'boolean' ? name : `${name}=${quote}${escapeAttribute(change.value, quote)}${quote}`;
-  return first ? tagText.slice(0, first.start) + written + tagText.slice(first.end) : addAttribute(tagText, written);
+  if (!first) return addAttribute(tagText, written);
+  const rest = tagText.slice(first.end);
+  return tagText.slice(0, first.start) + written + (change.kind === 'boolean' ? apart(rest) : rest);
 }
+
+/** A closing quote may be all that parts two attributes (`class="a"id="b"`): without it they would run into one name. */
+const apart = (rest: string) => (/^[^\s/]/.test(rest) ? ` ${rest}` : rest);
 
 /** Sets one declaration of the tag's inline style, or removes it (null). */
 export function setTagStyleProperty(tagText: string, property: string, value: string | null): string {
-  const style = attributesOf(tagText).find((attribute) => attribute.name === 'style' && attribute.kind === 'value');
+  const style = attributesOf(tagText).find((attribute) => attribute.name === 'style');
   if (!style) {
     if (value === null || tagText === '') return tagText;
     return addAttribute(tagText, `style="${escapeAttribute(`${property}: ${value}`, '"')}"`);

@@ -29,6 +29,8 @@ test.each([
   [setTagAttribute('<img a="1"/', 'b', { kind: 'value', value: '"' }), '<img a="1" b="&quot;" /'],
   [setTagAttribute('<a href=x/', 'b', { kind: 'boolean' }), '<a href=x/ b'],
   [setTagAttribute('<p a=1 b  A=2 c', 'a', { kind: 'remove' }), '<p b c'],
+  [setTagAttribute('<p a="1"b="2"', 'a', { kind: 'remove' }), '<p b="2"'],
+  [setTagStyleProperty('<p style', 'top', '0'), '<p style="top: 0"'],
   [setTagStyleProperty(`<p style='a:"x;y";;b : url(c;d)'`, 'a', null), `<p style='b: url(c;d)'`],
   [
     setTagStyleProperty('<p style="font-family: &quot;A; B&quot;; top: 0"', 'top', '1px'),

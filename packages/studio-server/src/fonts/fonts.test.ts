@@ -47,6 +47,10 @@ test('a font comes into the project once, with its licence, and from nowhere but
   expect(await readdir(join(project, 'fonts/YoungSerif'))).toEqual(['OFL.txt', 'YoungSerif-Regular.ttf']);
   expect(await readFile(join(project, 'fonts/YoungSerif/OFL.txt'), 'utf8')).toMatch(/^Copyright 2023 The Young Serif/);
 
+  const other = await mkdtemp(join(project, 'other-'));
+  await fonts.installGoogle(other, 'Young Serif', 400, false);
+  expect(asked, 'what was fetched once comes offline too').toHaveLength(3);
+
   css = 'src: url(http://127.0.0.1/secret)';
   await expect(fonts.installGoogle(project, 'Archivo', 400, false)).rejects.toThrow('no file to download');
   await expect(fonts.installGoogle(project, '../x', 400, false)).rejects.toThrow('not a Google font');

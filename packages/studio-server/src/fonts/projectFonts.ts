@@ -160,8 +160,9 @@ export function createProjectFonts(parts: ProjectFontParts) {
     const slant = style === 'italic' ? 1 : 0;
     const axes = `${name}:${hasItalic ? `ital,wght@${slant},` : 'wght@'}${weight}`;
     const query = new URLSearchParams({ family: axes });
-    const address = await findFile(query, { agent: 'vantora' }, 'This font has no file to download.');
-    return cached(address, () => fetchBytes(address));
+    const find = () => findFile(query, { agent: 'vantora' }, 'This font has no file to download.');
+    // By what was asked, not by its address: only the service knows that, and another project may want it offline.
+    return cached(axes, async () => fetchBytes(await find()));
   }
 
   return {
