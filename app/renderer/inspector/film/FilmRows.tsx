@@ -1,10 +1,12 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { Select } from '@vantora/kit/controls/Select.tsx';
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
 import { useEffect, useRef, useState } from 'react';
+import { track } from '../../frame/reports.ts';
 import { FormatSelect } from '../../stage/guides/FormatSelect.tsx';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import { FlatColor } from '../rows/FlatColor.tsx';
-import { useShownPage } from '../variables/useVariables.ts';
+import { useShownPage, useVariables } from '../variables/useVariables.ts';
 import { VariablesSection } from '../variables/VariablesSection.tsx';
 
 const ROOT = `[${names.compositionId}]`;
@@ -20,9 +22,47 @@ export function FilmRows() {
           <FormatSelect onPicked={() => {}} />
         </PropertyRow>
         <Behind />
+        <LookSelect />
       </div>
       <VariablesSection />
     </div>
+  );
+}
+
+/** What a look brings with it. A value that is tried out for one of these would hide the look that was chosen. */
+const OF_LOOK = new Set(['look', 'type', 'accent']);
+
+/** For a film that comes in several looks. */
+function LookSelect() {
+  const { edits, player, store } = useFilm();
+  const refused = useFilmState(({ locks }) => locks.refused);
+  const tried = useFilmState(({ triedVariables }) => triedVariables);
+  const [busy, setBusy] = useState(false);
+  const found = useVariables(useShownPage());
+  const offered = found?.declarations.find(({ id, type }) => id === 'look' && type === 'enum');
+  if (!offered?.options?.length) return null;
+
+  async function choose(look: string) {
+    setBusy(true);
+    const { status } = await edits.onSetLook(look).finally(() => setBusy(false));
+    if (status !== 'saved') return;
+    track('caption_look_changed');
+    const others = Object.entries(tried).filter(([id]) => !OF_LOOK.has(id));
+    if (others.length === Object.keys(tried).length) return;
+    player.cue(player.playhead.time());
+    store.setState({ triedVariables: Object.fromEntries(others) });
+  }
+
+  return (
+    <PropertyRow name="Look" own>
+      <Select
+        label="Look"
+        value={String(tried.look ?? offered.default)}
+        options={offered.options}
+        disabled={busy || refused !== null}
+        onChange={(look) => void choose(look)}
+      />
+    </PropertyRow>
   );
 }
 
