@@ -1,9 +1,11 @@
 /** Tweens of an element that is cut in two, or copied: the new element goes on from where the old one was. */
 import { idSelector, idSelectorPattern } from '../contract/idSelector.ts';
+import type { EaseCurve } from './eases.ts';
 import { entriesOf, isHold } from './readTween.ts';
 import { indentAt, parseForWrite, patchScript, patchTween, setTarget, type ScriptPatch } from './scriptPatch.ts';
 import { gsapTweenProps } from './tweenValues.ts';
 import {
+  DEFAULT_TWEEN_EASE,
   DEFAULT_TWEEN_SECONDS,
   FOLLOWS,
   neutralValue,
@@ -81,12 +83,12 @@ export function splitElementAnimations(
 }
 
 /** Where its own tweens have brought an element by a time; nothing where the text does not tell. */
-export function valuesReached(script: string, id: string, time: number): TweenValues {
+export function valuesReached(script: string, id: string, time: number, curveOf: CurveOf): TweenValues {
   const parse = parseForWrite(script);
   const own = parse?.located.filter(({ animation }) => animation.targetSelector === idSelector(id)) ?? [];
   if (!parse || !own.every((tween) => hasKnownTime(parse, tween))) return {};
   const begun = own.filter(({ animation }) => spanOf(animation).start < time);
-  return summarize(begun, parse.located, time)?.state ?? {};
+  return summarize(begun, parse.located, time, curveOf)?.state ?? {};
 }
 
 const hasKnownTime = (parse: GsapWriteParse, tween: LocatedTween) =>
@@ -102,8 +104,19 @@ interface Crossing {
   to: TweenValues;
 }
 
+/** Null for an ease that cannot be followed. */
+export type CurveOf = (ease: string) => EaseCurve | null;
+
+/** Two tweens in a row look like one only where the way between is straight. */
+const straightOnly: CurveOf = (ease) => (ease === 'none' || ease === 'linear' ? (progress) => progress : null);
+
 /** The element's values at the cut; null where they cannot be told from the text. */
-function summarize(begun: readonly LocatedTween[], all: readonly LocatedTween[], time: number) {
+function summarize(
+  begun: readonly LocatedTween[],
+  all: readonly LocatedTween[],
+  time: number,
+  curveOf: CurveOf = straightOnly,
+) {
   const state: TweenValues = {};
   const crossing = new Map<LocatedTween, Crossing>();
   const moving = new Set<string>();
@@ -118,11 +131,12 @@ function summarize(begun: readonly LocatedTween[], all: readonly LocatedTween[],
       continue;
     }
     const names = Object.keys(values);
-    if (hasFollowers(all, tween) || names.some((name) => moving.has(name)) || !isStraight(animation, state))
+    const curve = curveOf(animation.ease ?? DEFAULT_TWEEN_EASE);
+    if (!curve || hasFollowers(all, tween) || names.some((name) => moving.has(name)) || !isCounted(animation, state))
       return null;
     const known = names.filter((name) => animation.method !== 'fromTo' && name in state);
     const { from, to } = gsapTweenProps(animation, Object.fromEntries(known.map((name) => [name, state[name]!])));
-    const part = (time - start) / (end - start);
+    const part = curve((time - start) / (end - start));
     const between = (name: string) => round(Number(from[name]) + (Number(to[name]) - Number(from[name])) * part);
     const atCut = Object.fromEntries(names.map((name) => [name, between(name)]));
     if (!Object.values(atCut).every(Number.isFinite)) return null;
@@ -156,16 +170,11 @@ export function isPlain({ call, animation }: LocatedTween, values: TweenValues):
 /** Style sheets seldom set these, so they begin at their usual value. */
 const BEGINS_NEUTRAL = /^(?:[xyz]|[xy]Percent|scale[XY]?|rotat(?:e|ion[XYZ]?)|skew[XY]|opacity|autoAlpha)$/;
 
-/** Two tweens in a row look like one only where their values are numbers and the way between is straight. */
-function isStraight({ keyframes, extras, properties, ease, method }: GsapAnimation, before: TweenValues): boolean {
+/** Whether it leads from numbers to numbers, all of them known. */
+function isCounted({ keyframes, extras, properties, method }: GsapAnimation, before: TweenValues): boolean {
   const isKnown = (name: string) => method === 'fromTo' || name in before || BEGINS_NEUTRAL.test(name);
   const values = Object.entries(properties);
-  return (
-    !keyframes &&
-    !extras &&
-    (ease === 'none' || ease === 'linear') &&
-    values.every(([name, value]) => typeof value === 'number' && isKnown(name))
-  );
+  return !keyframes && !extras && values.every(([name, value]) => typeof value === 'number' && isKnown(name));
 }
 
 /** What comes from somewhere after the cut has been there all along, also in the half that loses the tween. */

@@ -1,4 +1,5 @@
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
+import { gsap } from 'gsap';
 import { expect, test } from 'vitest';
 import { findFrozenMoment, holdFrame } from './freezeFrame.ts';
 
@@ -13,7 +14,7 @@ const film = `<style>video { opacity: 0.9 } #a { width: 100% }</style>
 <script>const tl = gsap.timeline(); tl.to("#last", { x: 1, duration: 1 }, 8); tl.to("#other", { x: 1, duration: 1 }, 4);</script>`;
 
 const hold = (html: string, target: { id: string }, at: number) =>
-  holdFrame(html, { target, at, holdSeconds: 2, image: 'assets/still.jpg' });
+  holdFrame(html, { target, at, holdSeconds: 2, image: 'assets/still.jpg', curveOf: gsap.parseEase });
 
 test('a held picture stands between the halves of its clip, and what follows on their rows makes room', () => {
   expect(findFrozenMoment(film, { id: 'a' }, 3)).toEqual({ src: 'a.mp4', mediaSeconds: 6 });
@@ -44,7 +45,10 @@ test.each([1, 1.01, 6.99, 7, 8])('a clip from 1 to 7 has no picture to hold at %
   expect(hold(film, { id: 'a' }, at)).toBeNull();
 });
 
-test('a video that an animation has enlarged is held at that size', () => {
-  const enlarged = film.replace('gsap.timeline();', 'gsap.timeline(); tl.to("#a", { scale: 1.5, duration: 1 }, 1);');
-  expect(hold(enlarged, { id: 'a' }, 3)!.html).toContain('tl.set("#a-freeze", { scale: 1.5 }, 0);');
+test.each([
+  ['has enlarged', 'scale: 1.5, duration: 1', 'scale: 1.5'],
+  ['is enlarging', 'scale: 2, duration: 4, ease: "power1.out"', 'scale: 1.75'],
+])('a video that an animation %s is held at that size', (_, motion, held) => {
+  const enlarged = film.replace('gsap.timeline();', `gsap.timeline(); tl.to("#a", { ${motion} }, 1);`);
+  expect(hold(enlarged, { id: 'a' }, 3)!.html).toContain(`tl.set("#a-freeze", { ${held} }, 0);`);
 });

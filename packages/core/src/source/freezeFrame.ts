@@ -5,7 +5,7 @@ import { roundForSource } from '@vantora/studio-contracts/roundForSource.ts';
 import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
 import { idSelector } from '../contract/idSelector.ts';
-import { valuesReached } from '../gsap/cutTweens.ts';
+import { type CurveOf, valuesReached } from '../gsap/cutTweens.ts';
 import { applyPositionPlans, type PositionPlan } from '../gsap/retimeTweens.ts';
 import { insertBaseSet } from '../gsap/writeTweens.ts';
 import { parseAutomationFile } from '../lanes/automation.ts';
@@ -45,6 +45,8 @@ export interface HoldRequest {
   holdSeconds: number;
   /** The still's address, as the page is to name it. */
   image: string;
+  /** How the timeline library moves by an ease. */
+  curveOf: CurveOf;
 }
 
 /**
@@ -53,7 +55,7 @@ export interface HoldRequest {
  */
 export function holdFrame(
   html: string,
-  { target, at, holdSeconds, image }: HoldRequest,
+  { target, at, holdSeconds, image, curveOf }: HoldRequest,
 ): { html: string; freezeId: string } | null {
   const opened = openSource(html);
   const clip = openClip(opened, target, at);
@@ -107,7 +109,7 @@ export function holdFrame(
   const styled = left.id ? styleLike(source.text(), left.id, freezeId) : source.text();
   // A video that has been moved or enlarged by then is held there.
   const { id } = clip.element;
-  const reached = id ? valuesReached(findTimelineScript(html)?.text ?? '', id, at) : {};
+  const reached = id ? valuesReached(findTimelineScript(html)?.text ?? '', id, at, curveOf) : {};
   const retimed = editTimelineScript(styled, (script) => {
     const moved = applyPositionPlans(script, plans, source.page).script;
     return Object.keys(reached).length > 0 ? insertBaseSet(moved, idSelector(freezeId), 0, reached) : moved;

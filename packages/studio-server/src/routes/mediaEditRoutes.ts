@@ -1,3 +1,4 @@
+import { type EaseCurve, easeCurveOf } from '@vantora/core/gsap/eases.ts';
 import {
   decodePath,
   folderOf,
@@ -86,7 +87,9 @@ export function installMediaEditRoutes(routes: Hono, parts: MediaEditParts): voi
     const name = `${(target.id ?? 'clip').replaceAll(/[^\w-]+/g, '-')}-${randomUUID().slice(0, 8)}.${video.hasAlpha ? 'png' : 'jpg'}`;
     const stillPath = `${stillsFolder}/${name}`;
     const image = '../'.repeat(path.split('/').length - 1) + stillPath;
-    const held = holdFrame(before, { target, at: request.playhead, holdSeconds, image });
+    const { gsap } = await import('gsap/gsap-core');
+    const curveOf = (ease: string) => easeCurveOf(ease) ?? (gsap.parseEase(ease) as EaseCurve | undefined) ?? null;
+    const held = holdFrame(before, { target, at: request.playhead, holdSeconds, image, curveOf });
     if (!held) throw nothing;
     const write = async () => {
       await writeInside(project.dir, stillPath, picture, { exclusive: true });
