@@ -146,6 +146,14 @@ test('a press where two clips meet lets one give way to the other; the length is
     await page.keyboard.press('Control+z');
     await expect.poll(read).toBe(text);
   }
+
+  // Held by its name, at the upper edge, it passes its neighbour and stays in the row.
+  const held = (await second.boundingBox())!;
+  await page.mouse.move(held.x + 60, held.y + 6);
+  await page.mouse.down();
+  await page.mouse.move(held.x - 300, held.y + 4, { steps: 6 });
+  await page.mouse.up();
+  await expect.poll(read).toMatch(/id="lighthouse"[^>]* data-start="0"[^>]* data-track-index="2"/);
 });
 
 test('a video takes the sound along that was detached from it a moment before', async () => {

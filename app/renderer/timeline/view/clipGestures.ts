@@ -106,6 +106,9 @@ export function snappedTimeAt(pointer: Pick<PointerEvent, 'clientX'>, film: Film
   return nearestTarget(time, targets, scaleNow()) ?? time;
 }
 
+/** Pixels that a hand strays up or down on its way along a row. */
+const STEADY_HAND = 8;
+
 function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
   const { elements, selectedElementIds, snapping } = useStudio.getState();
   const group = elements.filter((element) => selectedElementIds.has(keyOf(element)) && !element.timelineLocked);
@@ -121,7 +124,9 @@ function beginMove(clip: TimelineElement, film: Film, press: Press): Drag {
 
   const frames = eachFrame((pointer) => {
     const lift = pointer.clientY - press.clientY + viewport.scrollTop - scrolled;
-    const wanted = { start: Math.max(0, timeAt(pointer) - grabbed), row: dropRowAt(pointer) };
+    // Held at its edge, where the place between two rows is, a clip that goes along its row stays in it.
+    const row = Math.abs(lift) < STEADY_HAND ? clip.track + 0.5 : dropRowAt(pointer);
+    const wanted = { start: Math.max(0, timeAt(pointer) - grabbed), row };
     plan = planDrag({ clip, moving, standing, rows, targets, pixelsPerSecond: scaleNow() }, wanted);
     const { target, snapTime } = plan;
     const durations = new Map(elements.map((element) => [keyOf(element), element.duration]));
