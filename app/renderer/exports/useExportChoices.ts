@@ -32,15 +32,16 @@ export function useExportChoices(project: Folder) {
   }, [project]);
 
   function pick(changed: Picks) {
-    const all = { ...known?.picks, ...picks, ...changed };
-    setPicks(all);
+    const own = { ...picks, ...changed };
+    const all = { ...known?.picks, ...own };
+    setPicks(own);
     desktop.render.saveExportPicks(project, all).catch((failure: unknown) => noteError(failure, 'saveExportPicks'));
   }
 
   return {
     isReading: !known && !hasFailed,
     choices: { ...(known?.offer.choices ?? startingChoices(null, null, null)), ...picks },
-    fpsSource: (picks ?? known?.picks)?.fps === undefined ? ('inherited' as const) : ('picked' as const),
+    fpsSource: (picks?.fps ?? known?.picks.fps) === undefined ? ('inherited' as const) : ('picked' as const),
     film: known?.offer.film ?? { width: 1920, height: 1080, seconds: null },
     joinRate: known?.offer.joinRate ?? null,
     place: known?.offer.place ?? null,

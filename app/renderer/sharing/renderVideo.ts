@@ -4,10 +4,7 @@ import { startExport } from '../exports/startExport.ts';
 
 /** A video for the share page: as the project is exported otherwise, but always an MP4. */
 export async function renderVideo(project: Pick<RecentProject, 'id' | 'path'>, place: RenderPlace): Promise<string> {
-  const [{ choices, film }, picks] = await Promise.all([
-    desktop.render.exportChoices(project.path),
-    desktop.render.exportPicks(project.path),
-  ]);
-  const video = { ...choices, ...picks, format: 'mp4' } as const;
+  const { choices, film } = await desktop.render.exportChoices(project.path);
+  const video = { ...choices, format: 'mp4' } as const;
   return startExport(project, video, film ?? { width: 1920, height: 1080 }, place, {});
 }

@@ -5,6 +5,7 @@ import { latestExport } from './exportMeta.ts';
 import { checkRenderOptions } from '@vantora/studio-contracts/exports/checkRenderOptions.ts';
 import {
   EXPORT_FORMATS,
+  presetRender,
   renderRequest,
   startingChoices,
   type ExportChoices,
@@ -147,9 +148,12 @@ export async function offeredChoices(parts: OfferParts, project: Folder): Promis
   const declared = usableRate(sources.declared);
   const joinRate = usableRate(sources.blended);
   const rate = last?.settings ? null : (joinRate ?? (await footageRate(parts, project, sources.video)));
+  const choices = { ...startingChoices(last?.settings ?? null, declared, rate), ...picked };
+  // The film may have another shape than when it was enlarged to 4K.
+  if (film && !presetRender(choices.preset, film)) choices.preset = 'high';
   return {
     film,
-    choices: { ...startingChoices(last?.settings ?? null, declared, rate), ...picked },
+    choices,
     saved: last?.settings != null,
     declared,
     joinRate,
@@ -186,8 +190,7 @@ export async function usualOrder(
 ): Promise<RenderOrder> {
   const { choices } = await offeredChoices(parts, project.dir);
   const film = await readFilm(project.dir, FILM_PAGE);
-  const body = renderRequest(choices, film, place) ?? renderRequest({ ...choices, preset: 'high' }, film, place);
-  return readOrder(project, { ...body, entry });
+  return readOrder(project, { ...renderRequest(choices, film, place), entry });
 }
 
 export async function refuseUnofferedCloud(
