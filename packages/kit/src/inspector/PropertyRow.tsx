@@ -45,7 +45,8 @@ export function PropertyRow({ name, own = false, onReset, mark, children }: Prop
             size="mini"
             label={`${name}: back to the default`}
             onClick={onReset}
-            className="not-focus-visible:opacity-0 group-hover/property:opacity-100"
+            // Unseen it takes no room from the name.
+            className="not-focus-visible:absolute not-focus-visible:opacity-0 group-hover/property:relative group-hover/property:opacity-100"
           >
             <Icon name="undo" size={13} />
           </IconButton>
