@@ -69,6 +69,8 @@ export function StageOverlay() {
   const isHeld = useCanvasJobs((canvas) => isCanvasHeld(film.path, canvas));
   const isPrompting = useStagePrompt(({ drawn, open }) => drawn !== null || open.at !== 'rest');
   const isNoting = useOpenNote() !== undefined;
+  /** The tools would lie over what is to be pointed at, and over what the tool in hand is for. */
+  const isPointing = useStudio(({ previewTool }) => previewTool !== 'select');
 
   const pointOf = ({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>) => {
     const { left, top } = area.current!.getBoundingClientRect();
@@ -360,7 +362,7 @@ export function StageOverlay() {
           />
         ))}
       </div>
-      {selection && shown && idle && !drawing && !isHeld && !isPrompting && !isNoting && (
+      {selection && shown && idle && !drawing && !isHeld && !isPrompting && !isNoting && !isPointing && (
         <SelectionTools
           selection={selection}
           box={scaled(boxAround(shown.box, shown.angle), scale)}
