@@ -18,8 +18,18 @@ export function useTextEditing() {
   /** The press that ends the typing may be one on the bar, which shows another line of captions. */
   const shownAt = useRef(0);
 
+  /** The press that ends the typing may leave the film, which then cannot say any more what was typed. */
+  const told = useRef<TypedText>(undefined);
+
   // Heard from the start: the words are chosen before the frame has answered.
-  useEffect(() => film.player.on('text', setTyped), [film]);
+  useEffect(
+    () =>
+      film.player.on('text', (text) => {
+        told.current = text;
+        setTyped(text);
+      }),
+    [film],
+  );
 
   const putBack = useCallback(() => {
     if (lift.current !== undefined) void film.player.link()?.request('release', lift.current);
@@ -52,7 +62,8 @@ export function useTextEditing() {
     const link = film.player.link();
     link?.lendFocus(false);
     putBack();
-    const ending = Promise.resolve(link?.request('text-end', true)).then((answer) => {
+    const ending = Promise.resolve(link?.request('text-end', true)).then((last) => {
+      const answer = last ?? told.current;
       const saving =
         answer &&
         (areCaptions(editing)
