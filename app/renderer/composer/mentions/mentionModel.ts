@@ -91,6 +91,9 @@ export function mentionModel(sources: MentionSources, { foot, home, kind, query,
         wanted,
       );
     else if (own === 'media') list = list.filter((row) => isOfKind(row));
+    // Home's grid also tells when each was worked on.
+    else if (home && own === 'projects' && !wanted && list.some(({ kind: of }) => of === 'project'))
+      list = [seeAll(list), ...list];
     if (list.length === 0) continue;
     const isBare = own === 'projects' && !wanted && list.every((row) => row.kind === 'action');
     groups.push({
@@ -127,5 +130,12 @@ const isSame = (one: MentionRow, other: MentionRow) => one.name === other.name &
 function fewOf(list: readonly MentionRow[], own: Scope, query: string): readonly MentionRow[] {
   const few = list.slice(0, FEW);
   if (own !== 'projects' || query || list.length <= FEW) return few;
-  return [...few, { kind: 'action', action: 'projects', name: 'See all projects', trailing: String(list.length) }];
+  return [...few, seeAll(list)];
 }
+
+const seeAll = (projects: readonly MentionRow[]): MentionRow => ({
+  kind: 'action',
+  action: 'projects',
+  name: 'See all projects',
+  trailing: String(projects.length),
+});

@@ -46,13 +46,14 @@ const project = (name: string): MentionRow => ({
 const projects = ['Night boat', 'Boat', 'C', 'D', 'E', 'F'].map(project);
 const sources: MentionSources = { recent: [project('C')], projects, files: { failed: 'No.' }, tools: [] };
 
-test.each<{ scope: Scope; query: string; rows: string }>([
+test.each<{ scope: Scope; query: string; rows: string; home?: boolean }>([
   { scope: 'all', query: '', rows: 'C, Night boat, Boat, D, E, See all projects, mac' },
   { scope: 'projects', query: 'boat', rows: 'Boat, Night boat, mac' },
+  { scope: 'projects', query: '', home: true, rows: 'See all projects, Night boat, Boat, C, D, E, F, mac' },
   { scope: 'files', query: '', rows: 'mac' },
   { scope: 'tools', query: '', rows: '' },
-])('“@$query” in $scope', ({ rows, ...asked }) => {
-  const model = mentionModel(sources, { ...asked, home: false, foot: asked.scope === 'tools' ? null : project('mac') });
+])('“@$query” in $scope', ({ rows, home = false, ...asked }) => {
+  const model = mentionModel(sources, { ...asked, home, foot: asked.scope === 'tools' ? null : project('mac') });
   expect(model.items.map(({ name }) => name).join(', ')).toBe(rows);
   expect(model.scopes).toEqual(['all', 'files', 'projects', 'tools']);
 });
