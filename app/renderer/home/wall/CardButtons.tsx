@@ -4,7 +4,7 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
 import type { RecentProject } from '@vantora/studio-contracts/projects/recentProject.ts';
 import type { MouseEvent } from 'react';
-import { actOnProject } from '../projects/projectActions.ts';
+import { actOnProject, useRenaming } from '../projects/projectActions.ts';
 import { ProjectMenuItems } from '../projects/ProjectMenuItems.tsx';
 import { cardKeys, type CardAct } from './cardKeys.ts';
 import { toggleTileSound, useHoveredTile } from './hoveredTile.ts';
@@ -61,6 +61,8 @@ export function CardButtons({ actByKey, hasMenu, isRow, project, setMenu }: Card
         aria-label={`Actions for ${name}`}
         open={hasMenu}
         onOpenChange={setMenu}
+        // A name that is being typed keeps the focus: without it the typing ends.
+        finalFocus={() => useRenaming.getState().path === null}
         trigger={
           <IconButton data-card-menu size="tool" label={`Actions for ${name}`} hint={false} className={look}>
             <Icon name="more" size={14} />

@@ -21,6 +21,8 @@ interface DropdownMenuProps extends Omit<ComponentProps<typeof Menu.Root>, 'chil
   sideOffset?: number | undefined;
   container?: HTMLElement | null | undefined;
   className?: string | undefined;
+  /** What gets the focus afterwards, where that is not what had it before. `false`: it stays. */
+  finalFocus?: ComponentProps<typeof Menu.Popup>['finalFocus'];
   'aria-label'?: string | undefined;
 }
 
@@ -35,6 +37,7 @@ export function DropdownMenu({
   sideOffset = popupGap,
   container,
   className,
+  finalFocus,
   'aria-label': label,
   'data-preview-state': previewState,
   ...root
@@ -57,6 +60,7 @@ export function DropdownMenu({
         >
           <Menu.Popup
             aria-label={label}
+            finalFocus={finalFocus}
             data-preview-state={previewState}
             className={classNames(menuSurface, 'min-w-[190px]', className)}
           >
