@@ -7,6 +7,17 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
+test('a name that is opened by a right press on a card keeps the focus, and is typed over', async () => {
+  const page = app.page();
+  await page.locator('[data-session-tile]').last().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.keyboard.type('Harbour');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: /^Harbour/ }).first().waitFor();
+});
+
 test('a film is renamed, put into a folder, found, pinned, named in a prompt and opened by keys alone', async () => {
   const page = app.page();
   const list = page.getByRole('navigation', { name: 'Projects' });
