@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 
 interface Props<Item> {
   items: readonly Item[];
@@ -15,17 +15,25 @@ interface Props<Item> {
   children: (item: Item) => ReactNode;
 }
 
+/** The first picture has what is on the screen; what lies beyond its edges follows after this time. */
+const drawnMs = 150;
+
 /** Draws only what is near the part on the screen, in as many columns as its grid has. */
 export function VirtualList<Item>({ items, keyOf, scroller, rowHeight, className, tree, children }: Props<Item>) {
   const list = useRef<HTMLUListElement>(null);
   const [grid, setGrid] = useState({ above: 0, columns: 1, rowHeight });
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => {
+    const later = setTimeout(() => setDrawn(true), drawnMs);
+    return () => clearTimeout(later);
+  }, []);
   // oxlint-disable-next-line react/incompatible-library -- what it answers is used in here alone
   const rows = useVirtualizer({
     count: Math.ceil(items.length / grid.columns),
     getScrollElement: () => scroller,
     estimateSize: () => grid.rowHeight,
     scrollMargin: grid.above,
-    overscan: 6,
+    overscan: isDrawn ? 6 : 0,
     // The rows beyond the edge give React the time to draw the next ones between two frames.
     useFlushSync: false,
     initialRect: { width: innerWidth, height: innerHeight },
