@@ -9,11 +9,9 @@ const PROJECTS = 500;
 
 /** Its document says in the window's title when it was drawn: a title is all that others see of a window. */
 const script = `
-const painted = (what) => requestAnimationFrame(() => setTimeout(() => { document.title = what + ' ' + Date.now() }));
-const look = () => {
-  if (document.querySelector('main ul > li button')) painted('usable');
-  else requestAnimationFrame(look);
-};
+const drawn = () => document.querySelector('main ul > li button');
+// What a frame finds is drawn in it, and a message comes after that.
+const look = () => requestAnimationFrame(() => (drawn() ? setTimeout(() => { document.title = 'usable ' + Date.now() }) : look()));
 look();`;
 
 /** The date that a window's title tells. */
