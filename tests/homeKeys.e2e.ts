@@ -15,7 +15,10 @@ test('a name that is opened by a right press on a card keeps the focus, and is t
   await page.keyboard.press('ControlOrMeta+a');
   await page.keyboard.type('Harbour');
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: /^Harbour/ }).first().waitFor();
+  await page
+    .getByRole('button', { name: /^Harbour/ })
+    .first()
+    .waitFor();
 });
 
 test('a film is renamed, put into a folder, found, pinned, named in a prompt and opened by keys alone', async () => {
