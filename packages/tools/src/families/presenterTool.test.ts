@@ -22,6 +22,7 @@ test('several scripts are one question with one price, and one that is refused d
       list: async () => rows,
     },
     late: { isKnown() {}, isAsked() {}, expect() {} },
+    spent() {},
   } as Partial<Parameters<typeof buildMakingTools>[0]> as Parameters<typeof buildMakingTools>[0]);
   const tool = tools.find(({ name }) => name === 'avatar.generateVideo')!;
   const call = { project: '/film', signal: new AbortController().signal } as ToolCall;
