@@ -3,10 +3,9 @@ import { IconButton } from '@vantora/kit/controls/IconButton.tsx';
 import { Icon } from '@vantora/kit/icons/Icon.tsx';
 import { LiveDiamond } from '@vantora/kit/marks/LiveDiamond.tsx';
 import { DropdownMenu } from '@vantora/kit/popups/DropdownMenu.tsx';
-import { passFocusOn } from '@vantora/kit/surfaces/passFocusOn.ts';
 import type { DomEditSelection } from '@vantora/studio-contracts/edits/selection.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
-import { useEffect, useMemo, useRef } from 'react';
+import { useMemo } from 'react';
 import { LayerActions } from '../stage/LayerActions.tsx';
 import { keyOf } from '../studio/clipKey.ts';
 import { useFilm, useFilmState } from '../studio/FilmContext.ts';
@@ -25,9 +24,6 @@ import { useOthers } from './useOthers.ts';
 /** Everything about what is chosen, and a way to change it. It bears the name of that thing. */
 export function Inspector({ onClose }: { onClose: () => void }) {
   const openedByKey = useOpenedByKey('inspector');
-  const body = useRef<HTMLDivElement>(null);
-  // What is added takes the place of the button that adds it.
-  useEffect(() => passFocusOn(body.current!), []);
   const selection = useStudio((studio) => studio.stageSelection);
   const others = useOthers();
   const elements = useStudio((studio) => studio.elements);
@@ -56,7 +52,7 @@ export function Inspector({ onClose }: { onClose: () => void }) {
         {clips.length > 0 && <Seen clips={clips} group={group} refused={refused} />}
         {selection && selection.tagName !== 'audio' && <More selection={selection} />}
       </header>
-      <div ref={body} className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pb-3.5">
+      <div className="min-h-0 flex-1 [scrollbar-width:none] overflow-y-auto px-3.5 pb-3.5">
         {refused && (
           <p role="status" className="mb-2 flex gap-2 text-ink-2">
             {locked && <LiveDiamond />}
