@@ -34,8 +34,11 @@ const isPlain = (tween: GsapAnimation) => lasts(tween) && !tween.keyframes && !t
 /** An entrance whose values are worked out is left as it is: keyframes could not hold them. */
 const takesKeyframes = (animation: GsapAnimation, call: TweenCall) =>
   isPlain(animation) && (animation.method === 'to' || hasOnlyFixedValues({ animation, call }));
+/** A way that is told from where the thing stands has no points that could be bent. */
 const movesBoth = (tween: GsapAnimation) =>
-  isPlain(tween) && tween.method === 'to' && 'x' in tween.properties && 'y' in tween.properties;
+  isPlain(tween) &&
+  tween.method === 'to' &&
+  [tween.properties.x, tween.properties.y].every((to) => typeof to === 'number');
 const keyed: Change[] = [
   { type: 'convert-to-keyframes' },
   { type: 'add-keyframe', percentage: 37, properties: { x: 7 } },
