@@ -14,8 +14,8 @@ import { openKilledApp, until } from './killedApp.testkit.ts';
 const bench = createWorkbench();
 afterAll(() => bench.close());
 
-const openFor = (house: { address: string }, home: string) =>
-  openKilledApp(bench, {
+const openFor = (house: { address: string }, home: string, on = bench) =>
+  openKilledApp(on, {
     HOME: home,
     VANTORA_PROJECTS_ROOT: '',
     VANTORA_SIGNIN_SITE: house.address,
@@ -82,20 +82,23 @@ test(
 );
 
 test('a synced project that goes to the folder of its workspace as the app starts still syncs', async () => {
+  // The copy of the app above still runs on its own data.
+  const own = createWorkbench();
+  bench.ends(own.close);
   const house = await openHouse();
-  bench.ends(() => house.close());
-  const [home, old] = [await bench.place(), await bench.films(['Ferry'], 'launch', false)];
+  own.ends(() => house.close());
+  const [home, old] = [await own.place(), await own.films(['Ferry'], 'launch', false)];
   const root = join(home, 'Videos/Vantora');
   await mkdir(root, { recursive: true });
   await rename(join(old, 'Ferry'), join(root, 'Ferry'));
 
-  let app = await openFor(house, home);
+  let app = await openFor(house, home, own);
   const [ferry] = await app.paths();
   await app.call('sync.start', ferry);
   expect(await app.call('sync.send', ferry)).toMatchObject({ at: 'up-to-date' });
   await app.kill();
 
-  app = await openFor(house, home);
+  app = await openFor(house, home, own);
   await until(async () => expect(await readdir(root)).toEqual([]));
   const [moved] = await app.paths();
   expect(await app.call('sync.check', moved)).toMatchObject({ at: 'up-to-date' });
