@@ -8,6 +8,8 @@ export const ahead = {
     'app/renderer/home/motion/dnaFlight.ts', // the Creative DNA card
     'packages/ffmpeg/src/concatList.ts',
   ],
+  /** Empty when podcasts stand. */
+  podcasts: ['packages/podcast/src/podcastRuns.ts', 'packages/podcast/src/projectPaths.ts', 'dev/films/makeSession.ts'],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',

@@ -104,6 +104,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     load: async () => (await import('../catalogue/shippedCatalog.ts')).installShippedCatalog,
   },
   { name: 'styles', load: async () => (await import('../styles/installStyles.ts')).installStyles },
+  {
+    name: 'podcast',
+    firstUse: { calls: ['podcast:'] },
+    load: async () => (await import('../podcast/installPodcast.ts')).installPodcast,
+  },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
   { name: 'sync', load: async () => (await import('../sync/installSync.ts')).installSync },

@@ -1,0 +1,42 @@
+/** Where a project keeps what belongs to its recording and to the cut made from it; one list, for many look there. */
+
+/** Small copies of the recordings, and links to the recordings themselves. What lies here is never edited in place. */
+export const PODCAST_DIR = 'podcast';
+export const proxiesFolder = `${PODCAST_DIR}/proxies`;
+export const mediaFolder = `${PODCAST_DIR}/media`;
+export const originalsFolder = `${PODCAST_DIR}/originals`;
+/** Sounds without the room's noise. */
+export const cleanedFolder = `${PODCAST_DIR}/cleaned`;
+export const gradeFolder = `${PODCAST_DIR}/grade`;
+
+/** Blended cuts. */
+export const joinsFolder = 'joins';
+/** The pages of clips. */
+export const clipPagesFolder = 'clips';
+export const graphicsFolder = 'compositions/graphics';
+
+/** Every record is JSON with `schema` 1. Records with a `key` hold for the session that the key was made from. */
+export const records = {
+  intake: 'analysis/intake.json',
+  cameras: 'analysis/cameras.json',
+  levels: 'analysis/levels.json',
+  faces: 'analysis/faces.json',
+  voices: 'analysis/voices.json',
+  words: 'analysis/words.json',
+  transcribing: 'analysis/transcribing.json',
+  /** The plan that the episode was cut by, and the settings that it was made with. */
+  plan: 'analysis/cut-plan.json',
+  /** What the episode's page was made from; a project with this file has an episode. */
+  episode: 'analysis/episode.json',
+  hardCuts: 'analysis/hard-cuts.json',
+  blend: 'analysis/blend.json',
+  noise: 'analysis/noise.json',
+  notes: 'analysis/show-notes.json',
+  clips: 'analysis/clips.json',
+  pieces: 'analysis/pieces.json',
+  grades: 'analysis/grades.json',
+  footage: 'analysis/footage-profile.json',
+  graphics: 'analysis/graphics.json',
+  versions: '.vantora/versions.json',
+  versionOf: '.vantora/version-of.json',
+} as const;

@@ -1,0 +1,77 @@
+import type { ProjectPath } from '../units.ts';
+import type { EpisodeSeconds } from './clocks.ts';
+
+/** Where a graphic's picture comes from; exactly one key is there. */
+export interface GraphicSource {
+  catalog?: { item: string; vars?: Record<string, unknown> };
+  moment?: { id: string };
+  custom?: { file: ProjectPath; moment?: string };
+  /** The app's own template for the kind. */
+  drawn?: Record<string, never>;
+  picture?: { path?: ProjectPath; wanted?: string };
+  /** Words behind the person: the video of the person alone, and the stretch that it was cut from. */
+  matte?: { file?: ProjectPath; of?: string; sent?: true };
+}
+
+export interface Graphic {
+  id: string;
+  kind: string;
+  /** The first and the last word that it belongs to. */
+  from: string;
+  to: string;
+  text?: string;
+  label?: string;
+  items?: string[];
+  figures?: { label: string; value: number }[];
+  source: GraphicSource;
+  status: 'proposed' | 'approved';
+  /** Why it was not built, in a sentence. */
+  failed?: string;
+  /** Kept, so that it is not proposed again. */
+  removed?: true;
+  /** Its number on the storyboard. */
+  frame?: number;
+  why?: string;
+}
+
+export interface GraphicsList {
+  stage: 'proposed' | 'built';
+  /** The pace at which graphics come and go. */
+  register: string;
+  accent?: string;
+  items: Graphic[];
+}
+
+export interface GraphicsLook {
+  panel: string;
+  text: string;
+  accent: string;
+  display: string;
+  body: string;
+}
+
+/** A graphic as pages and agents see it: `start` and `end` are null while its words are cut out. */
+export interface PlacedGraphic extends Graphic {
+  start: EpisodeSeconds | null;
+  end: EpisodeSeconds | null;
+  note?: string;
+}
+
+export interface GraphicsView {
+  stage: 'proposed' | 'built';
+  /** A list was written: it may be empty. */
+  saved: boolean;
+  register: string;
+  palette: Pick<GraphicsLook, 'panel' | 'text' | 'accent'> | null;
+  look: GraphicsLook | null;
+  items: PlacedGraphic[];
+  people: string[];
+  duration: EpisodeSeconds;
+  note?: string;
+}
+
+export interface GraphicsBuild {
+  jobs: { id: string; kind: 'cutout' | 'moment'; state: 'waiting' | 'now' | 'done' | 'failed' }[];
+  cutting?: { name: string; at: number; of: number };
+  porting?: string;
+}
