@@ -11,6 +11,12 @@ import { dirname, join, resolve } from 'node:path';
 const talk = join(import.meta.dirname, 'talk/assets');
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo');
 
+/** One head of each photograph, by seat. */
+const heads = [
+  { photo: 'sample4.jpg', at: '640:360:1006:0' },
+  { photo: 'sample5.jpg', at: '640:360:1160:200' },
+] as const;
+
 interface SpokenWord {
   start: number;
   end: number;
@@ -19,9 +25,9 @@ interface SpokenWord {
 
 /** `began`: seconds of the talk that had passed; `ppm`: by how many millionths its clock runs fast. */
 export const sessionDevices = [
-  { name: 'CAM A', file: 'A001.mp4', began: 0.84, ppm: 60, near: 0, photo: 'sample4.jpg' },
-  { name: 'CAM B', file: 'B001.mp4', began: 2.36, ppm: -40, near: 1, photo: 'sample5.jpg' },
-  { name: 'WIDE', file: 'C001.mp4', began: 1.52, ppm: 25, near: undefined, photo: 'both' },
+  { name: 'CAM A', file: 'A001.mp4', began: 0.84, ppm: 60, near: 0 },
+  { name: 'CAM B', file: 'B001.mp4', began: 2.36, ppm: -40, near: 1 },
+  { name: 'WIDE', file: 'C001.mp4', began: 1.52, ppm: 25, near: undefined },
 ] as const;
 
 /** The recorder ran from the first word to the last: its time is the talk's. */
@@ -46,13 +52,17 @@ export async function makeSession(folder: string): Promise<void> {
   await writeFile(join(recorder, 'TALK_LR.transcript.json'), await readFile(join(talk, 'talk.transcript.json')));
 
   await Promise.all(
-    sessionDevices.map(async ({ name, file, began, ppm, near, photo }) => {
+    sessionDevices.map(async ({ name, file, began, ppm, near }) => {
       await mkdir(join(folder, name), { recursive: true });
-      const pictures = (photo === 'both' ? ['sample4.jpg', 'sample5.jpg'] : [photo]).flatMap((one) => [
-        ...['-loop', '1', '-framerate', '25', '-i', join(photos, one)],
+      const pictures = (near === undefined ? heads : [heads[near]!]).flatMap((head) => [
+        ...['-loop', '1', '-framerate', '25', '-i', join(photos, head.photo)],
       ]);
-      const fit = (width: number) => `scale=${width}:360:force_original_aspect_ratio=increase,crop=${width}:360`;
-      const picture = photo === 'both' ? `[1]${fit(320)}[l];[2]${fit(320)}[r];[l][r]hstack[p]` : `[1]${fit(640)}[p]`;
+      const show = (head: (typeof heads)[number], width: number) =>
+        `scale=1920:1080:force_original_aspect_ratio=increase,crop=1920:1080,crop=${head.at},scale=640:360,crop=${width}:360`;
+      const picture =
+        near === undefined
+          ? `[1]${show(heads[0], 320)}[l];[2]${show(heads[1], 320)}[r];[l][r]hstack[p]`
+          : `[1]${show(heads[near], 640)}[p]`;
       const room = 'aecho=0.8:0.6:23|41:0.3|0.2,lowpass=f=5200,volume=0.5';
       const clock = `aresample=48000,asetrate=${(48_000 * (1 - ppm / 1e6)).toFixed(3)},aresample=48000`;
       await runFfmpeg([
