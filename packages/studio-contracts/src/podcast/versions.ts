@@ -24,6 +24,26 @@ export interface VersionTree {
   active: string;
 }
 
+/** Lines, dots and pills of versions; the first is Main's. Each can be read on the pages' light and dark ground. */
+export const versionColours = [
+  '#7c8cf0',
+  '#e0793f',
+  '#3fa67a',
+  '#c765b4',
+  '#c79a2b',
+  '#3f9fc4',
+  '#d45a6a',
+  '#8a9a3c',
+] as const;
+
+/** `all`: in every version that shares the piece. `new`: in a new version, and this one stays. */
+export interface PieceChange {
+  nodeId: string;
+  settings: Record<string, unknown>;
+  label: string;
+  scope: 'all' | 'only' | 'new';
+}
+
 /** What the main process knows of a project's versions. */
 export interface PodcastVersions {
   /** The project that Main lies in. */
@@ -36,6 +56,8 @@ export interface PodcastVersions {
   /** By version: how long making them will take, and whether there is nothing to make. */
   rebuild: Record<string, { ready: boolean; rebuildSeconds: number }>;
   seconds: Record<string, EpisodeSeconds | null>;
+  /** By version: a sentence on what it still lacks. */
+  lines?: Record<string, string>;
   /** By version: the clip that it is. */
   clips?: Record<string, string>;
   /** Made up from the pieces recorded so far: nobody has asked for versions yet. */

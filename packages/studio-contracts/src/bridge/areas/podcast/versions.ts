@@ -1,5 +1,5 @@
 import type { PodcastAnswer } from '../../../podcast/podcastStatus.ts';
-import type { PodcastVersions } from '../../../podcast/versions.ts';
+import type { PieceChange, PodcastVersions } from '../../../podcast/versions.ts';
 import type { Folder } from '../../../units.ts';
 import { call, event } from '../../entry.ts';
 
@@ -21,12 +21,7 @@ export const podcastVersionsBridge = {
   'podcast:switchVersion': call<(project: Folder, versionId: string) => PodcastAnswer<Moved>>({ tab: true }),
   'podcast:renameVersion': call<(project: Folder, versionId: string, name: string) => PodcastAnswer>({ tab: true }),
   'podcast:removeVersion': call<(project: Folder, versionId: string) => PodcastAnswer<Moved>>({ tab: true }),
-  'podcast:changePiece': call<
-    (
-      project: Folder,
-      change: { nodeId: string; settings: Record<string, unknown>; label: string; scope: 'all' | 'only' | 'new' },
-    ) => PodcastAnswer<Moved>
-  >({ tab: true }),
+  'podcast:changePiece': call<(project: Folder, change: PieceChange) => PodcastAnswer<Moved>>({ tab: true }),
   'podcast:recordPiece': call<
     (
       project: Folder,
