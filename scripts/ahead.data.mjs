@@ -9,7 +9,10 @@ export const ahead = {
     'packages/ffmpeg/src/concatList.ts',
   ],
   /** Empty when podcasts stand. */
-  podcasts: ['packages/podcast/src/podcastRuns.ts', 'packages/podcast/src/projectPaths.ts', 'dev/films/makeSession.ts'],
+  podcasts: [
+    ...['packages/podcast/src/podcastRuns.ts', 'packages/podcast/src/projectPaths.ts', 'dev/films/makeSession.ts'],
+    ...['planShots.ts', 'shotsToPieces.ts'].map((file) => `packages/podcast/src/framing/${file}`),
+  ],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',
