@@ -11,7 +11,9 @@ export const ahead = {
   /** Empty when podcasts stand. */
   podcasts: [
     ...['packages/podcast/src/podcastRuns.ts', 'packages/podcast/src/projectPaths.ts', 'dev/films/makeSession.ts'],
-    ...['planShots.ts', 'shotsToPieces.ts'].map((file) => `packages/podcast/src/framing/${file}`),
+    ...['framing/planShots.ts', 'framing/shots.ts', 'framing/shotsToPieces.ts', 'plan/clipsOverKeep.ts'].map(
+      (file) => `packages/podcast/src/${file}`,
+    ),
   ],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
