@@ -10,7 +10,7 @@ export const ahead = {
   ],
   /** Empty when podcasts stand. */
   podcasts: [
-    ...['packages/podcast/src/podcastRuns.ts', 'packages/podcast/src/projectPaths.ts', 'dev/films/makeSession.ts'],
+    'dev/films/makeSession.ts',
     ...['framing/planShots.ts', 'framing/shots.ts', 'framing/shotsToPieces.ts', 'plan/clipsOverKeep.ts'].map(
       (file) => `packages/podcast/src/${file}`,
     ),
@@ -63,4 +63,8 @@ export const exportsAhead = [
   ...['timing/compositionDuration.ts', 'timing/mediaTiming.ts'].map((file) => `packages/core/src/${file}`),
   'packages/core/src/lanes/effectChain.ts', // the mixer
   'packages/runs/src/lateAnswers.ts', // brand kits and styles
+  ...['projectPaths.ts', 'podcastRuns.ts', 'readRecord.ts'].map((file) => `packages/podcast/src/${file}`), // podcasts
+  ...['cameraRecord.ts', 'intakeRecord.ts', 'projectWorkflow.ts'].map(
+    (file) => `packages/podcast/src/session/${file}`, // podcasts
+  ),
 ];

@@ -15,22 +15,26 @@ export const joinsFolder = 'joins';
 export const clipPagesFolder = 'clips';
 export const graphicsFolder = 'compositions/graphics';
 
+/** What the app has worked out and can work out again: no step of the history, and never shared or synced. */
+const worked = '.vantora/podcast';
+
 /** Every record is JSON with `schema` 1. Records with a `key` hold for the session that the key was made from. */
 export const records = {
-  intake: 'analysis/intake.json',
+  intake: `${worked}/intake.json`,
+  workflow: `${worked}/workflow.json`,
   cameras: 'analysis/cameras.json',
-  levels: 'analysis/levels.json',
-  faces: 'analysis/faces.json',
-  voices: 'analysis/voices.json',
+  levels: `${worked}/levels.json`,
+  faces: `${worked}/faces.json`,
+  voices: `${worked}/voices.json`,
   words: 'analysis/words.json',
-  transcribing: 'analysis/transcribing.json',
+  transcribing: `${worked}/transcribing.json`,
   /** The plan that the episode was cut by, and the settings that it was made with. */
   plan: 'analysis/cut-plan.json',
   /** What the episode's page was made from; a project with this file has an episode. */
   episode: 'analysis/episode.json',
   hardCuts: 'analysis/hard-cuts.json',
-  blend: 'analysis/blend.json',
-  noise: 'analysis/noise.json',
+  blend: `${worked}/blend.json`,
+  noise: `${worked}/noise.json`,
   notes: 'analysis/show-notes.json',
   clips: 'analysis/clips.json',
   pieces: 'analysis/pieces.json',
