@@ -15,6 +15,15 @@ export const ahead = {
       (file) => `packages/podcast/src/${file}`,
     ),
   ],
+  'graphics over a talk': [
+    'checkEntry.ts',
+    'checkFiles.ts',
+    'checkGraphics.ts',
+    'cutWords.ts',
+    'mergeGraphics.ts',
+    'saidWords.ts',
+    'titleFonts.ts',
+  ].map((file) => `packages/podcast/src/graphics/${file}`),
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',

@@ -70,7 +70,7 @@ export async function filmDuration(
 }
 
 /** The end of the last tween: 0 where there is none, null where only running the script can tell. */
-function timelineSeconds(html: string, page: HtmlDocument): number | null {
+export function timelineSeconds(html: string, page: HtmlDocument): number | null {
   const script = findTimelineScript(html);
   const elementsOf = elementsFoundBy(page);
   const tweens = script ? parseGsapScriptAcorn(script.text).animations : [];

@@ -1,5 +1,6 @@
 import type { ProjectPath } from '../units.ts';
 import type { EpisodeSeconds } from './clocks.ts';
+import type { GraphicKind, GraphicRegister } from './graphicKinds.data.ts';
 
 /** Where a graphic's picture comes from; exactly one key is there. */
 export interface GraphicSource {
@@ -15,7 +16,7 @@ export interface GraphicSource {
 
 export interface Graphic {
   id: string;
-  kind: string;
+  kind: GraphicKind;
   /** The first and the last word that it belongs to. */
   from: string;
   to: string;
@@ -36,10 +37,12 @@ export interface Graphic {
 
 export interface GraphicsList {
   stage: 'proposed' | 'built';
-  /** The pace at which graphics come and go. */
-  register: string;
+  /** None while only the footage says how fast graphics come and go. */
+  register?: GraphicRegister;
   accent?: string;
   items: Graphic[];
+  /** The person has gone on: without graphics, or with them as they are. */
+  settled?: 'skipped' | 'done';
 }
 
 export interface GraphicsLook {
@@ -61,7 +64,8 @@ export interface GraphicsView {
   stage: 'proposed' | 'built';
   /** A list was written: it may be empty. */
   saved: boolean;
-  register: string;
+  settled?: 'skipped' | 'done';
+  register: GraphicRegister | null;
   palette: Pick<GraphicsLook, 'panel' | 'text' | 'accent'> | null;
   look: GraphicsLook | null;
   items: PlacedGraphic[];

@@ -1,0 +1,47 @@
+import type { Graphic, GraphicSource } from '@vantora/studio-contracts/podcast/graphics.ts';
+import { isDeepStrictEqual } from 'node:util';
+import { isRecord } from './checkEntry.ts';
+
+/** What an agent writes of a graphic. Everything else is known of it by the app alone. */
+const written = ['kind', 'from', 'to', 'text', 'label', 'items', 'figures', 'why'] as const;
+
+/**
+ * What an agent has written, with what the app and the person know of the graphics of the same ids. Only a person
+ * approves: what has changed since is proposed again.
+ */
+export function mergeGraphics(stored: readonly Graphic[], entries: readonly unknown[]): unknown[] {
+  const known = new Map(stored.map((graphic) => [graphic.id, graphic]));
+  const merged = entries.map((entry) => {
+    if (!isRecord(entry)) return entry;
+    const before = known.get(entry.id as string);
+    const source = builtSource(entry.source, before?.source);
+    const now = {
+      id: entry.id,
+      ...Object.fromEntries(written.flatMap((key) => (entry[key] === undefined ? [] : [[key, entry[key]]]))),
+      why: entry.why ?? '',
+      ...(source !== undefined && { source }),
+    };
+    if (!before) return { ...now, status: 'proposed' };
+    const { failed, frame, removed, status, ...same } = before;
+    const isSame = isDeepStrictEqual({ ...same, why: same.why ?? '' }, now);
+    return {
+      ...now,
+      status: isSame ? status : 'proposed',
+      ...(removed && { removed }),
+      ...(frame !== undefined && { frame }),
+      ...(isSame && failed !== undefined && { failed }),
+    };
+  });
+  const ids = new Set(merged.map((entry) => isRecord(entry) && entry.id));
+  return [...merged, ...stored.filter(({ id, removed }) => removed && !ids.has(id))];
+}
+
+/** What the build has made of a source stays, where the agent names that source again. */
+function builtSource(source: unknown, before: GraphicSource | undefined): unknown {
+  if (!isRecord(source) || !before) return source;
+  const names = (kind: keyof GraphicSource) => isRecord(source[kind]) && Object.keys(source).length === 1;
+  if (before.matte && names('matte')) return before;
+  const moment = source.moment as { id?: unknown } | undefined;
+  if (before.custom?.moment !== undefined && names('moment') && moment?.id === before.custom.moment) return before;
+  return source;
+}
