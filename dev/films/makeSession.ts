@@ -13,7 +13,7 @@ const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/
 
 /** One head of each photograph, by seat. */
 const heads = [
-  { photo: 'sample4.jpg', at: '640:360:1006:0' },
+  { photo: 'sample4.jpg', at: '640:360:1110:0' },
   { photo: 'sample5.jpg', at: '640:360:1160:200' },
 ] as const;
 

@@ -1,5 +1,5 @@
 import { PropertyRow } from '@vantora/kit/inspector/PropertyRow.tsx';
-import { Fragment, useState, type ReactNode } from 'react';
+import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 import { trackPanelControl } from '../trackPanelControl.ts';
 
 interface AddableProps {
@@ -12,10 +12,19 @@ export function Addable({ rows, disabled }: AddableProps) {
   const [opened, setOpened] = useState<readonly string[]>([]);
   const isOpen = ({ name, isSet }: AddableProps['rows'][number]) => isSet || opened.includes(name);
   const rest = rows.filter((one) => !isOpen(one));
+
+  /** The word that was pressed by a key is gone: the keys go on in its row. */
+  const added = useRef<HTMLDivElement>(null);
+  const [addedByKey, setAddedByKey] = useState<string>();
+  useLayoutEffect(() => {
+    if (addedByKey !== undefined) added.current?.querySelector<HTMLElement>('button, input, [tabindex="0"]')?.focus();
+  }, [addedByKey]);
   return (
     <>
       {rows.filter(isOpen).map(({ name, row }) => (
-        <Fragment key={name}>{row}</Fragment>
+        <div key={name} ref={name === addedByKey ? added : undefined} className="contents">
+          {row}
+        </div>
       ))}
       {rest.length > 0 && (
         <PropertyRow name="Add">
@@ -26,9 +35,10 @@ export function Addable({ rows, disabled }: AddableProps) {
                 type="button"
                 disabled={disabled}
                 className="h-tool rounded-control px-1.5 text-ink transition-colors hover:bg-hover disabled:bg-transparent disabled:text-ink-off"
-                onClick={() => {
+                onClick={({ detail: presses }) => {
                   trackPanelControl('button', `Add ${name}`);
                   setOpened([...opened, name]);
+                  if (presses === 0) setAddedByKey(name);
                 }}
               >
                 {name}

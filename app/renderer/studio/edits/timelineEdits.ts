@@ -74,7 +74,8 @@ export function createTimelineEdits({
     return edit({ ...editOfTimes(label, changes), ...together(coalesceKey), about: { kind: 'resize' } });
   }
 
-  async function splitAt(clips: readonly TimelineElement[], time: Seconds, kind: 'split' | 'razor'): Saved {
+  async function splitAt(clips: readonly TimelineElement[], at: Seconds, kind: 'split' | 'razor'): Saved {
+    const time = Math.floor(at * 1000 + 1e-6) / 1000; // rounded up, the picture that is shown would go to the first half
     const [first] = clips;
     if (!first) return refuse(tell, 'There is no clip to cut here.');
     const { elements, showAhead } = useStudio.getState();
