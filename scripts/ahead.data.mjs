@@ -15,6 +15,13 @@ export const ahead = {
       (file) => `packages/podcast/src/${file}`,
     ),
   ],
+  'the cut of an episode': [
+    ...['episode/episodeShapes.ts', 'episode/readEpisode.ts', 'readOnce.ts'],
+    ...['checkPlan.ts', 'cutRangesOutOfClips.ts', 'findRestart.ts', 'findWordCuts.ts', 'pauses.ts'].map(
+      (file) => `plan/${file}`,
+    ),
+    ...['planCuts.ts', 'planSummary.ts', 'setupTalk.ts', 'snapCut.ts'].map((file) => `plan/${file}`),
+  ].map((file) => `packages/podcast/src/${file}`),
   'graphics over a talk': [
     'checkEntry.ts',
     'checkFiles.ts',

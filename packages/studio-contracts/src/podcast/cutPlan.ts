@@ -12,6 +12,20 @@ export interface EpisodeSettings {
   production: 'cut' | 'keep';
 }
 
+/** A word of the recording, as somebody has said it. */
+export interface RecordedWord extends RecordingSpan {
+  text: string;
+  /** The place at the table of whoever says it. */
+  seat?: Seat | null;
+  /** The voice, as the speech service names it within one part of the recording. */
+  speaker?: string;
+  chunk?: number;
+  /** Where the word is in the transcript of the file that it comes from. */
+  src?: ProjectPath;
+  id?: string;
+  index?: number;
+}
+
 export interface PlannedCut extends RecordingSpan {
   /** `uncovered`: no camera ran. */
   why: 'um' | 'filler' | 'restart' | 'pause' | 'production' | 'uncovered';

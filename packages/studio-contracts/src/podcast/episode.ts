@@ -1,6 +1,6 @@
 import type { Box, Epoch, ProjectPath } from '../units.ts';
-import type { EpisodeSeconds, EpisodeSpan, FileSeconds, RecordingSpan } from './clocks.ts';
-import type { CutPlanSummary, EpisodeSettings } from './cutPlan.ts';
+import type { EpisodeSeconds, EpisodeSpan, FileSeconds, RecordingSeconds, RecordingSpan } from './clocks.ts';
+import type { CutPlan, CutPlanSummary, EpisodeSettings } from './cutPlan.ts';
 import type { Seat } from './recordingSession.ts';
 
 /** One piece of a file as the episode's page plays it. */
@@ -65,6 +65,16 @@ export type Seating =
       unsure?: EpisodeSpan[];
       kept?: false;
     };
+
+/** The plan that the episode was cut by, with the settings that it was made with. */
+export interface EpisodePlan extends CutPlan, EpisodeSettings {
+  fillers: EpisodeSettings['fillers'];
+  /** How long the whole recording is. */
+  recording: RecordingSeconds;
+  seating?: Seating;
+  /** Why it is not cut as it was asked for. */
+  note?: string;
+}
 
 export interface EpisodeRecord extends EpisodeSettings {
   summary: CutPlanSummary;

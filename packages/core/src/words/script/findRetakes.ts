@@ -12,19 +12,21 @@ import { isSentenceEnd, splitSentences } from './splitSentences.ts';
 const lineBreak: Seconds = 0.6;
 /** Words: fewer are said twice by chance. */
 const shortestTake = 3;
+/** Nobody says so many words twice for effect, whatever sign the recogniser heard at their end. */
+const certainTake = 7;
 const lookAhead = 12;
 const alignWindow = 4;
 /** Lines after a take among which it may be said again. */
 const nearLines = 4;
 
-/** `words`: in the Script's order, cut ones too. */
-export function findRetakes(words: readonly ScriptWord[]): RetakeGroup[] {
-  return [...groupedBy(words, ({ src }) => src).values()].flatMap(retakesIn);
+/** `words`: in the Script's order, cut ones too. `breath`: the shortest silence before a line. */
+export function findRetakes(words: readonly ScriptWord[], breath = lineBreak): RetakeGroup[] {
+  return [...groupedBy(words, ({ src }) => src).values()].flatMap((run) => retakesIn(run, breath));
 }
 
-function retakesIn(run: readonly ScriptWord[]): RetakeGroup[] {
+function retakesIn(run: readonly ScriptWord[], breath: Seconds): RetakeGroup[] {
   const breaks = run.flatMap((word, at) =>
-    at === 0 || word.source.start - run[at - 1]!.source.end >= lineBreak ? [at] : [],
+    at === 0 || word.source.start - run[at - 1]!.source.end >= breath ? [at] : [],
   );
   const lineEnd = (start: number) => breaks.find((at) => at > start) ?? run.length;
   const groups: RetakeGroup[] = [];
@@ -60,9 +62,11 @@ function isRetake(run: readonly ScriptWord[], earlier: number, later: number, li
   if (said.length < shortestTake || line.length < said.length) return false;
   return said.every((token, at) => {
     const again = line[at]!;
-    const isOver = at === said.length - 1 && token.end !== '' && line.length > said.length;
-    const endsAlike = token.end === again.end || (token.end === '' && again.end === '.');
-    return !token.unheard && plainWord(token.text) === plainWord(again.text) && !isOver && endsAlike;
+    const isLast = at === said.length - 1;
+    const isOver = isLast && token.end !== '' && line.length > said.length;
+    const endsAlike = (token.end === again.end || (token.end === '' && again.end === '.')) && !isOver;
+    const isSame = !token.unheard && plainWord(token.text) === plainWord(again.text);
+    return isSame && (endsAlike || (isLast && said.length >= certainTake));
   });
 }
 

@@ -1,0 +1,26 @@
+/** Captions that a speaker can have for themselves. The keys are those of the app's caption looks, and so are the labels. */
+export const speakerCaptionStyles = {
+  clean: 'Clean',
+  soft: 'Soft',
+  marker: 'Marker',
+  editorial: 'Editorial',
+  tech: 'Tech',
+  neon: 'Neon',
+} as const satisfies Record<string, string>;
+
+/** One for each of eight people. All are read over faces and dark rooms, and told apart without seeing red or green. */
+export const speakerCaptionColors = {
+  amber: '#ffd166',
+  sky: '#7cc7ff',
+  coral: '#ff9a86',
+  mint: '#8ff0c0',
+  lilac: '#cdb4ff',
+  rose: '#ffa6d5',
+  lime: '#dcf36e',
+  sand: '#f1dcb8',
+} as const satisfies Record<string, string>;
+
+export const isSpeakerStyle = (value: unknown): value is string =>
+  typeof value === 'string' && Object.hasOwn(speakerCaptionStyles, value);
+export const isSpeakerColor = (value: unknown): value is string =>
+  typeof value === 'string' && Object.hasOwn(speakerCaptionColors, value);
