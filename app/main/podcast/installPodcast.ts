@@ -1,7 +1,10 @@
 import type { Host } from '../host.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
+import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 
 /** Talks with several cameras, and the person's own footage. A line for each table of the bridge's area. */
 export function installPodcast(host: Host): void {
   host.handlers.add(buildSessionHandlers(host));
+  host.handlers.add(buildVersionHandlers(host));
+  followVersions(host);
 }

@@ -24,21 +24,14 @@ interface Listed {
   name: string;
 }
 
-/** Throws projects away, once the person has said so in a window of the system: a page alone cannot. */
-export function createTrash(projects: ProjectService, host: Pick<Host, 'shell' | 'mainWindow' | 'paths'>) {
+/** Moves a project's folder to the trash, and all that the app knows of it away. Whoever calls it has asked the person. */
+export function createThrowAway(projects: ProjectService, host: Pick<Host, 'shell' | 'paths'>) {
   const { moves, notes, open, recents, stills } = projects;
-  const { shell, mainWindow, paths } = host;
+  const { shell, paths } = host;
   const endHolders = createFolderHolders({ reader: helperProgram(paths.resources, 'folder-read') });
 
-  /** The first button is the one that Enter presses. */
-  async function agrees(question: { message: string; detail: string }, yes: string) {
-    const window = mainWindow.current;
-    const options = { kind: 'warning' as const, ...question, buttons: ['Cancel', yes], cancel: 0 };
-    return (await inDialog(() => shell.dialogs.message({ ...options, ...(window && { window }) }))).button === 1;
-  }
-
   /** Answers how many programs were ended for it. */
-  async function throwAway(path: Folder, forGood: boolean): Promise<number> {
+  return async (path: Folder, forGood = false): Promise<number> => {
     if (projects.isBusy(path)) throw new Refusal('An agent is working in this project. Stop it first.');
     const isOwn = projects.ownFolders().includes(dirname(path));
     const remove = async (lies: (at: undefined) => void) => {
@@ -55,6 +48,20 @@ export function createTrash(projects: ProjectService, host: Pick<Host, 'shell' |
       return ended;
     };
     return holdProjects([path], 'moved to the trash', () => moves.whileFree(path, remove));
+  };
+}
+
+/** Throws projects away, once the person has said so in a window of the system: a page alone cannot. */
+export function createTrash(projects: ProjectService, host: Pick<Host, 'shell' | 'mainWindow' | 'paths'>) {
+  const { recents } = projects;
+  const { shell, mainWindow } = host;
+  const throwAway = createThrowAway(projects, host);
+
+  /** The first button is the one that Enter presses. */
+  async function agrees(question: { message: string; detail: string }, yes: string) {
+    const window = mainWindow.current;
+    const options = { kind: 'warning' as const, ...question, buttons: ['Cancel', yes], cancel: 0 };
+    return (await inDialog(() => shell.dialogs.message({ ...options, ...(window && { window }) }))).button === 1;
   }
 
   return async (asked: Folder[]) => {

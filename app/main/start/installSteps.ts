@@ -106,7 +106,6 @@ export const installSteps: (InstallStep | LaterStep)[] = [
   { name: 'styles', load: async () => (await import('../styles/installStyles.ts')).installStyles },
   {
     name: 'podcast',
-    firstUse: { calls: ['podcast:'] },
     load: async () => (await import('../podcast/installPodcast.ts')).installPodcast,
   },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },

@@ -8,6 +8,8 @@ export const originalsFolder = `${PODCAST_DIR}/originals`;
 /** Sounds without the room's noise. */
 export const cleanedFolder = `${PODCAST_DIR}/cleaned`;
 export const gradeFolder = `${PODCAST_DIR}/grade`;
+/** Large, and never written to twice: versions of a project have the same files. */
+export const sharedFolders = [proxiesFolder, mediaFolder, originalsFolder, cleanedFolder];
 
 /** Blended cuts. */
 export const joinsFolder = 'joins';

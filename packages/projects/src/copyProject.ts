@@ -1,13 +1,16 @@
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { cloneFile } from '@vantora/system/files/cloneCopy.ts';
 import { isTemporaryName } from '@vantora/system/files/writeWhole.ts';
-import { lstat, mkdir, readdir, readlink, realpath, symlink, utimes } from 'node:fs/promises';
-import { join, sep } from 'node:path';
+import { link, lstat, mkdir, readdir, readlink, realpath, symlink, utimes } from 'node:fs/promises';
+import { join, relative, sep } from 'node:path';
 
 export interface CopyOptions {
   skipHidden?: boolean;
   /** Copies links, or what they name; without it a link refuses the copy. */
   keepLinks?: boolean;
+  /** Folders whose files nobody changes in place: the copy has the same files, not second ones. */
+  shares?: readonly ProjectPath[];
   signal?: AbortSignal;
 }
 
@@ -21,6 +24,9 @@ export async function copyProjectFolder(from: string, to: string, options: CopyO
   if (!(await lstat(from)).isDirectory()) throw new Refusal('The project source is not a real folder.');
   const source = await realpath(from);
   const copying = new Set<string>();
+
+  const isShared = (path: string) =>
+    options.shares?.some((folder) => `${relative(from, path).split(sep).join('/')}/`.startsWith(`${folder}/`));
 
   async function copyFolder(folder: string, target: string, atTop = false) {
     const truePath = await realpath(folder);
@@ -39,6 +45,7 @@ export async function copyProjectFolder(from: string, to: string, options: CopyO
     const entry = await lstat(path);
     if (entry.isDirectory()) return copyFolder(path, target);
     if (entry.isFile()) {
+      if (isShared(path) && (await linked(path, target))) return undefined;
       await cloneFile(path, target);
       return utimes(target, entry.atime, entry.mtime);
     }
@@ -52,3 +59,10 @@ export async function copyProjectFolder(from: string, to: string, options: CopyO
 
   await copyFolder(from, to, true);
 }
+
+/** Not every disk can give a file two names. */
+const linked = (path: string, target: string) =>
+  link(path, target).then(
+    () => true,
+    () => false,
+  );

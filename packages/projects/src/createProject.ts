@@ -1,5 +1,7 @@
 import { CHANNEL } from '@vantora/studio-contracts/channel.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
 import { writeJson } from '@vantora/system/files/jsonFile.ts';
 import { codeOf } from '@vantora/system/files/retryWhileBusy.ts';
 import { COMPLETE_MARKER } from '@vantora/system/packs/unpackSafely.ts';
@@ -61,6 +63,8 @@ export interface DuplicateRequest {
   pickFreeName?: boolean;
   /** It goes where new projects go, not beside its source. */
   here?: boolean;
+  /** Folders whose files the copy has too, without second ones on the disk. Nobody writes to the project meanwhile. */
+  shares?: readonly ProjectPath[];
   source?: string;
 }
 
@@ -136,7 +140,7 @@ export function createProjectMaker(parts: ProjectMakerParts) {
     },
 
     async duplicate(path: string, request: DuplicateRequest = {}): Promise<MadeProject> {
-      const { name: typed, pickFreeName = false, here = false, source = 'duplicate' } = request;
+      const { name: typed, pickFreeName = false, here = false, shares, source = 'duplicate' } = request;
       const record = await recents.find(path);
       if (!record) throw new Refusal('This project is no longer in your list.');
       const createdAt = new Date().toISOString();
@@ -150,9 +154,15 @@ export function createProjectMaker(parts: ProjectMakerParts) {
           pickFreeName: pickFreeName || !typed?.trim(),
           namesInHome: namesInHome(root),
           build: async (folder) => {
-            await copyProjectFolder(await realpath(record.path), folder, { keepLinks: true });
-            await copySideFiles(record.path, folder, { withChoices: true });
-            await copyRecords?.(record.path, folder);
+            const copy = async () => {
+              await copyProjectFolder(await realpath(record.path), folder, {
+                keepLinks: true,
+                ...(shares && { shares }),
+              });
+              await copySideFiles(record.path, folder, { withChoices: true });
+              await copyRecords?.(record.path, folder);
+            };
+            await (shares ? withFileLock(record.path, copy) : copy());
             await mark?.(folder);
           },
           stamp: async (folder, name) => {

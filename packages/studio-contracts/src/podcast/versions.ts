@@ -36,6 +36,13 @@ export const versionColours = [
   '#8a9a3c',
 ] as const;
 
+/** What a page says of a piece that was made. */
+export interface MadePiece {
+  piece: VersionPiece;
+  settings: Record<string, unknown>;
+  label?: string;
+}
+
 /** `all`: in every version that shares the piece. `new`: in a new version, and this one stays. */
 export interface PieceChange {
   nodeId: string;

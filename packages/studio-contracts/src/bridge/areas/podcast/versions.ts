@@ -1,5 +1,5 @@
 import type { PodcastAnswer } from '../../../podcast/podcastStatus.ts';
-import type { PieceChange, PodcastVersions } from '../../../podcast/versions.ts';
+import type { MadePiece, PieceChange, PodcastVersions } from '../../../podcast/versions.ts';
 import type { Folder } from '../../../units.ts';
 import { call, event } from '../../entry.ts';
 
@@ -22,12 +22,11 @@ export const podcastVersionsBridge = {
   'podcast:renameVersion': call<(project: Folder, versionId: string, name: string) => PodcastAnswer>({ tab: true }),
   'podcast:removeVersion': call<(project: Folder, versionId: string) => PodcastAnswer<Moved>>({ tab: true }),
   'podcast:changePiece': call<(project: Folder, change: PieceChange) => PodcastAnswer<Moved>>({ tab: true }),
-  'podcast:recordPiece': call<
-    (
-      project: Folder,
-      what: { piece: string; settings: Record<string, unknown>; entryId: string; label?: string },
-    ) => PodcastAnswer
-  >({ tab: true }),
+  'podcast:recordPiece': call<(project: Folder, what: MadePiece & { entryId: string }) => PodcastAnswer>({ tab: true }),
+  /** One step of the history has made all of them, as an episode does. */
+  'podcast:recordEpisodePieces': call<(project: Folder, pieces: MadePiece[], entryId: string) => PodcastAnswer>({
+    tab: true,
+  }),
   /** A piece that was still to be made again in this version is made. */
   'podcast:carried': call<(project: Folder, nodeId: string) => PodcastAnswer>({ tab: true }),
   /** Takes a piece out that did not come about. */

@@ -1,0 +1,17 @@
+import type { PodcastAnswer } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import { isRefusal } from '@vantora/studio-contracts/refusal.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+
+/** For calls whose pages show a refusal beside what was asked, instead of as a failure. */
+export async function answered<Result extends object>(
+  what: string,
+  work: () => Promise<Result | void>,
+): Promise<PodcastAnswer<Result>> {
+  try {
+    return { ok: true, ...((await work()) as Result) };
+  } catch (failure) {
+    if (isRefusal(failure)) return { ok: false, error: failure.message };
+    noteError(failure, what);
+    return { ok: false, error: 'Something went wrong in Vantora. Nothing was changed; try again.' };
+  }
+}
