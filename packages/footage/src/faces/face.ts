@@ -8,6 +8,8 @@ export interface Face {
   h: number;
   /** Alike for the same person, of length 1; empty where only places were asked for. */
   embedding: number[];
+  /** How sure the look is that this is one, up to 1. */
+  score?: number;
 }
 
 export interface FaceLook {

@@ -49,8 +49,9 @@ async function look({ boxesOnly, height, rgb, width }: FaceQuestion): Promise<Fa
     const detecting = detectAllFaces(picture, options);
     if (boxesOnly) return (await detecting).map(({ box }) => ({ ...placeOf(box), embedding: [] }));
     const found = await detecting.withFaceLandmarks().withFaceDescriptors();
-    return found.map(({ descriptor, detection: { box } }) => ({
+    return found.map(({ descriptor, detection: { box, score } }) => ({
       ...placeOf(box),
+      score,
       embedding: normalized([...descriptor]),
     }));
   } finally {

@@ -9,7 +9,7 @@ interface FoundBox {
   height: number;
 }
 interface Found {
-  detection: { box: FoundBox };
+  detection: { box: FoundBox; score: number };
   descriptor: Float32Array;
 }
 

@@ -46,7 +46,7 @@ export const hair: Seconds = 1e-6;
 
 export const lengthOf = ({ end, start }: { start: Seconds; end: Seconds }): Seconds => end - start;
 
-const isSameFraming = (one: Framing, other: Framing): boolean =>
+export const isSameFraming = (one: Framing, other: Framing): boolean =>
   one.camera === other.camera && one.seat === other.seat && one.zoom === other.zoom;
 
 /** Neighbours that show the same become one shot, which keeps the reason of the first. */

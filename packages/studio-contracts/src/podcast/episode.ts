@@ -15,7 +15,7 @@ export interface EpisodeRow {
   seat?: Seat | null;
   zoom?: number;
   style?: string;
-  /** In the camera's picture. */
+  /** What shows of the camera's picture, as shares of it; null: all that fits the frame. */
   crop?: Box | null;
   fadeIn?: EpisodeSeconds;
   fadeOut?: EpisodeSeconds;
