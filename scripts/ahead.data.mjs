@@ -9,12 +9,11 @@ export const ahead = {
     'packages/ffmpeg/src/concatList.ts',
   ],
   /** Empty when podcasts stand. */
-  podcasts: [
-    'dev/films/makeSession.ts',
-    ...['framing/planShots.ts', 'framing/shots.ts', 'framing/shotsToPieces.ts', 'plan/clipsOverKeep.ts'].map(
-      (file) => `packages/podcast/src/${file}`,
-    ),
-  ],
+  podcasts: ['dev/films/makeSession.ts', 'packages/podcast/src/plan/clipsOverKeep.ts'],
+  'the cameras of an episode': [
+    ...['cameraPerson', 'closeups', 'episodeFaces', 'faceCache', 'faceStretches', 'frameFace', 'planShots'],
+    ...['seenFaces', 'shots', 'shotsToPieces', 'shotsWithCauses'],
+  ].map((file) => `packages/podcast/src/framing/${file}.ts`),
   'the cut of an episode': [
     ...['episode/episodeShapes.ts', 'episode/readEpisode.ts', 'readOnce.ts'],
     ...['checkPlan.ts', 'cutRangesOutOfClips.ts', 'findRestart.ts', 'findWordCuts.ts', 'pauses.ts'].map(

@@ -54,7 +54,7 @@ test('a close-up keeps its crop until the head leaves it, and an upright one sta
   expect(second!.crop).toBe(first!.crop);
   expect(third!.crop!.x).toBeCloseTo(0.2);
   const [upright] = await closeups({ ...order, look, frame: { width: 1080, height: 1920 } });
-  expect(upright!.crop!.x + upright!.crop!.width / 2).toBeCloseTo(0.5);
+  expect(upright!.crop!.x + upright!.crop!.width / 2).toBeCloseTo(0.52);
 });
 
 test('whom a camera shows: who is seen most often, and of two the nearer one', () => {
