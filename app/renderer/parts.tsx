@@ -61,6 +61,9 @@ import { followOwnAvatars } from './making/presenters/ownAvatars.ts';
 import { stageTabsByPath } from './studio/tabs/stageTabs.ts';
 import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
+import { followGrades, gradeRunsByPath } from './podcast/act/gradeRuns.ts';
+import { followPodcast } from './podcast/followPodcast.ts';
+import { podcastByPath } from './podcast/podcastStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
 
@@ -182,6 +185,8 @@ export const appParts: AppParts = {
     followEditMenu,
     followCreationKinds,
     followOwnAvatars,
+    followPodcast,
+    followGrades,
   ],
   pathKeyed: [
     promptDraftsByPath,
@@ -195,6 +200,8 @@ export const appParts: AppParts = {
     listViewByPath,
     listedFocusByPath,
     picksByPath,
+    podcastByPath,
+    gradeRunsByPath,
     batchByPath,
     stageTabsByPath,
     syncByPath,

@@ -10,6 +10,9 @@ import type { StageOffers } from '../stage/stageOffers.ts';
 import { GuideHand } from '../guide/GuideHand.tsx';
 import { GainDialog } from '../timeline/view/GainDialog.tsx';
 import { RevoiceDialog } from '../making/revoice/RevoiceDialog.tsx';
+import { EpisodeButton } from '../podcast/EpisodeButton.tsx';
+import { EpisodeColumn } from '../podcast/EpisodeColumn.tsx';
+import { EpisodeWatch } from '../podcast/EpisodeWatch.tsx';
 import { PictureEditor } from '../pictures/editor/PictureEditor.tsx';
 import { ShareButton } from '../sharing/ShareButton.tsx';
 import { SlidesButton } from '../slides/SlidesButton.tsx';
@@ -46,13 +49,27 @@ interface ProjectParts extends StageOffers {
 /** What other concerns show on the project screen: one line for each. */
 export const projectParts: ProjectParts = {
   chat: ChatColumn,
-  header: { slides: SlidesButton, script: ScriptButton, sync: HeaderSync, share: ShareButton, export: ExportButton },
+  header: {
+    slides: SlidesButton,
+    episode: EpisodeButton,
+    script: ScriptButton,
+    sync: HeaderSync,
+    share: ShareButton,
+    export: ExportButton,
+  },
   title: { sync: TitleSync },
-  columns: { export: ExportPanel, script: ScriptPanel, slides: SlidesPanel, inspector: Inspector },
+  columns: {
+    export: ExportPanel,
+    script: ScriptPanel,
+    slides: SlidesPanel,
+    inspector: Inspector,
+    episode: EpisodeColumn,
+  },
   overlays: {
     opening: ArrivingFilm,
     guide: GuideHand,
     script: ScriptWatch,
+    episode: EpisodeWatch,
     gain: GainDialog,
     picture: PictureEditor,
     viewer: FileViewer,

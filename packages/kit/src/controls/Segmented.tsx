@@ -14,6 +14,8 @@ interface SegmentedProps<Value extends string> {
     icon?: ReactNode;
     title?: string;
     disabled?: boolean | undefined;
+    /** What holds until the new choice is taken up. */
+    was?: boolean | undefined;
   })[];
   onChange: (value: Value) => void;
   disabled?: boolean | undefined;
@@ -40,7 +42,7 @@ export function Segmented<Value extends string>({
         className,
       )}
     >
-      {options.map(({ value: own, label: name, icon, ...option }) => (
+      {options.map(({ value: own, label: name, icon, was = false, ...option }) => (
         <Radio.Root
           key={own}
           value={own}
@@ -50,6 +52,11 @@ export function Segmented<Value extends string>({
           className="flex items-center justify-center gap-[5px] rounded-[4.5px] px-2.5 font-[520] whitespace-nowrap text-ink-2 transition-colors select-none hover:text-ink data-checked:bg-thumb data-checked:text-ink data-checked:shadow-thumb data-disabled:text-ink-off"
         >
           {icon ?? name}
+          {was && own !== value && (
+            <i title="As it is now" className="size-1 rounded-full bg-ink-3">
+              <span className="sr-only">, as it is now</span>
+            </i>
+          )}
         </Radio.Root>
       ))}
     </RadioGroup>

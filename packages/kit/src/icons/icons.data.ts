@@ -62,6 +62,7 @@ import IconGauge from '@tabler/icons-react/icons/IconGauge';
 import IconGitBranch from '@tabler/icons-react/icons/IconGitBranch';
 import IconGitCompare from '@tabler/icons-react/icons/IconGitCompare';
 import IconHelpCircle from '@tabler/icons-react/icons/IconHelpCircle';
+import IconHistory from '@tabler/icons-react/icons/IconHistory';
 import IconHome from '@tabler/icons-react/icons/IconHome';
 import IconInfoCircle from '@tabler/icons-react/icons/IconInfoCircle';
 import IconKeyboard from '@tabler/icons-react/icons/IconKeyboard';
@@ -131,6 +132,7 @@ import IconTypography from '@tabler/icons-react/icons/IconTypography';
 import IconUnlink from '@tabler/icons-react/icons/IconUnlink';
 import IconUpload from '@tabler/icons-react/icons/IconUpload';
 import IconUser from '@tabler/icons-react/icons/IconUser';
+import IconUserOff from '@tabler/icons-react/icons/IconUserOff';
 import IconUsers from '@tabler/icons-react/icons/IconUsers';
 import IconVideo from '@tabler/icons-react/icons/IconVideo';
 import IconVolume from '@tabler/icons-react/icons/IconVolume';
@@ -207,6 +209,7 @@ export const icons = {
   grid: IconLayoutGrid,
   help: IconHelpCircle,
   hint: IconBulb,
+  history: IconHistory,
   home: IconHome,
   image: IconPhoto,
   imageMissing: IconPhotoOff,
@@ -235,6 +238,7 @@ export const icons = {
   palette: IconPalette,
   pause: IconPlayerPauseFilled,
   person: IconUser,
+  personOff: IconUserOff,
   pin: IconPin,
   play: IconPlayerPlayFilled,
   plus: IconPlus,

@@ -6,6 +6,8 @@ interface TimeChipProps {
   seconds: number;
   /** Makes it a stretch. */
   until?: number | undefined;
+  /** After the point. */
+  digits?: number | undefined;
   /** Its name, where "Go to" would not say what it does. */
   label?: string | undefined;
   /** The film was last taken to this one of several. */
@@ -15,8 +17,8 @@ interface TimeChipProps {
 }
 
 /** A moment of the film among words; pressing it goes there. */
-export function TimeChip({ current, label, onSeek, seconds, until }: TimeChipProps) {
-  const time = filmTime(seconds);
+export function TimeChip({ current, digits, label, onSeek, seconds, until }: TimeChipProps) {
+  const time = filmTime(seconds, digits);
   return (
     <button
       type="button"
@@ -26,7 +28,7 @@ export function TimeChip({ current, label, onSeek, seconds, until }: TimeChipPro
       className="figures inline-flex items-center gap-[3px] rounded-[5px] bg-accent-soft px-[5px] text-tool leading-[17px] font-strong text-accent-ink transition-colors hover:text-ink aria-[current]:inset-ring aria-[current]:inset-ring-accent-line"
     >
       <Icon name="play" size={9} />
-      {until === undefined ? time : `${time} to ${filmTime(until)}`}
+      {until === undefined ? time : `${time} to ${filmTime(until, digits)}`}
     </button>
   );
 }

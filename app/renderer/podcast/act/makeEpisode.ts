@@ -1,0 +1,43 @@
+import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { failureSentence } from '../../frame/reports.ts';
+import { changePodcast, podcastOf, readStatus, type CutResult } from '../podcastStore.ts';
+
+const readAnew = (project: Folder) =>
+  readStatus(project).catch((failure: unknown) => console.warn('[podcast] not read:', failure));
+
+/** Cuts the episode, or cuts it anew, by what the person has chosen. What goes wrong is told in the answer. */
+export async function makeEpisode(project: Folder, given: Partial<EpisodeSettings> = {}): Promise<CutResult> {
+  const settings = { ...podcastOf(project).picks, ...given };
+  changePodcast(project, { making: true, justNamed: false });
+  const result: CutResult = await desktop.podcast
+    .episode(project, settings)
+    .catch((failure: unknown) => ({ ok: false, error: failureSentence(failure) }) as const);
+  const needsVoices = !result.ok && result.voices === true;
+  changePodcast(project, {
+    result,
+    // What the last cut was made with is in its record from now on.
+    ...(result.ok && { picks: {}, back: null }),
+    heldForVoices: needsVoices ? settings : null,
+    ...(needsVoices && { back: 'voices' }),
+  });
+  await readAnew(project);
+  changePodcast(project, { making: false });
+  return result;
+}
+
+/** Takes back what a step of the history made. One at a time; answers whether it is undone. */
+export async function undoEpisode(project: Folder, entryId: string): Promise<boolean> {
+  const { result: before, undoing } = podcastOf(project);
+  if (undoing) return false;
+  changePodcast(project, { undoing: true });
+  const answer = await desktop.podcast
+    .undo(project, entryId, { withPlans: true })
+    .catch((failure: unknown) => ({ ok: false, reason: failureSentence(failure) }) as const);
+  const note = answer.ok ? '' : answer.reason || 'That step could not be undone. Undo what came after it first.';
+  const failed: CutResult = before?.ok && 'entryId' in before ? { ...before, note } : { ok: false, error: note };
+  changePodcast(project, { result: answer.ok ? { ok: true, undone: true } : failed });
+  await readAnew(project);
+  changePodcast(project, { undoing: false });
+  return answer.ok;
+}

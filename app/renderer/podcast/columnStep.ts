@@ -1,0 +1,33 @@
+import type { PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import type { ColumnStep } from './lines/columnLine.ts';
+import type { podcastOf } from './podcastStore.ts';
+
+type Page = ReturnType<typeof podcastOf>;
+
+/** An episode that was just asked for runs already, whatever was told last. */
+export function shownStatus({ making, status }: Pick<Page, 'making' | 'status'>): PodcastStatus {
+  if (!status) return { state: 'none' };
+  const { workflow } = status;
+  return making && status.state === 'done'
+    ? { ...(workflow && { workflow }), state: 'running', run: 'episode', progress: null }
+    : status;
+}
+
+/** The question that is next, or what came of them. */
+export function columnStep({
+  answered,
+  back,
+  result,
+  status,
+}: Pick<Page, 'answered' | 'back' | 'result' | 'status'>): ColumnStep {
+  if (status?.state !== 'done') return 'made';
+  if (back) return back;
+  const { episode, folder, mics, rows, voices, workflow } = status;
+  if (episode || (result?.ok && 'entryId' in result)) return 'made';
+  const isFootage = workflow === 'edit-footage';
+  const hasWho = !isFootage && (rows.length > 1 || mics > 1);
+  const isNamed = rows.every(({ confirmed }) => confirmed);
+  if (hasWho && !isNamed && answered.who !== folder) return 'who';
+  if (voices && voices.count > 1 && !voices.seats && answered.voices !== folder) return 'voices';
+  return 'cut';
+}

@@ -1,0 +1,52 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useAccount } from '../../account/accountStore.ts';
+import { signInNow } from '../../account/signInFor.ts';
+import { askInChat, lookIntoIt } from '../../composer/projectChat.ts';
+import { openKeyAsk } from '../../frame/keyAsk.ts';
+import { noteError } from '../../frame/reports.ts';
+import { usePodcast } from '../podcastStore.ts';
+import { Told } from '../Told.tsx';
+
+/** Why no episode came of the last press, and what would help. */
+export function CutFailure({ project }: { project: Folder }) {
+  const result = usePodcast(project, (page) => page.result);
+  const isOut = useAccount(({ account }) => account !== null && account.state !== 'signed-in');
+  if (!result || result.ok || result.code === 'stopped') return null;
+  const { error, missing = [], need } = result;
+  const sentence = [error, ...missing].join(' ');
+  const signsIn = isOut && (need === 'key' || need === 'sign_in');
+  const takesKey = need !== undefined && need !== 'transcriber' && !signsIn;
+  return (
+    <Told
+      tone="failed"
+      title={sentence}
+      className="mt-3"
+      actions={
+        <>
+          {signsIn && (
+            <Button
+              size="tool"
+              kind="solid"
+              data-podcast-sign-in
+              onClick={() => void signInNow().catch((failure: unknown) => noteError(failure, 'sign-in'))}
+            >
+              Sign in
+            </Button>
+          )}
+          {takesKey && (
+            <Button size="tool" kind="solid" onClick={() => openKeyAsk({ goOn: false })}>
+              Add key
+            </Button>
+          )}
+          <Button
+            size="tool"
+            onClick={() => askInChat(project, `The episode could not be made: ${sentence}`, lookIntoIt)}
+          >
+            Ask Zibbo
+          </Button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,78 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { filmTime } from '@vantora/kit/marks/filmTime.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useEffect, useState } from 'react';
+import { runGrade } from '../act/gradeRuns.ts';
+import { makeEpisode } from '../act/makeEpisode.ts';
+import { countOf } from '../../chat/model/fileEditWords.ts';
+import { useFlag } from '../../frame/flags.ts';
+import { Foot } from '../Foot.tsx';
+import { peopleLine } from '../lines/peopleLine.ts';
+import { usePodcast, type DoneStatus } from '../podcastStore.ts';
+import { SavedNote } from '../who/SavedNote.tsx';
+import { CutChoices, SwitchRow } from './CutChoices.tsx';
+import { CutFailure } from './CutFailure.tsx';
+import { LastSettingsButton } from './LastSettingsButton.tsx';
+import { useCutSettings } from './cutSettings.ts';
+
+/** The last question before the episode. */
+export function CutQuestion({ project, status }: { project: Folder; status: DoneStatus }) {
+  const { people, rows, transcript, workflow } = status;
+  const isFootage = workflow === 'edit-footage';
+  const isMaking = usePodcast(project, ({ making }) => making);
+  const canGrade = useFlag('desktop-podcast-grade') && !isFootage && rows.length > 1;
+  const [grades, setGrades] = useState(false);
+  const becomes = useEstimate(project);
+
+  async function make() {
+    const { ok } = await makeEpisode(project);
+    if (ok && grades) await runGrade(project);
+  }
+  return (
+    <div data-podcast-cut>
+      <SavedNote project={project} hasEpisode={false} />
+      <p className="mb-3 text-ink-2">
+        {isFootage
+          ? 'Change these any time and recut in seconds.'
+          : `${peopleLine(people, rows.length)} Change these any time and restyle in seconds.`}
+      </p>
+      <CutChoices project={project} status={status}>
+        {canGrade && (
+          <SwitchRow label="Match the colours" note="Of all cameras" checked={grades} onCommit={setGrades} />
+        )}
+      </CutChoices>
+      {!isFootage && <LastSettingsButton project={project} status={status} />}
+      <CutFailure project={project} />
+      <Foot>
+        <Button kind="go" busy={isMaking} data-podcast-episode className="w-full" onClick={() => void make()}>
+          {isFootage ? 'Make the cut' : 'Make the episode'}
+        </Button>
+        <p role="status" className="figures mt-1 w-full text-center text-ink-3">
+          {becomes ?? (transcript ? '' : 'Its words are written out first, which takes a while.')}
+        </p>
+      </Foot>
+    </div>
+  );
+}
+
+/** How long the episode would be; nothing before the words are known. */
+function useEstimate(project: Folder): string | undefined {
+  const { fillers, silence } = useCutSettings(project).settings;
+  const [words, setWords] = useState<string>();
+  useEffect(() => {
+    let isGone = false;
+    desktop.podcast.estimate(project, { fillers, silence }).then(
+      (estimate) => {
+        if (isGone || !estimate) return;
+        const { from, seconds } = estimate;
+        const length = seconds < 90 ? `${Math.round(seconds)} seconds` : countOf(Math.round(seconds / 60), 'minute');
+        setWords(`${filmTime(from, 0)} becomes about ${length}`);
+      },
+      () => undefined,
+    );
+    return () => {
+      isGone = true;
+    };
+  }, [project, fillers, silence]);
+  return words;
+}

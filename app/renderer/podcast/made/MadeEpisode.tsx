@@ -1,0 +1,59 @@
+import { Button } from '@vantora/kit/controls/Button.tsx';
+import { cutStyleOf } from '@vantora/studio-contracts/podcast/cutStyles.data.ts';
+import { silenceSettingOf } from '@vantora/studio-contracts/podcast/cutSettings.data.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useState } from 'react';
+import { useFlag } from '../../frame/flags.ts';
+import { CutFailure } from '../cut/CutFailure.tsx';
+import { RestylePanel } from '../cut/RestylePanel.tsx';
+import { madeSummary } from '../lines/madeSummary.ts';
+import { usePodcast, type DoneStatus } from '../podcastStore.ts';
+import { Problem } from '../Told.tsx';
+import { useAct } from '../useAct.ts';
+import { SavedNote } from '../who/SavedNote.tsx';
+import { CameraTiles } from './CameraTiles.tsx';
+import { Chapters } from './Chapters.tsx';
+import { Colour } from './Colour.tsx';
+import { Fold } from './Fold.tsx';
+
+/** The finished episode; every line opens where it stands. */
+export function MadeEpisode({ project, status }: { project: Folder; status: DoneStatus }) {
+  const { blend, episode, workflow } = status;
+  const isFootage = workflow === 'edit-footage';
+  const result = usePodcast(project, (page) => page.result);
+  const { act, busy, problem } = useAct();
+  const canGrade = useFlag('desktop-podcast-grade');
+  const hasPodcasts = useFlag('desktop-podcast');
+  // Shut by its own buttons, too.
+  const [restyles, setRestyles] = useState(0);
+  const cut = [
+    !isFootage && cutStyleOf(episode?.style ?? '')?.label,
+    `${(silenceSettingOf(episode?.silence ?? '')?.label ?? '').toLowerCase()} pauses`,
+  ];
+  return (
+    <div data-podcast-made>
+      {!isFootage && <CameraTiles project={project} status={status} />}
+      <p className="my-2 text-ink-2 select-text">{madeSummary(status, result)}</p>
+      {blend?.state === 'done' && blend.again === true && hasPodcasts && (
+        <Button
+          size="tool"
+          kind="line"
+          data-podcast-blend-again
+          busy={busy !== null}
+          className="mb-2"
+          onClick={() => void act('blend', () => desktop.podcast.blendAgain(project))}
+        >
+          Blend again
+        </Button>
+      )}
+      <Problem>{problem}</Problem>
+      <SavedNote project={project} hasEpisode />
+      {restyles >= 0 && <CutFailure project={project} />}
+      <Fold key={`cut ${restyles}`} title="How it cuts" summary={cut.filter(Boolean).join(', ')}>
+        <RestylePanel project={project} status={status} onClose={() => setRestyles(restyles + 1)} />
+      </Fold>
+      {canGrade && !isFootage && <Colour project={project} />}
+      <Chapters project={project} status={status} />
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
+import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
+import type { PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { useStore } from 'zustand';
+import { storedByPath } from '../composer/draft/storedByPath.ts';
+import type { PathKeyed } from '../frame/project/renames.ts';
+
+/** The recording is lined up. */
+export type DoneStatus = Extract<PodcastStatus, { state: 'done' }>;
+
+/** A question of the column that the person has answered for good, by its name. */
+type Answered = 'who' | 'voices' | 'graphics';
+
+/** What came of the last time that an episode was made or taken back. `note`: what the person tried since, in vain. */
+export type CutResult = EpisodeMade | { ok: true; undone: true; note?: string };
+
+/** Why the recording did not come in. */
+interface StartProblem {
+  message: string;
+  folder: Folder;
+  footage: boolean;
+  /** This project has a cut of another recording, which needs a project of its own. */
+  hasCut: boolean;
+}
+
+interface PodcastPage {
+  /** None until it has been read. */
+  status?: PodcastStatus | undefined;
+  startProblem: StartProblem | null;
+  result: CutResult | null;
+  /** An episode is asked for, and not answered yet. */
+  making: boolean;
+  undoing: boolean;
+  /** What the person has chosen for the next cut; the rest is as in the last one. */
+  picks: Partial<EpisodeSettings>;
+  /** The episode that waits until the voices are given to people. */
+  heldForVoices: Partial<EpisodeSettings> | null;
+  /** An earlier question that the person has gone back to. */
+  back: 'who' | 'voices' | null;
+  /** Just now, the faces were named. */
+  justNamed: boolean;
+  /** By the folder of the recording: another one asks anew. */
+  answered: Partial<Record<Answered, Folder>>;
+  /** The person has put the column away. */
+  closed: boolean;
+  /** It had a recording when it was last open, so its column is there from the first picture. */
+  known: boolean;
+}
+
+const none: PodcastPage = {
+  startProblem: null,
+  result: null,
+  making: false,
+  undoing: false,
+  picks: {},
+  heldForVoices: null,
+  back: null,
+  justNamed: false,
+  answered: {},
+  closed: false,
+  known: false,
+};
+
+const pages = storedByPath<PodcastPage>('vna-podcast', {
+  read: ({ answered = {}, closed = false, known = false, picks = {} }) => ({ ...none, answered, closed, known, picks }),
+  write: ({ answered, closed, known, picks }) => (known ? { answered, closed, known, picks } : undefined),
+});
+
+export const podcastByPath: PathKeyed = { move: (from, { path }) => pages.move(from, path), free: pages.forget };
+
+export const podcastOf = (project: Folder): PodcastPage => pages.storeOf(project).getState();
+
+export const changePodcast = (project: Folder, change: Partial<PodcastPage>): void =>
+  pages.storeOf(project).setState(change);
+
+export function usePodcast<Part>(project: Folder, pick: (page: PodcastPage) => Part): Part {
+  return useStore(pages.storeOf(project), pick);
+}
+
+/** Keeps a state that the main process has told. */
+export function keepStatus(project: Folder, status: PodcastStatus | null): void {
+  const { known } = podcastOf(project);
+  const has = status !== null && status.state !== 'none';
+  changePodcast(project, { status: status ?? { state: 'none' }, ...(has !== known && { known: has }) });
+}
+
+export async function readStatus(project: Folder): Promise<PodcastStatus | null> {
+  const status = await desktop.podcast.status(project);
+  keepStatus(project, status);
+  return status;
+}
+
+export const answerQuestion = (project: Folder, question: Answered, folder: Folder): void =>
+  changePodcast(project, { answered: { ...podcastOf(project).answered, [question]: folder } });

@@ -1,0 +1,48 @@
+import type { CameraPick, CameraRow, Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import type { DoneStatus } from '../podcastStore.ts';
+
+const MOST_PEOPLE = 8;
+
+/** How many people there are to name: one for each microphone, or for each camera that shows somebody. */
+export function seatCount({ mics, people = [], rows }: Pick<DoneStatus, 'mics' | 'people' | 'rows'>): number {
+  const shown = Math.max(0, ...rows.map(({ seat }) => (seat ?? -1) + 1));
+  const close = rows.filter(({ wide }) => !wide).length;
+  const seats = mics >= 2 ? mics : Math.max(close, people.length);
+  return Math.min(MOST_PEOPLE, Math.max(1, seats, shown));
+}
+
+export const seatsOf = (status: Pick<DoneStatus, 'mics' | 'people' | 'rows'>): Seat[] =>
+  Array.from({ length: seatCount(status) }, (_, seat) => seat);
+
+/** What was found out about a camera; undefined where that is nothing. */
+export const pickOf = ({ confirmed, seat, wide }: CameraRow): CameraPick | undefined =>
+  wide ? 'wide' : (seat ?? (confirmed ? null : undefined));
+
+/** A pick as the value of a control, which must be a text. */
+export const pickKey = (pick: CameraPick | undefined): string => (pick === undefined ? '' : String(pick));
+export const readPick = (key: string): CameraPick => (key === 'wide' ? key : key === 'null' ? null : Number(key));
+
+/** Cameras that show the same person, a list for each. */
+export function twinsIn(picks: Readonly<Record<string, CameraPick | undefined>>): { seat: Seat; cameras: string[] }[] {
+  const seats = new Set(Object.values(picks));
+  return [...seats].flatMap((seat) => {
+    const cameras = Object.keys(picks).filter((camera) => picks[camera] === seat);
+    return typeof seat === 'number' && cameras.length > 1 ? [{ seat, cameras }] : [];
+  });
+}
+
+/** Says what the person has to do about the guesses. */
+export function whoLine({ episode, mics, people = [], rows }: DoneStatus): string {
+  const introduced = new Set(episode?.introductions?.map(({ name }) => name));
+  const fromIntro = people.some((name) => introduced.has(name));
+  const fix = "Fix anything that's wrong.";
+  const name = 'Name each person, or leave a name for later.';
+  const isMatched = rows.every((row) => pickOf(row) !== undefined && pickOf(row) !== null);
+  if (isMatched && mics >= 2)
+    return fromIntro
+      ? `Zibbo matched faces to mics and took the names from the intro. ${fix}`
+      : `Zibbo matched faces to mics. ${name}`;
+  if (isMatched) return fromIntro ? `Zibbo took the names from the intro. ${fix}` : name;
+  const took = fromIntro ? 'Zibbo took the names from the intro. ' : '';
+  return `${took}Zibbo could not tell who every camera shows: pick ${mics >= 2 ? 'the mic' : 'the person'} each one is on, then the names.`;
+}
