@@ -21,6 +21,9 @@ export const ahead = {
     ),
     ...['planCuts.ts', 'planSummary.ts', 'setupTalk.ts', 'snapCut.ts'].map((file) => `plan/${file}`),
   ].map((file) => `packages/podcast/src/${file}`),
+  'the colours of an episode': ['colourLanes.ts', 'controls.ts', 'gradeCubes.ts', 'laneGrades.ts'].map(
+    (file) => `packages/podcast/src/colour/${file}`,
+  ),
   'graphics over a talk': [
     'checkEntry.ts',
     'checkFiles.ts',

@@ -1,0 +1,66 @@
+import { COLOR_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { readGrade } from '@vantora/core/grading/normalizeGrading.ts';
+import { openSource } from '@vantora/core/source/openSource.ts';
+import { escapeAttribute } from '@vantora/parsers/html/patchTag.ts';
+import { hashText } from '@vantora/studio-contracts/hashText.ts';
+import { type CameraGrade, gradeControls } from '@vantora/studio-contracts/podcast/grade.ts';
+
+/**
+ * All pictures of a camera get its grade from one element of the page, the camera's colour lane: a video names the lane in
+ * `data-color-group`. Player and renderer apply it.
+ */
+export function laneIdOf(camera: string): string {
+  const words = camera.toLowerCase().replace(/[^a-z\d]+/g, '-');
+  return `color-${words.replace(/^-+|-+$/g, '')}-${hashText(camera).toString(36)}`;
+}
+
+/** For browsers that play the page without the app. */
+export const lanesHead = `<style data-colour-lanes>${COLOR_GROUP_TAG}{display:none}</style>`;
+
+/** `up`: "../" for a page that lies in a folder of the project. */
+const lookOf = (grade: CameraGrade, up = ''): string => {
+  const adjust = Object.fromEntries(gradeControls.flatMap((key) => (grade[key] ? [[key, grade[key]]] : [])));
+  return JSON.stringify({ adjust, ...(grade.lut && { lut: `${up}${grade.lut}` }) });
+};
+
+/** The lanes of the cameras in their order; one without a grade has a lane too, to be graded later. */
+export const laneElements = (
+  cameras: readonly string[],
+  grades: Readonly<Record<string, CameraGrade>>,
+  up?: string,
+): string[] =>
+  cameras.map((camera) => {
+    const attributes = {
+      id: laneIdOf(camera),
+      [names.label]: camera,
+      [names.colorGrading]: lookOf(grades[camera] ?? {}, up),
+    };
+    const written = Object.entries(attributes).map(([name, value]) => `${name}="${escapeAttribute(value, '"')}"`);
+    return `<${COLOR_GROUP_TAG} ${written.join(' ')}></${COLOR_GROUP_TAG}>`;
+  });
+
+export const hasLanes = (html: string): boolean => html.includes(`<${COLOR_GROUP_TAG}`);
+
+const lanesIn = ({ page }: ReturnType<typeof openSource>) =>
+  page
+    .querySelectorAll(`${COLOR_GROUP_TAG}[id][${names.label}]`)
+    .map((element) => ({ element, camera: element.getAttribute(names.label)! }));
+
+/** The cameras that a page can show graded, and the cube that each has now. */
+export function readLanes(html: string): { camera: string; lut?: string }[] {
+  return lanesIn(openSource(html)).map(({ element, camera }) => {
+    const { lut } = readGrade(element.getAttribute(names.colorGrading) ?? '') ?? {};
+    const src = typeof lut === 'string' ? lut : (lut as { src?: unknown } | undefined)?.src;
+    return { camera, ...(typeof src === 'string' && { lut: src }) };
+  });
+}
+
+/** Cameras without a grade here keep theirs. */
+export function writeLanes(html: string, grades: Readonly<Record<string, CameraGrade>>, up?: string): string {
+  const source = openSource(html);
+  for (const { element, camera } of lanesIn(source)) {
+    const grade = Object.hasOwn(grades, camera) ? grades[camera] : undefined;
+    if (grade) source.setAttribute(element, names.colorGrading, lookOf(grade, up));
+  }
+  return source.text();
+}
