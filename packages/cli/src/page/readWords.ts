@@ -1,5 +1,6 @@
 /** Where the film's words stand once they have arrived, and for how long: what a check needs to know of them. */
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
+import { authoredId } from '@vantora/core/frame/sources.ts';
 
 interface Box {
   left: number;
@@ -241,5 +242,6 @@ function letterHeightOf(block: Element): number {
 
 function placeOf(block: Element): string {
   const named = block.closest(`[id], [${names.label}]`);
-  return named?.id ? `#${named.id}` : (named?.getAttribute(names.label) ?? block.localName);
+  const id = named && authoredId(named);
+  return id ? `#${id}` : (named?.getAttribute(names.label) ?? block.localName);
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { HtmlDocument } from '@vantora/parsers/html/document.ts';
 import { parseScript } from '../gsap/locateTweens.ts';
+import { selectorInPage } from '../contract/idSelector.ts';
 import { cutElement } from '../source/cutElement.ts';
 import { filesAndFolders } from '../references/projectPaths.ts';
 import { createRuntimeStartTimeResolver } from '../timing/startTimeResolver.ts';
@@ -46,6 +47,21 @@ test('two mounts of one scene have their own time, words, timeline and picture p
   expect(page.querySelector('img')?.getAttribute('src')).toBe('pictures/a.png');
 });
 
+test('what the film or an outer scene says of an id does not hold for the same id in a scene', async () => {
+  const scene = (id: string, more = '') =>
+    `<style>#Titel-ä { top: 0 }</style><div id="root" data-composition-id="${id}"><b id="Titel-ä" data-start="1"></b>${more}</div>`;
+  const inner = '<i data-composition-id="b" data-composition-src="b.html"></i>';
+  const { page } = await compile(
+    '<h1 id="Titel-ä"></h1><i data-composition-id="a" data-composition-src="a.html" data-start="Titel-ä"></i>',
+    { 'a.html': scene('a', inner), 'b.html': scene('b') },
+  );
+  const ids = page.querySelectorAll('h1, b, [data-composition-file]').map(({ id }) => id);
+  expect(ids).toEqual(['Titel-ä', 'root', 'Titel-ä--a', 'root--b', 'Titel-ä--b']);
+  const [styles] = page.querySelectorAll('style[data-vna-mount="a"]').map(({ textContent }) => textContent);
+  expect(styles).toContain('[data-composition-file="a.html"] :is(#Titel-ä, #Titel-ä--a) { top: 0 }');
+  expect(selectorInPage('#Titel-ä > a[href="#x"]')).toBe(':is(#Titel-ä, [data-vna-first-id="Titel-ä"]) > a[href="#x"]');
+});
+
 test('the styles of a scene stay inside it, and reach its root', async () => {
   const { page } = await compile(mount('a', 0));
   const css = page.querySelector('style[data-vna-mount]')!.textContent;
@@ -58,7 +74,10 @@ test.each([
   ['html, body { display: flex; color: red }', 'S, S { color: red }'],
   ['body.dark { color: red }', 'S { color: red }'],
   ['html { background: red; font-size: 62.5% }', 'S { background: red; font-size: 62.5%; isolation: isolate }'],
-  ['html { font-size: 10px } p { position: fixed; margin: 0 1.5rem }', 'S p { position: absolute; margin: 0 15px }'],
+  [
+    'html { font-size: 10px } p { position: fixed; margin: -2rem 1.5rem }',
+    'S p { position: absolute; margin: -20px 15px }',
+  ],
   ['body.on { color: red }', 'S.on { color: red }'],
   ['html[lang] body p { top: 0 }', 'S p { top: 0 }'],
   ['body > .card > p { top: 0 }', '.cardS > p { top: 0 }'],

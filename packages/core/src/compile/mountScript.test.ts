@@ -27,7 +27,7 @@ async function play(scene: string, hosts: string) {
 }
 
 interface Timeline {
-  getChildren: () => { targets: () => Element[] }[];
+  getChildren: () => { targets: () => Element[]; vars: Record<string, unknown> }[];
 }
 type ScenePage = Window & { __timelines: Record<string, Timeline>; notes?: unknown[] };
 
@@ -59,6 +59,17 @@ test.each([
     expect(targets).toHaveLength(2);
     for (const target of targets) expect(target.closest(`#${id}`)).not.toBeNull();
   }
+});
+
+test('what moves along a way follows that of its own mount', async () => {
+  const { window } = await play(
+    scene(`window.__timelines.card = gsap.timeline({ paused: true }).to(".t", { motionPath: { path: "#t", align: "#t" } })
+      .to(".t", { motionPath: "#t" }).to(".t", { motionPath: "M0 0 L9 9" })`),
+    host('one', 'Ada') + host('two', 'Bob'),
+  );
+  const ways = (name: string) => window.__timelines[name]!.getChildren().map((tween) => tween.vars.motionPath);
+  const [, own] = [...window.document.querySelectorAll('i.t')];
+  expect(ways('card-2')).toEqual([{ path: own, align: own }, own, 'M0 0 L9 9']);
 });
 
 test('a scene may write all its timelines at once, and its defaults are its own', async () => {

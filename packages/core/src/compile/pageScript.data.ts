@@ -22,7 +22,7 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
     let own = selector.replace(/(data-composition-id\s*[\^*$]?=\s*)(["']?)([^"'\]]*)\2/g, (whole, name, quote, value) =>
       value === was ? name + '"' + id + '"' : whole);
     own = own.replace(/(^|,)\s*(?:(?:html|:root)(?:\s*>\s*|\s+))?(?:body|html|:root)(?![\w-])/g, '$1[data-composition-id="' + CSS.escape(id) + '"]');
-    for (const old in ids) own = own.replace(new RegExp('#' + old + '(?![\\w-])', 'g'), '#' + CSS.escape(ids[old]));
+    for (const old in ids) own = own.replace(new RegExp('#' + old + '(?![\\w\\u0080-\\uFFFF-])', 'g'), '#' + CSS.escape(ids[old]));
     return own;
   };
   const all = (selector) => [...scope.querySelectorAll(text(selector))];
@@ -61,10 +61,25 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
     set: (all, name, timeline) => ((all[registered(name)] = timeline), true),
     has: (all, name) => registered(name) in all,
   });
+  // A way to follow and a shape to become are looked up when the tween begins, long after this script.
+  const shape = (given) => {
+    if (typeof given !== 'string' || !/^[#.]/.test(given)) return given;
+    return all(given)[0] || given;
+  };
+  const settled = (options) => {
+    const ways = ['motionPath', 'morphSVG'].filter((name) => options && options[name]);
+    return ways.reduce((all, name) => {
+      const way = all[name];
+      const isPlain = typeof way === 'object' && !way.nodeType && !Array.isArray(way);
+      const parts = isPlain ? ['path', 'align', 'shape'].filter((part) => part in way) : [];
+      const own = isPlain ? { ...way, ...Object.fromEntries(parts.map((part) => [part, shape(way[part])])) } : shape(way);
+      return { ...all, [name]: own };
+    }, options);
+  };
   const scoped = (animation) => {
     for (const method of ['to', 'from', 'fromTo', 'set', 'staggerTo', 'staggerFrom', 'killTweensOf']) {
       const usual = animation[method];
-      if (usual) animation[method] = (targets, ...rest) => usual.call(animation, found(targets), ...rest);
+      if (usual) animation[method] = (targets, ...rest) => usual.call(animation, found(targets), ...rest.map(settled));
     }
     return animation;
   };
@@ -73,7 +88,7 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
   if (library) {
     gsap = Object.create(library);
     for (const method of ['to', 'from', 'fromTo', 'set', 'killTweensOf', 'getTweensOf', 'getProperty', 'quickTo', 'quickSetter'])
-      gsap[method] = (targets, ...rest) => library[method](found(targets), ...rest);
+      gsap[method] = (targets, ...rest) => library[method](found(targets), ...rest.map(settled));
     gsap.timeline = (options) => scoped(library.timeline(options));
     gsap.utils = Object.assign(Object.create(library.utils), {
       toArray: (targets, within, leave) => library.utils.toArray(within ? targets : found(targets), within, leave),
@@ -104,8 +119,8 @@ window.__vnaMount = ({ id, was, ids, values }, run) => {
     for (const name in defaults) delete defaults[name];
     Object.assign(defaults, usual);
   };
-  // Selectors inside options (a motion path, a trigger) are looked up by the library itself, in the context's scope.
-  if (library && library.context) library.context(guarded, scope);
+  // Selectors inside other options are looked up by the library itself, in the context's scope.
+  if (library && library.context) library.context(guarded, { querySelectorAll: (selector) => scope.querySelectorAll(text(selector)) });
   else guarded();
 };
 `;

@@ -4,10 +4,10 @@ import { MOUNT_ATTR } from '../marks.ts';
 import { withSharedIds } from '../source/shareStyles.ts';
 import { folderOf } from '../references/projectPaths.ts';
 import { isSheet, readSheet } from './cssImports.ts';
-import { addressProperty } from './renameIds.ts';
+import { addressProperty, ownElements } from './renameIds.ts';
 import type { RenderBudget } from './renderBudget.ts';
 import type { Mount, Scene } from './scene.ts';
-import { remOf, scopeStyleSheet } from './scopeCss.ts';
+import { remInPixels, remOf, scopeStyleSheet } from './scopeCss.ts';
 
 /** The sheets that the page itself links to or imports, where they are the project's. */
 export async function inlinePageSheets(
@@ -47,6 +47,7 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
     const selector = having(ATTRIBUTE.compositionFile, scene.path);
     const outside = scene.sheets.filter((sheet) => sheet.hasAttribute('href'));
     for (const link of outside) addLinkOnce(page, link);
+    if (rem !== filmRem) for (const { root } of itsMounts) keepRem(root, rem);
 
     const isOfRoot = (name: string) => matches(scene.root, name);
     const scope = {
@@ -57,7 +58,7 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
       matchesPage: (compound: string) => scene.page.some((element) => matches(element, compound)),
       isWholePage: scene.isWholePage,
       ...(rem !== filmRem && { rem }),
-      renamedIds: new Set(itsMounts.flatMap(({ ids }) => Object.keys(ids))),
+      renamedIds: renamedIn(itsMounts),
     };
     const own = scene.sheets.filter((sheet) => !outside.includes(sheet)).map((sheet) => sheet.textContent);
     const scoped = own.map((style) => scopeStyleSheet(style, scope));
@@ -72,6 +73,23 @@ export function addMountStyles(page: HtmlDocument, mounts: Mount[], budget: Rend
     if (text !== '') addStyle(page, text, { [MOUNT_ATTR]: scene.compositionId });
   }
   if (byScene.size > 0) dedupeFontFaces(page.head.querySelectorAll('style'));
+}
+
+/** What stands in `style` attributes, as in the sheets. */
+function keepRem(root: HtmlElement, rem: number): void {
+  for (const element of ownElements(root)) {
+    const style = element.getAttribute('style');
+    if (style?.includes('rem')) element.setAttribute('style', remInPixels(style, rem));
+  }
+}
+
+/** All mounts of a scene have their number at the end. */
+function renamedIn(mounts: readonly Mount[]): Map<string, string> {
+  const selectorOf = (renamed: string) =>
+    mounts.length === 1 ? `#${renamed}` : `[id^="${renamed.replace(/\d+$/, '')}"]`;
+  return new Map(
+    mounts.flatMap(({ ids }) => Object.entries(ids).map(([id, renamed]) => [id, selectorOf(renamed)] as const)),
+  );
 }
 
 const having = (name: string, value: string) =>

@@ -1,7 +1,6 @@
 /** Keeps the rules of a mounted sub-composition to its own elements. */
 import postcss, { type Container, type Rule } from 'postcss';
 import { escapePattern } from '@vantora/studio-contracts/escapePattern.ts';
-import { FIRST_ID_ATTR } from '../marks.ts';
 import { addressProperty, FRAGMENT_URL } from './renameIds.ts';
 
 export interface CssScope {
@@ -17,8 +16,8 @@ export interface CssScope {
   isWholePage: boolean;
   /** Pixels of a "rem" in the scene's own page, where the film's has another size. */
   rem?: number;
-  /** Ids that some of its mounts have under another name. */
-  renamedIds: ReadonlySet<string>;
+  /** Ids that some of its mounts have under another name, each with the selector of those. */
+  renamedIds: ReadonlyMap<string, string>;
 }
 
 const PAGE = /^(?:html|body|:root)(?![\w-])/i;
@@ -54,14 +53,17 @@ export function scopeStyleSheet(css: string, scope: CssScope): ScopedSheet {
     const { prop, value } = declaration;
     // The scene's frame was the window.
     if (prop === 'position' && value === 'fixed') declaration.value = 'absolute';
-    if (scope.rem === undefined || !value.includes('rem')) return;
-    declaration.value = value.replaceAll(REM, (_, count: string) => `${Number(count) * scope.rem!}px`);
+    if (scope.rem !== undefined && value.includes('rem')) declaration.value = remInPixels(value, scope.rem);
   });
   if (scope.renamedIds.size > 0) followRenames(sheet, scope.renamedIds);
   return { imports, css: sheet.toString() };
 }
 
-const REM = /(?<![\w.#-])(\d*\.?\d+)rem\b/g;
+/** Not the end of a name such as "gap-2rem"; "-2rem" is a number. */
+const REM = /(?<![\w.#]|[\w-]-)(\d*\.?\d+)rem\b/g;
+
+export const remInPixels = (css: string, rem: number): string =>
+  css.replaceAll(REM, (_, count: string) => `${Number(count) * rem}px`);
 
 function adaptPageRule(rule: Rule, { isWholePage }: CssScope): void {
   let hasBackground = false;
@@ -82,12 +84,12 @@ export function remOf(css: string): number {
   return number === undefined ? 16 : Number(number) * (unit === '%' ? 0.16 : 1);
 }
 
-function followRenames(sheet: Container, ids: ReadonlySet<string>): void {
+function followRenames(sheet: Container, ids: ReadonlyMap<string, string>): void {
   sheet.walkRules((rule) => {
-    rule.selector = rule.selector.replaceAll(/\[[^\]]*\]|#([\w-]+)/g, (whole, id = '') => {
+    rule.selector = rule.selector.replaceAll(/\[[^\]]*\]|#([\w\u0080-\uFFFF-]+)/g, (whole, id = '') => {
       const address = /^\[\s*([\w|-]+)\s*=\s*["']#([\w-]+)["']\s*\]$/.exec(whole);
       if (address && ids.has(address[2]!)) return `:is(${whole}, [${address[1]}^="#${address[2]}--"])`;
-      return ids.has(id as string) ? `:is(${whole}, [${FIRST_ID_ATTR}="${id}"])` : whole;
+      return ids.has(id as string) ? `:is(${whole}, ${ids.get(id as string)})` : whole;
     });
   });
   sheet.walkDecls((declaration) => {

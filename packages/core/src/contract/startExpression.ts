@@ -14,7 +14,7 @@ export type StartExpression =
   | { kind: 'reference'; refId: string; offset: number };
 
 const NUMBER = /^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i;
-const REFERENCE = /^([^\s+]+?)(?:\s+([+-])\s*|(\+)\s*)(\d+\.?\d*|\.\d+)$/;
+const REFERENCE = /^([^\s+]+?)(?:\s+([+-])\s*|(\+)\s*)(\d+\.?\d*(?:e[+-]?\d+)?|\.\d+)$/i;
 
 /** The finite number that a timing attribute holds. */
 export function parseNumeric(text: string | null | undefined): number | null {
@@ -38,7 +38,8 @@ export function parseStartExpression(text: string | null | undefined): StartExpr
     const offset = Number(match[4]) * (match[2] === '-' ? -1 : 1);
     return { kind: 'reference', refId: match[1]!, offset };
   }
-  return /^[^\s+\d.][^\s+]*$/.test(trimmed) ? { kind: 'reference', refId: trimmed, offset: 0 } : null;
+  // "01-hook" is an id; "3s", "2,5" and "00:03" are none.
+  return /^(?![\d.,:]+[a-z]*$)[^\s+]+$/i.test(trimmed) ? { kind: 'reference', refId: trimmed, offset: 0 } : null;
 }
 
 export function formatStartExpression(start: StartExpression): string {

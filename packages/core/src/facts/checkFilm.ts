@@ -5,6 +5,7 @@ import { parseComposition } from '../contract/parseComposition.ts';
 import { inlineScripts } from '../source/timelineScript.ts';
 import { filesNamedIn } from '../references/filesNamedIn.ts';
 import type { ReferenceKind } from '../references/places.ts';
+import { folderOf, isRelativeReference, resolveProjectPath } from '../references/projectPaths.ts';
 
 export interface FilmProblem {
   code: 'empty' | 'no_composition_root' | 'missing_file' | 'broken_script' | 'no_timeline';
@@ -43,7 +44,8 @@ export function checkFilm(html: string, path: string, has: (path: string) => boo
     if (has(file) || told.has(file)) continue;
     told.add(file);
     const line = element?.sourceCodeLocation?.startLine;
-    const message = `The ${WORDS[kind]} ${file} is missing.`;
+    const cut = element?.attrs.map(({ value }) => cutAddress(value, path, has)).find(Boolean);
+    const message = cut ?? `The ${WORDS[kind]} ${file} is missing.`;
     problems.push({ code: 'missing_file', kind, path: file, message, ...(line === undefined ? {} : { line }) });
   }
 
@@ -62,6 +64,15 @@ export function checkFilm(html: string, path: string, has: (path: string) => boo
     problems.push({ code: 'no_timeline', message });
   }
   return problems;
+}
+
+/** A browser takes what follows these signs for no part of the name, so "Take #3.mp4" is looked for as "Take ". */
+function cutAddress(address: string, page: string, has: (path: string) => boolean): string | null {
+  const sign = /[?#]/.exec(address)?.[0];
+  const file = sign && isRelativeReference(address) && resolveProjectPath(folderOf(page), address.trim());
+  if (!file || !has(file)) return null;
+  const escape = encodeURIComponent(sign);
+  return `${file} is not found by its address, which ends at the "${sign}". Write ${escape} in its place.`;
 }
 
 function syntaxError(script: string): { message: string; line: number } | null {

@@ -60,6 +60,10 @@ test.each([
   [' ', ['index.html is empty.']],
   ['<p>hello</p>', ['index.html has no element with data-composition-id, so there is no film to play.']],
   [film('<video src="a.mp4"></video><img src="here.png">'), ['The video a.mp4 is missing.']],
+  [
+    film('<video src="Take #3.mp4"></video>'),
+    ['Take #3.mp4 is not found by its address, which ends at the "#". Write %23 in its place.'],
+  ],
   [film('\n<script>\nlet x = ;\n</script>'), ['The script of index.html does not run: unexpected token in line 3.']],
   [
     film('<script>const tl = gsap.timeline()</script>'),
@@ -71,7 +75,9 @@ test.each([
   ],
   [film('<script>window.__timelines = { main: gsap.timeline() }</script>'), []],
 ])('%s', (html, messages) => {
-  expect(checkFilm(html, 'index.html', (path) => path === 'here.png').map(({ message }) => message)).toEqual(messages);
+  expect(
+    checkFilm(html, 'index.html', (path) => ['here.png', 'Take #3.mp4'].includes(path)).map(({ message }) => message),
+  ).toEqual(messages);
 });
 
 test('a scene may be a template, and may name its files from the project’s folder', () => {

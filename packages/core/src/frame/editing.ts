@@ -1,3 +1,4 @@
+import { selectorInPage } from '../contract/idSelector.ts';
 import { AUDIO_GROUP_TAG, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { realTime } from '../runtime/realTime.ts';
 import type { Runtime } from '../runtime/runtime.ts';
@@ -79,7 +80,8 @@ export function editingRequests({ page, runtime, handles }: Parts) {
         );
       for (const selector of selectors) {
         try {
-          for (const element of page.querySelectorAll<HTMLElement>(selector)) flashFor(element, milliseconds);
+          for (const element of page.querySelectorAll<HTMLElement>(selectorInPage(selector)))
+            flashFor(element, milliseconds);
         } catch (failure) {
           console.warn('[bridge.flashElements.querySelector]', failure);
         }

@@ -1,4 +1,5 @@
 import type { Box, Seconds } from '@vantora/studio-contracts/units.ts';
+import { selectorInPage } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { PAGE_GLOBALS } from '../marks.ts';
 import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
@@ -126,13 +127,17 @@ export function offerInspection(page: CompositionPage, runtime: Runtime): void {
     elements: (targets, most) =>
       targets.map(({ selector, source, within }) => {
         if (![selector, within ?? '*'].every(isKnown)) return { matches: null, elements: [] };
-        const around = within === undefined ? [document] : [...document.querySelectorAll(within)];
+        const around = within === undefined ? [document] : [...document.querySelectorAll(selectorInPage(within))];
         const targetOf = createTargetFinder();
-        const found = [...new Set(around.flatMap((one) => [...one.querySelectorAll(selector)]))].filter((element) => {
-          if (!source) return true;
-          const { selector: own, selectorIndex, sourceFile } = targetOf(element);
-          return sourceFile === source.sourceFile && own === source.selector && selectorIndex === source.selectorIndex;
-        });
+        const found = [...new Set(around.flatMap((one) => [...one.querySelectorAll(selectorInPage(selector))]))].filter(
+          (element) => {
+            if (!source) return true;
+            const { selector: own, selectorIndex, sourceFile } = targetOf(element);
+            return (
+              sourceFile === source.sourceFile && own === source.selector && selectorIndex === source.selectorIndex
+            );
+          },
+        );
         return { matches: found.length, elements: found.slice(0, most).map(describe) };
       }),
     events() {

@@ -6,6 +6,7 @@ import {
   type Place,
   type PreviewRequests,
 } from '@vantora/studio-contracts/preview/requests.ts';
+import { selectorInPage } from '../contract/idSelector.ts';
 import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { HOST_COMPOSITION_ID_ATTR } from '../marks.ts';
 import type { Runtime } from '../runtime/runtime.ts';
@@ -102,7 +103,7 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
 
   return {
     query(selector) {
-      const matches = [...page.querySelectorAll<HTMLElement>(selector)];
+      const matches = [...page.querySelectorAll<HTMLElement>(selectorInPage(selector))];
       return {
         matches: matches
           .slice(0, MOST_HANDLES)
@@ -181,7 +182,7 @@ export type Answers = {
 function matchesBefore(element: Element, selector: string): ElementDescription['matchesBefore'] {
   const counts = new Map<string, number>();
   const scope = fileScope(element);
-  for (const other of element.ownerDocument.querySelectorAll(selector)) {
+  for (const other of element.ownerDocument.querySelectorAll(selectorInPage(selector))) {
     if (other === element) break;
     // The same file may be mounted several times; only this copy counts.
     if (sourceOf(other) === sourceOf(element) && fileScope(other) !== scope) continue;

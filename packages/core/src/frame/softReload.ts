@@ -1,4 +1,5 @@
 import type { SoftReload } from '@vantora/studio-contracts/preview/requests.ts';
+import { selectorInPage } from '../contract/idSelector.ts';
 import { COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { GENERATED_SCRIPT_ATTR, PAGE_GLOBALS } from '../marks.ts';
 import type { CompositionPage, Runtime } from '../runtime/runtime.ts';
@@ -50,7 +51,9 @@ export function softReloadRequest(
       delete registry[key];
     }
     for (const [selector, properties] of Object.entries(sets)) {
-      for (const element of within.flatMap((part) => [...part.querySelectorAll<HTMLElement>(selector)])) {
+      for (const element of within.flatMap((part) => [
+        ...part.querySelectorAll<HTMLElement>(selectorInPage(selector)),
+      ])) {
         touched.add(element);
         for (const property of properties) element.style.removeProperty(property);
       }

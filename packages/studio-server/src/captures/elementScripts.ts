@@ -1,4 +1,5 @@
 /** Scripts for a film's page that find elements and show them alone. */
+import { selectorInPage } from '@vantora/core/contract/idSelector.ts';
 
 const find = `(selector, index) => {
   let found;
@@ -8,7 +9,7 @@ const find = `(selector, index) => {
 
 /** Fades everything beside the element and its parents; answers the element's place with a margin, or null. */
 export const showAlone = ({ selector, index }: { selector: string; index: number }) => `(() => {
-  const element = (${find})(${JSON.stringify(selector)}, ${Number(index)});
+  const element = (${find})(${JSON.stringify(selectorInPage(selector))}, ${Number(index)});
   if (!element) return null;
   const faded = (window.__vnaThumbnailFaded ??= []);
   for (let at = element; at.parentElement; at = at.parentElement)
@@ -30,7 +31,9 @@ export const showAlone = ({ selector, index }: { selector: string; index: number
 export const showAll = `for (const [element, value, priority] of (window.__vnaThumbnailFaded ?? []).splice(0).reverse())
   element.style.setProperty('opacity', value, priority);`;
 
-export const boxesOf = (selectors: readonly string[]) => `${JSON.stringify(selectors)}.map((selector) => {
+export const boxesOf = (
+  selectors: readonly string[],
+) => `${JSON.stringify(selectors.map(selectorInPage))}.map((selector) => {
   const element = (${find})(selector, 0);
   if (!element?.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return null;
   const { left, top, width, height } = element.getBoundingClientRect();
