@@ -63,12 +63,14 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
     engine: () => syncOf(host).engine(),
     findReview: async (spaceId, compositionId) => (await findReview(spaceId, compositionId))?.project_id ?? null,
   });
+  const mayPutTo = createOriginCheck(
+    CHANNEL.reviewStorage ?? (paths.packaged ? '' : (env.VANTORA_REVIEW_STORAGE ?? '')),
+    { local: !paths.packaged },
+  );
   const versions = createVersions({
     sourceOf,
     snapshotFor: async (...film) => ((await access.shareFiles()) ? cloud.snapshotFor(...film) : null),
-    mayPutTo: createOriginCheck(CHANNEL.reviewStorage ?? (paths.packaged ? '' : (env.VANTORA_REVIEW_STORAGE ?? '')), {
-      local: !paths.packaged,
-    }),
+    mayPutTo,
     isWatched: (project) => joints.ask('projects')?.isWatched(project) ?? false,
     onProgress: (projectPath, exporting) => emit('review:progress', { projectPath, exporting }),
     onAdded: (_project, { files, first, fromReview }) =>
@@ -110,6 +112,8 @@ export const sharingOf = oncePerApp((host: Host, env: NodeJS.ProcessEnv = proces
   return {
     client,
     readAccess,
+    /** Whether films may go there. */
+    mayPutTo,
     access,
     cloud,
     sourceOf,

@@ -108,6 +108,11 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     name: 'podcast',
     load: async () => (await import('../podcast/installPodcast.ts')).installPodcast,
   },
+  {
+    name: 'publish',
+    firstUse: { calls: ['publish:'] },
+    load: async () => (await import('../publish/installPublish.ts')).installPublish,
+  },
   { name: 'tools', load: async () => (await import('../tools/installTools.ts')).installTools },
   { name: 'render', load: async () => (await import('../exports/installRender.ts')).installRender },
   { name: 'sync', load: async () => (await import('../sync/installSync.ts')).installSync },

@@ -5,7 +5,7 @@ import type { House } from '../house.ts';
 
 /** What is off only because it needs these services is on as soon as they answer. */
 const servedHere =
-  /^desktop-(cloud-render|publish-|youtube-publish|inspirations|old-link-off|creative-dna|orrery|omni-ref|quor|voice-mirror|taste-feed|zentrik-fonts)/;
+  /^desktop-(cloud-render|publish-|(?:social|youtube)-publish|inspirations|old-link-off|creative-dna|orrery|omni-ref|quor|voice-mirror|taste-feed|zentrik-fonts)/;
 
 export function install({ app }: House): void {
   app.post('/flags', (context) => {

@@ -13,6 +13,8 @@ const files = {
   source: 'share-source.lock',
   /** Adding a version. */
   export: 'review-export.lock',
+  /** What is kept of posts. */
+  publish: 'publish.lock',
 };
 
 interface LockOptions {

@@ -14,6 +14,7 @@ export interface UploadParts {
   mayPutTo: (address: string) => boolean;
   /** How much the connection has taken. */
   onProgress: (bytes: number) => void;
+  signal?: AbortSignal;
 }
 
 interface Film {
@@ -26,11 +27,11 @@ export async function uploadExport(
   projectId: string,
   made: ReviewExport,
   film: Film,
-  { client, mayPutTo, onProgress }: UploadParts,
+  { client, mayPutTo, onProgress, signal }: UploadParts,
 ): Promise<ReviewExport> {
   let now = made;
   for (let tries = 0; now.status === 'upload_pending' && now.upload && tries < mostTries; tries++) {
-    const outcome = mayPutTo(now.upload.put_url) ? await put(now.upload, film, onProgress) : 'refused';
+    const outcome = mayPutTo(now.upload.put_url) ? await put(now.upload, film, onProgress, signal) : 'refused';
     if (outcome === 'offline') throw new ReviewFailed(0, 'offline');
     if (outcome === 'refused') throw new ReviewFailed(502, 'storage_refused');
     if (outcome === 'sent') return client.completeExport(projectId, now.video_id);
@@ -44,14 +45,16 @@ async function put(
   { headers, put_url }: NonNullable<ReviewExport['upload']>,
   film: Film,
   onProgress: (bytes: number) => void,
+  signal?: AbortSignal,
 ): Promise<Outcome> {
   try {
-    const status = await upload(put_url, film, { headers, onProgress });
+    const status = await upload(put_url, film, { headers, onProgress, ...(signal && { signal }) });
     if (status >= 200 && status < 300) return 'sent';
     console.warn('[review] upload refused:', status);
     if (status >= 500 || status === 429) return 'offline';
     return status === 403 || status === 410 ? 'spent' : 'refused';
   } catch (failure) {
+    signal?.throwIfAborted();
     console.warn('[review] upload failed:', (failure as Error).name);
     return 'offline';
   }

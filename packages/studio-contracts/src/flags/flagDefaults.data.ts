@@ -51,6 +51,7 @@ export const flagDefaults = {
   'desktop-publish-drafts': false,
   'desktop-publish-schedule': false,
   'desktop-quor': false,
+  'desktop-social-publish': false,
   'desktop-taste-feed': false,
   'desktop-voice-mirror': false,
   'desktop-youtube-publish': false,

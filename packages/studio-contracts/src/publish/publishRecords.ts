@@ -1,11 +1,14 @@
-import type { Folder } from '../units.ts';
+import type { Folder, Seconds } from '../units.ts';
+import type { JobStage } from './jobStage.ts';
+import type { PublishForm } from './publishFields.ts';
 
-export type PublishPlatform = 'youtube' | 'instagram' | 'linkedin';
+export const publishPlatforms = ['youtube', 'instagram', 'linkedin'] as const;
+export type PublishPlatform = (typeof publishPlatforms)[number];
 
 /** Told from an answer by `error_code`. */
 export interface PublishFailure {
   error_code: string;
-  /** The HTTP status that the service answered; 0: nothing reached it. */
+  /** The HTTP status that the service answered; 0: nothing reached it, or it was refused here. */
   status: number;
   job?: PublishJob;
   daily_limit?: number;
@@ -13,15 +16,33 @@ export interface PublishFailure {
   waitlist_available?: boolean;
 }
 
+export const isPublishFailure = (answer: unknown): answer is PublishFailure =>
+  typeof answer === 'object' &&
+  answer !== null &&
+  'error_code' in answer &&
+  'status' in answer &&
+  !('job_id' in answer);
+
+/** A post as the service tells it. */
 export interface PublishJob {
   job_id: string;
   status: string;
+  platform?: PublishPlatform;
+  title?: string;
+  video_id?: string;
+  created_at?: string;
   /** 0 to 100. */
   progress_pct?: number;
   error_code?: string;
   scheduled_at?: string;
+  published_at?: string;
+  /** The post itself. */
+  url?: string;
+  thumbnail_url?: string;
+  acknowledged?: boolean;
   options?: { not_launched?: boolean; [detail: string]: unknown };
-  [detail: string]: unknown;
+  /** The project it was made of, where that is on this computer. */
+  projectPath?: Folder;
 }
 
 export interface PublishConnection {
@@ -33,30 +54,51 @@ export interface PublishConnection {
 
 export interface PublishStatus {
   enabled: true;
+  /** The channel takes no more films today. */
   quota_full?: boolean;
   resets_at?: string;
   connection: PublishConnection;
   offered: PublishPlatform[];
+  /** Of the platforms beside YouTube. */
   connections?: Partial<Record<PublishPlatform, PublishConnection>>;
   features?: { actions: boolean; schedule: boolean; covers: boolean; drafts: boolean };
   lastJob?: PublishJob;
   lastJobs?: Partial<Record<PublishPlatform, PublishJob>>;
+  /** "0:00 Beginning" and so on, for the description. */
   chapterLines?: string[];
+  /** Length of the film that would go out; none while there is no fresh export. */
+  seconds?: Seconds;
   publishing?: PublishRun;
 }
+
+export type PublishStage = 'uploading' | JobStage;
 
 export interface PublishRun {
   projectPath: Folder;
   platform: PublishPlatform;
-  stage: string;
+  stage: PublishStage;
   job?: PublishJob;
 }
 
-export interface PublishProgress extends PublishRun {
+export interface PublishProgress extends PublishRun, Partial<Omit<PublishFailure, 'job'>> {
   runId: string;
-  step?: string;
+  step?: 'preparing' | 'uploading' | 'submitting';
   /** Bytes. */
   sent?: number;
   total?: number;
-  error_code?: string;
+}
+
+/** The form as it was sent last, for the next time. */
+export type LastForm = PublishForm;
+
+export interface PostStats {
+  job_id: string;
+  views?: number;
+  likes?: number;
+  comments?: number;
+  shares?: number;
+  title?: string;
+  platform?: PublishPlatform;
+  published_at?: string;
+  thumbnail_url?: string;
 }

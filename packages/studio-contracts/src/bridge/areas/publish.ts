@@ -1,4 +1,7 @@
+import type { PublishForm } from '../../publish/publishFields.ts';
 import type {
+  LastForm,
+  PostStats,
   PublishFailure,
   PublishJob,
   PublishPlatform,
@@ -9,38 +12,41 @@ import type {
 import type { Folder } from '../../units.ts';
 import { call, event } from '../entry.ts';
 
-type Facts = Record<string, unknown>;
 type OrFailure<Answer> = Answer | PublishFailure;
 
+/** Nothing here throws: what fails answers a `PublishFailure`. Times are in ISO form. */
 export const publishBridge = {
   'publish:status': call<(project: Folder | null) => OrFailure<PublishStatus>>({ tab: true }),
-  'publish:connect': call<(platform: PublishPlatform) => OrFailure<{ connected: boolean; timedOut?: boolean }>>({
+  /** Opens the browser, and answers when the person has come back, or not. */
+  'publish:connect': call<(platform: PublishPlatform) => OrFailure<{ connected: boolean; timedOut?: true }>>({
     tab: true,
   }),
   'publish:cancelConnect': call<() => void>({ tab: true }),
-  'publish:disconnect': call<(platform: PublishPlatform) => OrFailure<Facts>>({ tab: true }),
+  'publish:disconnect': call<(platform: PublishPlatform) => OrFailure<{ connected: false }>>({ tab: true }),
 
   // One post
   'publish:draftDetails': call<(project: Folder) => OrFailure<{ title: string; description: string; tags: string[] }>>({
     tab: true,
   }),
-  'publish:lastForm': call<(project: Folder, platform: PublishPlatform) => Facts | null>({ tab: true }),
-  'publish:nextSlot': call<(after: string) => { scheduled_at: string } | null>({ tab: true }),
-  'publish:publish': call<(project: Folder, form: Facts, platform: PublishPlatform) => OrFailure<PublishRun>>(),
+  'publish:lastForm': call<(project: Folder, platform: PublishPlatform) => LastForm | null>({ tab: true }),
+  'publish:nextSlot': call<(after: string) => OrFailure<{ scheduled_at: string }> | null>({ tab: true }),
+  /** Asks the person in a question of the main process before anything leaves. */
+  'publish:publish': call<(project: Folder, form: PublishForm, platform: PublishPlatform) => OrFailure<PublishRun>>(),
   'publish:progress': event<PublishProgress>({ tab: true }),
   'publish:cancel': call<(project: Folder) => void>({ tab: true }),
 
-  // The calendar; times in ISO form
+  // The calendar
   'publish:jobs': call<(start: string, end: string) => OrFailure<PublishJob[]>>({ tab: true }),
+  /** Posts that did not go out, and that nobody has looked at. */
   'publish:notices': call<() => OrFailure<PublishJob[]>>({ tab: true }),
-  'publish:acknowledge': call<(jobId: string) => void>({ tab: true }),
-  'publish:editJob': call<(jobId: string, changes: Facts) => OrFailure<PublishJob>>({ tab: true }),
-  'publish:cancelJob': call<(jobId: string) => OrFailure<Facts>>({ tab: true }),
-  'publish:deleteJob': call<(jobId: string) => OrFailure<Facts>>({ tab: true }),
+  'publish:acknowledge': call<(jobId: string) => OrFailure<object>>({ tab: true }),
+  'publish:editJob': call<(jobId: string, changes: Partial<PublishForm>) => OrFailure<PublishJob>>({ tab: true }),
+  'publish:cancelJob': call<(jobId: string) => OrFailure<object>>({ tab: true }),
+  'publish:deleteJob': call<(jobId: string) => OrFailure<object>>({ tab: true }),
 
   // How posts do
-  'publish:stats': call<(jobId: string) => OrFailure<Facts>>({ tab: true }),
-  'publish:statsList': call<() => OrFailure<Facts[]>>({ tab: true }),
-  'publish:analytics': call<(jobId: string, days: number) => OrFailure<Facts>>({ tab: true }),
-  'publish:overview': call<(days: number) => OrFailure<Facts>>({ tab: true }),
+  'publish:stats': call<(jobId: string) => OrFailure<PostStats>>({ tab: true }),
+  'publish:statsList': call<() => OrFailure<PostStats[]>>({ tab: true }),
+  'publish:analytics': call<(jobId: string, days: number) => OrFailure<Record<string, unknown>>>({ tab: true }),
+  'publish:overview': call<(days: number) => OrFailure<Record<string, unknown>>>({ tab: true }),
 };
