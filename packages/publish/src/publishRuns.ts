@@ -260,5 +260,3 @@ export function createPublishRuns(parts: PublishRunParts) {
     isUploading: (): boolean => [...running.values()].some(({ job }) => !job),
   };
 }
-
-export type PublishRuns = ReturnType<typeof createPublishRuns>;

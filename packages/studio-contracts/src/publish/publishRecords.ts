@@ -1,6 +1,5 @@
 import type { Folder, Seconds } from '../units.ts';
 import type { JobStage } from './jobStage.ts';
-import type { PublishForm } from './publishFields.ts';
 
 export const publishPlatforms = ['youtube', 'instagram', 'linkedin'] as const;
 export type PublishPlatform = (typeof publishPlatforms)[number];
@@ -87,9 +86,6 @@ export interface PublishProgress extends PublishRun, Partial<Omit<PublishFailure
   sent?: number;
   total?: number;
 }
-
-/** The form as it was sent last, for the next time. */
-export type LastForm = PublishForm;
 
 export interface PostStats {
   job_id: string;

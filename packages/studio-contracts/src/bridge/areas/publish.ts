@@ -1,6 +1,5 @@
 import type { PublishForm } from '../../publish/publishFields.ts';
 import type {
-  LastForm,
   PostStats,
   PublishFailure,
   PublishJob,
@@ -28,7 +27,7 @@ export const publishBridge = {
   'publish:draftDetails': call<(project: Folder) => OrFailure<{ title: string; description: string; tags: string[] }>>({
     tab: true,
   }),
-  'publish:lastForm': call<(project: Folder, platform: PublishPlatform) => LastForm | null>({ tab: true }),
+  'publish:lastForm': call<(project: Folder, platform: PublishPlatform) => PublishForm | null>({ tab: true }),
   'publish:nextSlot': call<(after: string) => OrFailure<{ scheduled_at: string }> | null>({ tab: true }),
   /** Asks the person in a question of the main process before anything leaves. */
   'publish:publish': call<(project: Folder, form: PublishForm, platform: PublishPlatform) => OrFailure<PublishRun>>(),
