@@ -8,6 +8,7 @@ import { drawStretch } from '../comments/drawStretch.ts';
 import { SeekBar } from '../player/controls/SeekBar.tsx';
 import { useFilm } from '../studio/FilmContext.ts';
 import { useStudio } from '../studio/store/studioStore.ts';
+import { ChapterGaps } from './ChapterGaps.tsx';
 import { GraphicTicks } from './GraphicTicks.tsx';
 import { useWidth } from '../frame/useWidth.ts';
 
@@ -33,6 +34,7 @@ export function PreviewScrubber({ covered }: { covered: boolean }) {
           return isCommenting;
         }}
       >
+        <ChapterGaps />
         <GraphicTicks />
       </SeekBar>
       {!covered && <BarPins width={width} />}

@@ -17,11 +17,12 @@ export function PodcastDrop({ shown }: { shown: boolean }) {
 
   function take(event: DragEvent) {
     setOver(false);
-    const [session, ...more] = [...event.dataTransfer.items].map((item) => item.webkitGetAsEntry());
-    if (!session?.isDirectory || more.length > 0) return;
+    const [item, ...more] = event.dataTransfer.items;
+    const session = item?.webkitGetAsEntry()?.isDirectory && more.length === 0 ? item.getAsFile() : null;
+    if (!session) return;
     event.preventDefault();
     event.stopPropagation();
-    void startPodcast(session as FileSystemDirectoryEntry);
+    void startPodcast(session);
   }
   return (
     <section

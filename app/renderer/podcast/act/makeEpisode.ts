@@ -1,5 +1,7 @@
 import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
+import type { EpisodeRecord } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { episodePieces } from '../versions/pieceLabels.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { changePodcast, podcastOf, readStatus, type CutResult } from '../podcastStore.ts';
 
@@ -21,9 +23,19 @@ export async function makeEpisode(project: Folder, given: Partial<EpisodeSetting
     heldForVoices: needsVoices ? settings : null,
     ...(needsVoices && { back: 'voices' }),
   });
-  await readAnew(project);
+  const status = await readAnew(project);
   changePodcast(project, { making: false });
+  if (result.ok && 'entryId' in result && status?.state === 'done' && status.episode)
+    await recordPieces(project, status.episode, result.entryId);
   return result;
+}
+
+/** What the episode consists of, for its versions. */
+async function recordPieces(project: Folder, episode: EpisodeRecord, entryId: string) {
+  const pieces = episodePieces(episode, episode.summary);
+  await desktop.podcast
+    .recordEpisodePieces(project, pieces, entryId)
+    .catch((failure: unknown) => console.warn('[podcast] pieces not recorded:', failure));
 }
 
 /** Takes back what a step of the history made. One at a time; answers whether it is undone. */

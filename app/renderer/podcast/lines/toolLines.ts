@@ -88,6 +88,25 @@ export function cutSummaryChips(summary: CutPlanSummary): NumberChip[] {
   ];
 }
 
+/** This version beside another one. */
+export function versionCompareChips(
+  other: { seconds?: Seconds | null | undefined; pauses?: number | undefined },
+  now: { seconds?: Seconds | null | undefined; summary?: Pick<CutPlanSummary, 'pauses'> | undefined },
+): NumberChip[] {
+  const chips: NumberChip[] = [];
+  if (other.seconds && now.seconds) {
+    const shorter = Math.round(other.seconds - now.seconds);
+    const n = shortDuration(Math.abs(shorter));
+    if (shorter !== 0) chips.push(shorter > 0 ? { n, word: 'shorter', good: true } : { n, word: 'longer' });
+  }
+  if (other.pauses !== undefined && now.summary) {
+    const more = now.summary.pauses - other.pauses;
+    const pauses = Math.abs(more) === 1 ? 'pause' : 'pauses';
+    if (more !== 0) chips.push({ n: String(Math.abs(more)), word: `${more > 0 ? 'more' : 'fewer'} ${pauses} trimmed` });
+  }
+  return chips;
+}
+
 type Compared = Pick<EpisodeSettings, 'style' | 'silence' | 'fillers'>;
 
 /** What is different in the new cut; nothing when all is as it was. */

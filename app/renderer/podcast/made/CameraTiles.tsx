@@ -7,14 +7,14 @@ import { useAct } from '../useAct.ts';
 import { seatName } from '../lines/peopleLine.ts';
 import { CameraLabelMenu } from '../who/CameraLabelMenu.tsx';
 import { pickName } from '../who/CameraRowPick.tsx';
-import { pickOf, seatsOf } from '../who/cameraPicks.ts';
+import { pickOf, rowName, seatsOf } from '../who/cameraPicks.ts';
 import { useStills } from '../who/stills.ts';
-import { useCameraOnAir } from './onAir.ts';
+import { useOnAir } from './onAir.ts';
 
 /** Who is seen by which camera, and who is on air. Pressing a picture puts a name right. */
 export function CameraTiles({ project, status }: { project: Folder; status: DoneStatus }) {
   const { pictures } = useStills(project);
-  const onAir = useCameraOnAir(status.rows.map(({ camera }) => camera));
+  const onAir = useOnAir(status.rows.map((row) => rowName(row, status.people)));
   const { act, problem } = useAct();
   const names = seatsOf(status).map((seat) => seatName(status.people, seat));
   return (
@@ -23,7 +23,7 @@ export function CameraTiles({ project, status }: { project: Folder; status: Done
         {status.rows.map((row) => {
           const { camera, problems } = row;
           const value = pickOf(row);
-          const isAir = camera === onAir;
+          const isAir = onAir !== undefined && rowName(row, status.people) === onAir;
           return (
             <li key={camera} className="min-w-0">
               <CameraLabelMenu

@@ -4,13 +4,17 @@ import { silenceSettingOf } from '@vantora/studio-contracts/podcast/cutSettings.
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useState } from 'react';
 import { useFlag } from '../../frame/flags.ts';
+import { captionsSummary, SpeakerCaptions } from '../captions/SpeakerCaptions.tsx';
+import { ClipsSection } from '../clips/ClipsSection.tsx';
 import { CutFailure } from '../cut/CutFailure.tsx';
 import { RestylePanel } from '../cut/RestylePanel.tsx';
+import { GraphicsSection } from '../graphics/GraphicsSection.tsx';
 import { madeSummary } from '../lines/madeSummary.ts';
 import { usePodcast, type DoneStatus } from '../podcastStore.ts';
 import { Problem } from '../Told.tsx';
 import { useAct } from '../useAct.ts';
 import { SavedNote } from '../who/SavedNote.tsx';
+import { VersionsSection } from '../versions/VersionsSection.tsx';
 import { CameraTiles } from './CameraTiles.tsx';
 import { Chapters } from './Chapters.tsx';
 import { Colour } from './Colour.tsx';
@@ -22,6 +26,8 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
   const isFootage = workflow === 'edit-footage';
   const result = usePodcast(project, (page) => page.result);
   const { act, busy, problem } = useAct();
+  const hasGraphics = useFlag('desktop-footage-graphics');
+  const hasClips = useFlag('desktop-podcast-clips');
   const canGrade = useFlag('desktop-podcast-grade');
   const hasPodcasts = useFlag('desktop-podcast');
   // Shut by its own buttons, too.
@@ -52,8 +58,16 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
       <Fold key={`cut ${restyles}`} title="How it cuts" summary={cut.filter(Boolean).join(', ')}>
         <RestylePanel project={project} status={status} onClose={() => setRestyles(restyles + 1)} />
       </Fold>
+      {!isFootage && (
+        <Fold title="Captions by speaker" summary={captionsSummary(status)}>
+          <SpeakerCaptions project={project} status={status} />
+        </Fold>
+      )}
+      {hasGraphics && <GraphicsSection project={project} isFootage={isFootage} />}
       {canGrade && !isFootage && <Colour project={project} />}
       <Chapters project={project} status={status} />
+      {hasClips && <ClipsSection project={project} status={status} />}
+      <VersionsSection project={project} status={status} />
     </div>
   );
 }

@@ -13,11 +13,11 @@ export function usePlaceAt<Place extends string | number | undefined>(placeAt: (
 
 const isShownAt = ({ duration, start }: TimelineElement, time: Seconds) => time >= start && time < start + duration;
 
-/** The camera whose picture is on the screen: the episode's page names each piece by its camera. */
-export function useCameraOnAir(cameras: readonly string[]): string | undefined {
+/** The name of the camera's row whose picture is on the screen: pieces are called after whom they show. */
+export function useOnAir(names: readonly string[]): string | undefined {
   const elements = useStudio((studio) => studio.elements);
   return usePlaceAt(
     (time) =>
-      elements.find((clip) => kindOf(clip) === 'video' && cameras.includes(clip.label) && isShownAt(clip, time))?.label,
+      elements.find((clip) => kindOf(clip) === 'video' && names.includes(clip.label) && isShownAt(clip, time))?.label,
   );
 }

@@ -18,6 +18,11 @@ export const seatsOf = (status: Pick<DoneStatus, 'mics' | 'people' | 'rows'>): S
 export const pickOf = ({ confirmed, seat, wide }: CameraRow): CameraPick | undefined =>
   wide ? 'wide' : (seat ?? (confirmed ? null : undefined));
 
+/** What a camera's row on the timeline is called: whom it shows, or the camera itself. */
+export function rowName({ camera, seat, wide }: CameraRow, people: readonly string[] = []): string {
+  return (wide ? 'Wide' : seat === null ? '' : people[seat]?.trim()) || camera;
+}
+
 /** A pick as the value of a control, which must be a text. */
 export const pickKey = (pick: CameraPick | undefined): string => (pick === undefined ? '' : String(pick));
 export const readPick = (key: string): CameraPick => (key === 'wide' ? key : key === 'null' ? null : Number(key));

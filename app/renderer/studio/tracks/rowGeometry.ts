@@ -2,6 +2,7 @@ import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import type { TimelineElement } from '@vantora/studio-contracts/timeline/timelineElement.ts';
 import { groupsOf, type TrackGroup } from './audioGroups.ts';
 import { groupKey, LANE_HEIGHTS, rowLanes, type ClipLane, type RowLane } from './clipLanes.ts';
+import { castOf, useCast } from './cast.ts';
 import { rowsOf, type TrackRow } from './trackRows.ts';
 
 /** Pixels. */
@@ -14,6 +15,7 @@ const rowHeights: Record<ClipKind, number> = {
   sound: 32,
 };
 const GROUPED_HEIGHT = 26;
+const CAST_HEIGHT = 32;
 export const GROUP_HEAD = 22;
 export const ROW_GAP = 3;
 
@@ -76,7 +78,13 @@ export interface TrackLayout {
 type OpenLanes = ReadonlyMap<string, readonly ClipLane[]>;
 
 let latest:
-  | { elements: readonly TimelineElement[]; folded: ReadonlySet<string>; open: OpenLanes; layout: TrackLayout }
+  | {
+      elements: readonly TimelineElement[];
+      folded: ReadonlySet<string>;
+      open: OpenLanes;
+      faces: object;
+      layout: TrackLayout;
+    }
   | undefined;
 
 /** The rows of these clips, their groups and places. Views and gestures ask for the same ones many times. */
@@ -85,8 +93,13 @@ export function layOutTracks(
   folded: ReadonlySet<string>,
   open: OpenLanes,
 ): TrackLayout {
-  if (latest?.elements !== elements || latest.folded !== folded || latest.open !== open) {
-    const rows = rowsOf(elements);
+  const { faces } = useCast.getState();
+  const isLatest = latest?.elements === elements && latest.folded === folded && latest.open === open;
+  if (!latest || !isLatest || latest.faces !== faces) {
+    const rows = rowsOf(elements).map((row) => {
+      const cast = castOf(row.clips);
+      return cast === undefined ? row : { ...row, cast, name: cast };
+    });
     const groups = groupsOf(rows);
     const lanes = rows.map(({ clips }) => (open.size > 0 ? rowLanes(clips, open) : []));
     const heads = new Map(groups.map((group) => [group.rows[0], open.get(groupKey(group.id)) ?? []]));
@@ -94,12 +107,19 @@ export function layOutTracks(
       const own = heads.get(index);
       return own ? GROUP_HEAD + ROW_GAP + own.reduce((sum, { kind }) => sum + LANE_HEIGHTS[kind], 0) : 0;
     };
-    const sizes = rows.map(({ index, kind, group }) => ({
-      height: group === undefined ? rowHeights[kind] : folded.has(group) ? 0 : GROUPED_HEIGHT,
+    const sizes = rows.map(({ cast, index, kind, group }) => ({
+      height:
+        cast !== undefined
+          ? CAST_HEIGHT
+          : group === undefined
+            ? rowHeights[kind]
+            : folded.has(group)
+              ? 0
+              : GROUPED_HEIGHT,
       head: headOf(index),
       lanes: lanes[index]!.reduce((sum, lane) => sum + lane.height, 0),
     }));
-    latest = { elements, folded, open, layout: { rows, groups, lanes, geometry: createRowGeometry(sizes) } };
+    latest = { elements, folded, open, faces, layout: { rows, groups, lanes, geometry: createRowGeometry(sizes) } };
   }
   return latest.layout;
 }

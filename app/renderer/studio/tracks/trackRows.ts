@@ -12,6 +12,8 @@ export interface TrackRow {
   name: string;
   /** The audio group that its sounds pass through. */
   group?: string;
+  /** Whom the one camera of this row shows. */
+  cast?: string;
   clips: TimelineElement[];
 }
 

@@ -37,7 +37,7 @@ export function ClipPicture({ clip }: { clip: TimelineElement }) {
   }
   if (!thumbnails || (!path && kindOf(clip) !== 'video')) return null;
   return (
-    <span className="absolute inset-x-0 top-[15px] bottom-0 flex flex-col">
+    <span className="absolute inset-x-0 top-[15px] bottom-0 flex flex-col in-data-cast:top-0">
       <span className="min-h-0 flex-1">
         {!path && <SceneStrip clip={clip} />}
         {path && tag === 'video' && <VideoStrip path={path} from={from} seconds={seconds} />}

@@ -17,8 +17,15 @@ import { FadeHandles } from './FadeHandles.tsx';
 import { reachClip } from './reachClip.ts';
 import { SyncBadge } from './SoundMarks.tsx';
 
+interface ClipViewProps {
+  clip: TimelineElement;
+  reachable: boolean;
+  /** Otherwise its row says what it is. */
+  isNamed: boolean;
+}
+
 /** One clip in its lane. Its place is given in seconds; the lane's `--pps` turns them into pixels. */
-export const ClipView = memo(function ClipView({ clip, reachable }: { clip: TimelineElement; reachable: boolean }) {
+export const ClipView = memo(function ClipView({ clip, isNamed, reachable }: ClipViewProps) {
   const film = useFilm();
   const key = keyOf(clip);
   const look = useCaptionStyleName(clip.captionStyle);
@@ -75,7 +82,7 @@ export const ClipView = memo(function ClipView({ clip, reachable }: { clip: Time
       >
         <ClipBody
           kind={kindOf(clip)}
-          name={look === undefined ? nameOn(clip) : `${look}: ${nameOn(clip)}`}
+          name={!isNamed ? undefined : look === undefined ? nameOn(clip) : `${look}: ${nameOn(clip)}`}
           chosen={chosen}
           hidden={clip.hidden}
           locked={clip.timelineLocked}

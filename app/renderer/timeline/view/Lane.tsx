@@ -31,7 +31,7 @@ export const Lane = memo(function Lane({ row, height, reachable, from, to }: Lan
   const pinned = new Set([held, reachable, ...dragged.split('\n')]);
   const far = row.clips.filter((clip) => pinned.has(keyOf(clip)) && !near.includes(clip));
   return (
-    <div role="row" data-timeline-row={row.index} className="flex" style={{ height }}>
+    <div role="row" data-timeline-row={row.index} data-cast={row.cast} className="flex" style={{ height }}>
       <TrackHeader row={row} />
       <div
         className="relative flex-1 rounded-[5px] bg-sunk data-takes:inset-ring data-takes:inset-ring-line-strong"
@@ -39,7 +39,12 @@ export const Lane = memo(function Lane({ row, height, reachable, from, to }: Lan
       >
         <Gaps row={row} />
         {[...near, ...far].map((clip) => (
-          <ClipView key={keyOf(clip)} clip={clip} reachable={keyOf(clip) === reachable} />
+          <ClipView
+            key={keyOf(clip)}
+            clip={clip}
+            reachable={keyOf(clip) === reachable}
+            isNamed={row.cast === undefined}
+          />
         ))}
         <ScriptSpans row={row} />
         <RowSeams row={row} height={height} />

@@ -4,6 +4,7 @@ import type { ClipKind } from '@vantora/kit/pieces/clipLook.ts';
 import { memo } from 'react';
 import { useFilm, useFilmState } from '../../studio/FilmContext.ts';
 import type { TrackRow } from '../../studio/tracks/trackRows.ts';
+import { useCast } from '../../studio/tracks/cast.ts';
 import { keyOf } from '../../studio/clipKey.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { lanesId } from '../lanes/RowLanes.tsx';
@@ -60,7 +61,8 @@ function LanesToggle({ row }: { row: TrackRow }) {
 }
 
 /** The row's sign. Under the pointer it is the button that hides its pictures or silences its sounds; it stays one while they are. */
-function RowSwitch({ row: { index, kind, sound, group, clips } }: { row: TrackRow }) {
+function RowSwitch({ row: { cast, index, kind, sound, group, clips } }: { row: TrackRow }) {
+  const face = useCast(({ faces }) => (cast === undefined ? undefined : faces[cast]));
   const { edits } = useFilm();
   const refused = useFilmState((state) => state.locks.refused);
   const isOff = clips.every(({ hidden }) => hidden);
@@ -79,11 +81,9 @@ function RowSwitch({ row: { index, kind, sound, group, clips } }: { row: TrackRo
       onClick={() => edits.onToggleTrackHidden(index, !isOff)}
     >
       {group === undefined && !isOff && (
-        <Icon
-          name={signs[kind]}
-          size={14}
-          className="absolute inset-0 group-focus-visible/switch:hidden group-enabled/switch:group-hover/head:hidden"
-        />
+        <span className="absolute inset-0 grid place-items-center group-focus-visible/switch:hidden group-enabled/switch:group-hover/head:hidden">
+          {face ?? <Icon name={signs[kind]} size={14} />}
+        </span>
       )}
       <Icon
         name={isOff ? off : on}

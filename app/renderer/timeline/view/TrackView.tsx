@@ -6,6 +6,7 @@ import { keyOf } from '../../studio/clipKey.ts';
 import { useFilm, useFilmState, usePlayer } from '../../studio/FilmContext.ts';
 import { useStudio } from '../../studio/store/studioStore.ts';
 import { toolOverTimeline } from '../../studio/store/toolsSlice.ts';
+import { useCast } from '../../studio/tracks/cast.ts';
 import { layOutTracks, ROW_GAP } from '../../studio/tracks/rowGeometry.ts';
 import { TAIL, useScale } from '../../studio/tracks/timelineScale.ts';
 import { useEnvelopeKeys } from '../lanes/useEnvelopeKeys.ts';
@@ -78,6 +79,7 @@ export function TrackView() {
   const folded = useStudio((studio) => studio.collapsedGroupIds);
   const headers = headerWidth();
   const open = useOpenLanes(({ lanes }) => lanes);
+  useCast();
   const layout = layOutTracks(elements, folded, open);
   const { rows, groups, lanes, geometry } = layout;
   const drawn = useDrawnTime(viewport, headers);
