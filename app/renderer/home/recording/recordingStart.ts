@@ -63,5 +63,5 @@ export async function startFromRecordings(): Promise<void> {
   }
 }
 
-export const isRecording = (name: string) => ['video', 'audio'].includes(kindOf(name));
+const isRecording = (name: string) => ['video', 'audio'].includes(kindOf(name));
 const fewOrMany = (count: number) => (count === 1 ? '1' : count <= 5 ? '2-5' : count <= 20 ? '6-20' : '21+');

@@ -23,7 +23,7 @@ interface Speaker {
 }
 
 /** Everybody who is heard, those off camera after the others. */
-export function speakersOf(status: DoneStatus): Speaker[] {
+function speakersOf(status: DoneStatus): Speaker[] {
   const { people = [], voices } = status;
   const onCamera = seatCount(status);
   const names = [...Array.from({ length: onCamera }, (_, seat) => people[seat]), ...(voices?.offCamera ?? [])];

@@ -12,7 +12,7 @@ const useAll = create<Record<Folder, PodcastVersions | null | undefined>>(() => 
 const watched = new Map<Folder, number>();
 let deaf: (() => void)[] = [];
 
-export async function readVersions(project: Folder): Promise<void> {
+async function readVersions(project: Folder): Promise<void> {
   const view = await desktop.podcast.versions(project).catch((failure: unknown) => {
     console.warn('[podcast] versions not read:', failure);
     return undefined;
@@ -35,7 +35,7 @@ function listen() {
 }
 
 /** Answers the stop. */
-export function watchVersions(project: Folder): () => void {
+function watchVersions(project: Folder): () => void {
   const count = watched.get(project) ?? 0;
   watched.set(project, count + 1);
   if (deaf.length === 0) listen();
