@@ -22,8 +22,6 @@ import { newProjectPlan } from './newProjectPlan.ts';
 interface NewProjectOptions {
   /** The words are safe in the new project. */
   onOpened: () => void;
-  /** Otherwise the words say what it is called. */
-  name?: string;
   guide?: GuideRequest;
   /** The film is made from recordings, and those of sound belong to it too. */
   fromRecordings?: boolean;
@@ -40,7 +38,7 @@ interface NewProjectOptions {
  */
 export async function createProjectAndSend(words: string, options: NewProjectOptions): Promise<void> {
   const { fromRecordings = false, guide, kit, onOpened, withReference } = options;
-  const { asksAgent, name } = { ...newProjectPlan(words), ...(options.name && { name: options.name }) };
+  const { asksAgent, name } = newProjectPlan(words);
   if (asksAgent) await agentForSend(null, guide);
   guide?.signal.throwIfAborted();
   const inspirations = inspirationsIn(words);

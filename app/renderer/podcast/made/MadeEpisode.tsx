@@ -64,7 +64,7 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
         </Fold>
       )}
       {hasGraphics && <GraphicsSection project={project} isFootage={isFootage} />}
-      {canGrade && !isFootage && <Colour project={project} />}
+      {canGrade && !isFootage && <Colour project={project} status={status} />}
       <Chapters project={project} status={status} />
       {hasClips && <ClipsSection project={project} status={status} />}
       <VersionsSection project={project} status={status} />
