@@ -63,6 +63,7 @@ import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { followGrades, gradeRunsByPath } from './podcast/act/gradeRuns.ts';
 import { followPodcast } from './podcast/followPodcast.ts';
+import { podcastRecipe } from './podcast/podcastRecipe.ts';
 import { podcastByPath } from './podcast/podcastStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
 import { dismissedHintsByPath } from './words/speakerHints.ts';
@@ -91,6 +92,7 @@ bindChatHost({
         ...(still !== undefined && { still: catalogStillAddress(item.name, still) }),
       })),
   },
+  recipes: podcastRecipe,
   referenceExamples,
   referenceVideos,
   refinePicture: async (...picture) => (await import('./pictures/refinePicture.ts')).refinePicture(...picture),

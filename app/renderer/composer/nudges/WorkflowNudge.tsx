@@ -58,6 +58,7 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
 
   if (held.includes('podcast')) {
     if (recordings > 0) return null;
+    const recipes = neighbour('recipes');
     const leave = () => {
       declined.set('podcast', words);
       report('podcast', 'declined');
@@ -71,9 +72,19 @@ export function WorkflowNudge({ onSend, prompt }: { prompt: Prompt; onSend: () =
         title="Add the episode’s files"
         line="One recording for each camera or microphone."
       >
-        <Button size="tool" kind="line" onClick={addFiles}>
-          Add files
-        </Button>
+        {recipes?.isAvailable('podcast', null) ? (
+          <Button
+            size="tool"
+            kind="line"
+            onClick={() => recipes.open(null, { recipe: 'podcast', words, video: undefined, draft: message })}
+          >
+            Choose their folder
+          </Button>
+        ) : (
+          <Button size="tool" kind="line" onClick={addFiles}>
+            Add files
+          </Button>
+        )}
         <Button size="tool" onClick={leave}>
           It’s not a podcast
         </Button>

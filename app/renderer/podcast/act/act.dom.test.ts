@@ -2,11 +2,11 @@ import type { PodcastStatus } from '@vantora/studio-contracts/podcast/podcastSta
 import { expect, test } from 'vitest';
 import { fakeDesktop } from '../../composer/desktop.testkit.ts';
 import { columnStep, shownStatus } from '../columnStep.ts';
-import { changePodcast, podcastOf } from '../podcastStore.ts';
+import { changePodcast, podcastOf, type DoneStatus } from '../podcastStore.ts';
 import { makeEpisode, undoEpisode } from './makeEpisode.ts';
 import { startPodcast } from './startPodcast.ts';
 
-const done = { state: 'done', folder: '/rec', rows: [], mics: 0, micNames: [], recording: 60 } as const;
+const done: DoneStatus = { state: 'done', folder: '/rec', rows: [], mics: 0, micNames: [], recording: 60 };
 const episode = { ...{ seconds: 40, silence: 'tight', fillers: 'cut', style: 'calm' }, summary: {} } as never;
 
 test('a recording that is refused leaves its reason, and a project that has a cut offers another one', async () => {

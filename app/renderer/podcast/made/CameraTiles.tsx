@@ -21,7 +21,7 @@ export function CameraTiles({ project, status }: { project: Folder; status: Done
     <>
       <ul aria-label="Cameras" className="grid grid-cols-4 gap-x-1.5 gap-y-1">
         {status.rows.map((row) => {
-          const { camera, problems } = row;
+          const { camera, nudgeMs, problems } = row;
           const value = pickOf(row);
           const isAir = onAir !== undefined && rowName(row, status.people) === onAir;
           return (
@@ -36,12 +36,15 @@ export function CameraTiles({ project, status }: { project: Folder; status: Done
                     keepStatus(project, await desktop.podcast.setLabel(project, camera, pick)),
                   )
                 }
+                onNudge={(by) =>
+                  void act('nudge', async () => keepStatus(project, await desktop.podcast.nudge(project, camera, by)))
+                }
                 trigger={
                   <button
                     type="button"
                     data-podcast-label={camera}
                     data-on-air={isAir || undefined}
-                    title={[camera, ...problems].join('\n')}
+                    title={[camera, nudgeMs && `Moved by ${nudgeMs} ms`, ...problems].filter(Boolean).join('\n')}
                     className="block w-full rounded-control text-left text-ink-2 transition-colors hover:text-ink data-on-air:font-strong data-on-air:text-ink"
                   >
                     <PictureTile src={pictures[camera]} className="mb-1 aspect-4/3 rounded-control!" />

@@ -18,6 +18,7 @@ import { VersionsSection } from '../versions/VersionsSection.tsx';
 import { CameraTiles } from './CameraTiles.tsx';
 import { Chapters } from './Chapters.tsx';
 import { Colour } from './Colour.tsx';
+import { JoinHere } from './JoinHere.tsx';
 import { Fold } from './Fold.tsx';
 
 /** The finished episode; every line opens where it stands. */
@@ -51,6 +52,9 @@ export function MadeEpisode({ project, status }: { project: Folder; status: Done
         >
           Blend again
         </Button>
+      )}
+      {blend?.state === 'done' && blend.blended > 0 && (
+        <JoinHere project={project} revision={`${blend.entryId} ${blend.blended}`} />
       )}
       <Problem>{problem}</Problem>
       <SavedNote project={project} hasEpisode />

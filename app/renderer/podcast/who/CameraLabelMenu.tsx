@@ -8,6 +8,9 @@ import type { Folder } from '@vantora/studio-contracts/units.ts';
 import type { ReactElement, ReactNode } from 'react';
 import { Face } from './Face.tsx';
 
+/** One picture of a camera with 25 a second. Milliseconds. */
+const FRAME = 40;
+
 interface CameraLabelMenuProps {
   project: Folder;
   camera: string;
@@ -15,10 +18,12 @@ interface CameraLabelMenuProps {
   value: CameraPick | undefined;
   onPick: (pick: CameraPick) => void;
   trigger: ReactElement;
+  /** Moves its pictures against the sound; milliseconds. */
+  onNudge?: (by: number) => void;
 }
 
 /** Puts right whom a camera shows. */
-export function CameraLabelMenu({ camera, names, onPick, project, trigger, value }: CameraLabelMenuProps) {
+export function CameraLabelMenu({ camera, names, onNudge, onPick, project, trigger, value }: CameraLabelMenuProps) {
   const item = (pick: CameraPick, name: string, icon: ReactNode) => (
     <MenuItem key={String(pick)} icon={icon} onClick={() => onPick(pick)} aria-current={pick === value || undefined}>
       <span className="mr-auto">{name}</span>
@@ -35,6 +40,17 @@ export function CameraLabelMenu({ camera, names, onPick, project, trigger, value
       <MenuSeparator />
       {item('wide', 'Wide', <Icon name="users" />)}
       {item(null, 'No one', <Icon name="personOff" />)}
+      {onNudge && (
+        <>
+          <MenuSeparator />
+          <MenuItem icon={<Icon name="arrowLeft" />} closeOnClick={false} onClick={() => onNudge(-FRAME)}>
+            Picture earlier
+          </MenuItem>
+          <MenuItem icon={<Icon name="arrowRight" />} closeOnClick={false} onClick={() => onNudge(FRAME)}>
+            Picture later
+          </MenuItem>
+        </>
+      )}
     </DropdownMenu>
   );
 }
