@@ -3,6 +3,7 @@ import { Hono, type Context } from 'hono';
 import { HTTPException } from 'hono/http-exception';
 import { readdir } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
+import { WebSocketServer } from 'ws';
 import { type Account, createAccounts } from './accounts.ts';
 import { createKitStore } from './brandKits/kitStore.ts';
 import { createCloud } from './cloud.ts';
@@ -98,7 +99,8 @@ export async function openHouse({ port = 0, scale = 1 } = {}) {
     install(house);
   }
 
-  const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port });
+  const sockets = new WebSocketServer({ noServer: true });
+  const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port, websocket: { server: sockets } });
   await new Promise((listening, failed) => server.once('listening', listening).once('error', failed));
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return {
@@ -113,6 +115,9 @@ export async function openHouse({ port = 0, scale = 1 } = {}) {
     accounts,
     /** For a test that has no person to sign in. */
     tokenOf: (id: string) => accounts.grant(accounts.find(id)!).access_token,
-    close: () => new Promise<void>((closed) => void server.close(() => closed())),
+    close() {
+      for (const socket of sockets.clients) socket.terminate();
+      return new Promise<void>((closed) => void server.close(() => closed()));
+    },
   };
 }

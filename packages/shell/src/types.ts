@@ -265,6 +265,7 @@ export interface MessageOptions {
   /** What closing the dialog answers; the last button unless given. */
   cancel?: number;
   window?: AppWindow;
+  signal?: AbortSignal;
 }
 export interface OpenOptions {
   title?: string;

@@ -20,6 +20,8 @@ export interface ReleaseChannel {
   mediaStore?: string;
   /** Where people talk about the app: https addresses. */
   community?: { discord?: string; reddit?: string };
+  /** Under which the app is known to Twitch; without it nobody can sign in there. */
+  twitchClientId?: string;
   /** The services that are being worked on, for builds that may try them. */
   developerBackend?: { site: string; clientId: string };
   /** The command-line tool's name in the public registry, once the maker holds it there. */

@@ -13,7 +13,12 @@ const longestMs = 60_000;
 const mostLonger = 3;
 
 /** Of the two agents that can be asked without a run of their own. */
-export type AskForScript = (how: { system: string; question: string; signal: AbortSignal }) => Promise<string>;
+export type AskForScript = (how: {
+  system: string;
+  question: string;
+  signal: AbortSignal;
+  effort?: string;
+}) => Promise<string>;
 
 /** Claude Code as it answers short questions. */
 export const askClaude =

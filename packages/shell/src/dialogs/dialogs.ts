@@ -13,11 +13,14 @@ import { createZenity } from './zenity.ts';
 export function findDialogProgram(appName: string): DialogProgram | undefined {
   switch (process.platform) {
     case 'darwin':
-      return scripted(appName, (asked) => runFile('osascript', ['-l', 'JavaScript', '-e', macScript, asked]));
+      return scripted(appName, (asked, signal) =>
+        runFile('osascript', ['-l', 'JavaScript', '-e', macScript, asked], { signal }),
+      );
     case 'win32':
-      return scripted(appName, (asked) =>
+      return scripted(appName, (asked, signal) =>
         runFile('powershell.exe', ['-NoProfile', '-NonInteractive', '-STA', '-Command', windowsScript], {
           env: { ...process.env, VANTORA_DIALOG: asked },
+          signal,
         }),
       );
     default:
@@ -27,12 +30,15 @@ export function findDialogProgram(appName: string): DialogProgram | undefined {
   }
 }
 
-function scripted(appName: string, run: (asked: string) => Promise<{ stdout: string }>): DialogProgram {
-  const ask = async <Answer>(asked: object) =>
-    JSON.parse((await run(JSON.stringify({ ...asked, appName }))).stdout) as Answer;
+function scripted(
+  appName: string,
+  run: (asked: string, signal?: AbortSignal) => Promise<{ stdout: string }>,
+): DialogProgram {
+  const ask = async <Answer>(asked: object, signal?: AbortSignal) =>
+    JSON.parse((await run(JSON.stringify({ ...asked, appName }), signal)).stdout) as Answer;
   return {
-    message: ({ window: _, message, detail, buttons = ['OK'], cancel = buttons.length - 1, ...rest }) =>
-      ask({ ...rest, ask: 'message', text: detail ? `${message}\n\n${detail}` : message, buttons, cancel }),
+    message: ({ window: _, message, detail, buttons = ['OK'], cancel = buttons.length - 1, signal, ...rest }) =>
+      ask({ ...rest, ask: 'message', text: detail ? `${message}\n\n${detail}` : message, buttons, cancel }, signal),
     open: (options) => ask({ ...options, ask: 'open' }),
     async save({ at, ...rest }) {
       const folder = isAbsolute(at) ? dirname(at) : undefined;

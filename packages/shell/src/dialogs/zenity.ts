@@ -15,9 +15,9 @@ const icons = {
 
 export function createZenity(appName: string): DialogProgram {
   /** Undefined when the person closed the dialog or chose the button that leaves it. */
-  async function ask(args: string[]) {
+  async function ask(args: string[], signal?: AbortSignal) {
     try {
-      return (await runFile('zenity', args)).stdout.replace(/\n$/, '');
+      return (await runFile('zenity', args, { signal })).stdout.replace(/\n$/, '');
     } catch (failure) {
       if (failure instanceof RunFailure && failure.code === 1) return failure.stdout.trim() ? failure : undefined;
       throw failure;
@@ -30,7 +30,14 @@ export function createZenity(appName: string): DialogProgram {
 
   return {
     /** The cancelling button is the dialog's own, so that closing it and Escape answer the same. */
-    async message({ kind = 'info', message, detail, buttons = ['OK'], cancel = buttons.length - 1 }: MessageOptions) {
+    async message({
+      kind = 'info',
+      message,
+      detail,
+      buttons = ['OK'],
+      cancel = buttons.length - 1,
+      signal,
+    }: MessageOptions) {
       const text = detail ? `${message}\n\n${detail}` : message;
       const common = [
         `--title=${appName}`,
@@ -40,7 +47,7 @@ export function createZenity(appName: string): DialogProgram {
         `--icon-name=${icons[kind]}`,
       ];
       if (buttons.length === 1) {
-        await ask(['--info', ...common, `--ok-label=${buttons[0]}`]);
+        await ask(['--info', ...common, `--ok-label=${buttons[0]}`], signal);
         return 0;
       }
       const main = cancel === 0 ? 1 : 0;
@@ -50,7 +57,8 @@ export function createZenity(appName: string): DialogProgram {
         `--cancel-label=${buttons[cancel]}`,
         ...others.map((label) => `--extra-button=${label}`),
       ];
-      const answer = await ask(['--question', ...common, ...labels, ...(cancel === 0 ? ['--default-cancel'] : [])]);
+      const last = cancel === 0 ? ['--default-cancel'] : [];
+      const answer = await ask(['--question', ...common, ...labels, ...last], signal);
       if (answer === undefined) return cancel;
       return answer instanceof RunFailure ? buttons.indexOf(answer.stdout.trim()) : main;
     },

@@ -24,6 +24,7 @@ export const flagDefaults = {
   'desktop-repos': true,
   'desktop-script-tab': true,
   'desktop-sealed-preview': true,
+  'desktop-stream-clips': true,
   'desktop-style-extract': true,
   'desktop-style-sampling': true,
   'desktop-survey-options': true,

@@ -1,0 +1,64 @@
+import { isRecorded, listPaths } from '@vantora/studio-server/files/projectFiles.ts';
+import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { lstat } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** Words beside a recording are the app's own record of it. */
+const isWords = (path: string) => path.endsWith('.transcript.json');
+
+/** All that the clip is made of. Its export, its picture and the app's records change nothing in it. */
+async function signatureOf(project: Folder): Promise<string | null> {
+  try {
+    const paths = (await listPaths(project, isRecorded)).filter((path) => !isWords(path));
+    const lines = paths.map(async (path) => {
+      const { ino, mtimeNs, size } = await lstat(join(project, path), { bigint: true });
+      return [path, ino, size, mtimeNs].join('\n');
+    });
+    return (await Promise.all(lines)).join('\n\n');
+  } catch {
+    return null;
+  }
+}
+
+/** Knows the clips that the app has made, as long as nobody else has changed them. */
+export function createClipGuard() {
+  /** Null for good once a clip was found changed. */
+  const made = new Map<Folder, string | null>();
+  const writing = new Map<Folder, Promise<unknown>>();
+
+  async function isUnchanged(project: Folder): Promise<boolean> {
+    const known = made.get(project) ?? null;
+    if (known !== null && known !== (await signatureOf(project))) made.set(project, null);
+    return known !== null && made.get(project) === known;
+  }
+
+  return {
+    async markMade(project: Folder): Promise<void> {
+      made.set(project, await signatureOf(project));
+    },
+    /** For the app's own changes, one after another. */
+    async ownWrite<Result>(project: Folder, work: () => Promise<Result>): Promise<Result> {
+      const before = writing.get(project) ?? Promise.resolve();
+      const mine = before.then(async () => {
+        if (!made.has(project)) return work();
+        if (!(await isUnchanged(project))) throw new Refusal('The stream clip changed after it was made.');
+        try {
+          return await work();
+        } finally {
+          made.set(project, await signatureOf(project));
+        }
+      });
+      writing.set(
+        project,
+        mine.catch(() => undefined),
+      );
+      return mine;
+    },
+    /** Why the app does not answer for what is in a clip. */
+    async refusal(project: Folder): Promise<'clip_changed' | null> {
+      await writing.get(project);
+      return (await isUnchanged(project)) ? null : 'clip_changed';
+    },
+  };
+}

@@ -1,0 +1,97 @@
+import { probe } from '@vantora/ffmpeg/probe.ts';
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Material, materialOf } from '../clips/makeClip.ts';
+import { measureLoudness } from '../moments/loudness.ts';
+import { type Moment, overlap, pickMoments } from '../moments/pickMoments.ts';
+import { chatOfReplay, isBuilt, mostClips, onWall, type StreamSession } from './streamSession.ts';
+import { secondsAt, wallAt } from './recordingClock.ts';
+
+interface LiveParts {
+  session: StreamSession;
+  now: () => Epoch;
+  save: () => Promise<{ file: string; at: Epoch }>;
+  /** Makes the clip of a moment. `moment` has the times of the replay. */
+  make: (clip: { material: Material; moment: Moment; peak: number; index: number }) => Promise<unknown>;
+  signal: AbortSignal;
+}
+
+/** Two moments so near are one for the replay buffer. */
+const replayBin = 30;
+const leadSeconds = 9;
+/** No buffer holds what is longer ago. */
+const heldMs = 3 * 60_000;
+const settleMs = 1000;
+
+/** Cuts moments while the stream goes on, from what the recording program holds of the last minutes. One at a time. */
+export function createLiveCuts({ make, now, save, session, signal }: LiveParts) {
+  const bins = new Set<number>();
+  /** Bins that have become clips. */
+  const cutBins = new Set<number>();
+  let queued = 0;
+  let saving: Promise<unknown> = Promise.resolve();
+  let cutting: Promise<unknown> = Promise.resolve();
+
+  /** Saved as soon as it is over: by the time that earlier ones are cut, the buffer has forgotten it. */
+  function saveInTurn(from: Epoch) {
+    const saved = saving.then(async () => {
+      await wait(Math.max(0, from + settleMs - now()), undefined, { signal });
+      return save();
+    });
+    saving = saved.catch(() => {});
+    return saved;
+  }
+
+  async function cut(queuedMoment: Moment, replay: { file: string; at: Epoch }) {
+    const { clock } = session;
+    if (!clock) return;
+    const material = materialOf(replay.file, await probe(replay.file, signal));
+    const start = replay.at - material.seconds * 1000;
+    const asSeconds = (at: Epoch) => (at - start) / 1000;
+    const peak = asSeconds(wallAt(clock, queuedMoment.peak));
+    if (peak < leadSeconds) {
+      const held = Math.floor(material.seconds);
+      const words = `The replay buffer held ${held} s, short of ${leadSeconds} s before the moment`;
+      noteError(new Error(words), 'streamClipsReplayShort');
+      return;
+    }
+    const loud = material.hasSound ? await measureLoudness(material.file, { signal, background: true }) : [];
+    const duration = material.seconds;
+    const place = { start: peak - leadSeconds, end: Math.min(duration, peak + queuedMoment.end - queuedMoment.peak) };
+    const wallOf = (one: Moment) => ({ start: start / 1000 + one.start, end: start / 1000 + one.end });
+    const found = pickMoments({ chat: chatOfReplay(session, start, duration), loud, duration }).find(
+      (one) => overlap(one, place) && !isBuilt(session, wallOf(one)),
+    );
+    const moment = found ?? { ...queuedMoment, ...place, peak };
+    const inRecording = secondsAt(clock, start + moment.peak * 1000) ?? queuedMoment.peak;
+    await make({ material, moment, peak: inRecording, index: session.clips.length });
+    session.built.push(wallOf(moment));
+    cutBins.add(Math.floor(queuedMoment.peak / replayBin));
+  }
+
+  return {
+    offer(moment: Moment): void {
+      const { clips, clock, replay } = session;
+      const bin = Math.floor(moment.peak / replayBin);
+      if (!replay || !clock || bins.has(bin) || clips.length + queued >= mostClips) return;
+      const over = wallAt(clock, moment.end);
+      if (over < now() - heldMs || isBuilt(session, onWall(clock, moment))) return;
+      bins.add(bin);
+      queued += 1;
+      const saved = saveInTurn(over);
+      saved.catch(() => {}); // told when its turn comes
+      cutting = cutting
+        .then(async () => cut(moment, await saved))
+        .catch((failure: unknown) => {
+          if (!signal.aborted) noteError(failure, 'streamClipsLive');
+        })
+        .finally(() => (queued -= 1));
+    },
+    isCut: (peak: number): boolean => cutBins.has(Math.floor(peak / replayBin)),
+    /** All that was offered is cut, or has failed. */
+    settled: () => cutting,
+  };
+}
+
+export type LiveCuts = ReturnType<typeof createLiveCuts>;

@@ -1,0 +1,307 @@
+import type { StreamClipsStatus } from '@vantora/studio-contracts/streams/streamStatus.ts';
+import type { Epoch } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { track } from '@vantora/system/reports/track.ts';
+import { randomUUID } from 'node:crypto';
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Chat, ChatCredentials, ChatOptions } from '../chat/joinChat.ts';
+import type { MakeClip, Material } from '../clips/makeClip.ts';
+import type { Moment } from '../moments/pickMoments.ts';
+import type { ObsClient } from '../obs/obsClient.ts';
+import { obsWords } from '../obs/obsWords.ts';
+import { cameraFor, readScene } from '../obs/readScene.ts';
+import { saveReplay } from '../obs/saveReplay.ts';
+import { builtMessage, streamWords } from '../streamWords.ts';
+import type { Helix } from '../twitch/helix.ts';
+import type { LookAtRecording } from '../vision/lookAtRecording.ts';
+import { cutRecording } from './cutRecording.ts';
+import { createLiveCuts, type LiveCuts } from './liveCuts.ts';
+import { orderClips } from './orderClips.ts';
+import type { RecordingClock } from './recordingClock.ts';
+import { hearChat, openSession, type StreamSession } from './streamSession.ts';
+
+/** What the person has connected with. */
+export interface WatchOptions {
+  channel: string | null;
+  autoRecord: boolean;
+  templates: boolean;
+  vision: boolean;
+  overlay: string;
+}
+
+export interface WatchParts {
+  obs: ObsClient;
+  options: WatchOptions;
+  /** In it, cuts lie until they are projects. */
+  workFolder: string;
+  joinChat: (options: Omit<ChatOptions, 'url'>) => Chat;
+  chatCredentials: () => Promise<ChatCredentials | null>;
+  helix: Pick<Helix, 'clips'>;
+  look: () => LookAtRecording | undefined;
+  makeClip: MakeClip;
+  /** Answers what lets the computer sleep again. */
+  keepAwake: () => () => void;
+  now: () => Epoch;
+  status: () => StreamClipsStatus;
+  show: (status: StreamClipsStatus) => void;
+  signal: AbortSignal;
+}
+
+interface Running {
+  session: StreamSession;
+  live: LiveCuts;
+  chat?: Chat;
+}
+
+/** Follows the recording program: one stream at a time, from its beginning to its clips. */
+export function createWatch(parts: WatchParts) {
+  const { keepAwake, now, obs, options, show, signal, status } = parts;
+  const folder = join(parts.workFolder, randomUUID());
+  let running: Running | undefined;
+  let isOpen = true;
+  let awake: (() => void) | undefined;
+  /** What was started here ends here too. */
+  const started = { recording: false, replay: false };
+  let streamEvents = 0;
+
+  function tellLive() {
+    if (!running || signal.aborted) return;
+    const { chatState, clips, clock, peaks, replay } = running.session;
+    const since = clock && { since: clock.start };
+    show({ state: 'live', ...since, moments: peaks.size, built: clips.length, chat: chatState, replay });
+  }
+
+  function startSession(clock?: RecordingClock) {
+    if (running || !isOpen || status().state !== 'waiting') return;
+    awake ??= keepAwake();
+    const session = openSession({
+      scene: readScene(obs),
+      readsChat: options.channel !== null,
+      ...(clock && { clock }),
+    });
+    const live = createLiveCuts({
+      ...{ session, now, signal },
+      save: async () => saveReplay({ obs: isOpen ? obs : undefined, now, signal }),
+      make: async (wish) => make(session, wish, 'live'),
+    });
+    running = { session, live };
+    tellLive();
+    void readChat(running);
+    startReplay().catch((failure: unknown) => noteError(failure, 'streamClipsReplay'));
+  }
+
+  async function readChat(on: Running) {
+    const { channel } = options;
+    if (channel === null) return;
+    const credentials = await parts.chatCredentials().catch(() => null);
+    if (signal.aborted || running !== on) return;
+    const tell = (chatState: StreamSession['chatState']) => {
+      on.session.chatState = chatState;
+      if (running === on) tellLive();
+    };
+    on.chat = parts.joinChat({
+      ...{ channel, credentials },
+      onJoined: () => tell('there'),
+      onEvent(event) {
+        const moments = hearChat(on.session, event, now());
+        if (!moments || running !== on) return;
+        for (const moment of moments) on.live.offer(moment);
+        tellLive();
+      },
+    });
+    void on.chat.closed.then(() => tell('lost'));
+  }
+
+  /** It runs only where the recording program's own settings have it on. */
+  async function startReplay() {
+    let { outputActive } = await obs.request('GetReplayBufferStatus').catch(() => ({ outputActive: null }));
+    if (outputActive === false) {
+      outputActive = await obs.request('StartReplayBuffer').then(
+        () => true,
+        () => false,
+      );
+      started.replay = outputActive === true;
+    }
+    if (running) running.session.replay = outputActive === true;
+    tellLive();
+  }
+
+  async function make(
+    session: StreamSession,
+    wish: { material: Material; moment: Moment; peak: number; index: number },
+    when: 'live' | 'after',
+  ) {
+    const { channel, overlay, templates } = options;
+    await mkdir(folder, { recursive: true });
+    const clip = await parts.makeClip({
+      ...{ ...wish, channel, overlay, templates, signal },
+      camera: cameraFor(await session.scene, wish.material.size),
+      out: join(folder, `clip-${wish.index + 1}.mp4`),
+      ...(when === 'live' && { liveUntil: session.over }),
+      onNamed() {
+        const now = status();
+        if (now.state === 'ready' && now.clips.includes(clip)) show({ ...now });
+      },
+    });
+    signal.throwIfAborted();
+    session.clips.push({ clip, score: wish.moment.score, isLive: when === 'live' });
+    tellLive();
+  }
+
+  /** The person is no longer live; what was found stays for its clips. */
+  function endSession(): Running | undefined {
+    const ended = running;
+    running = undefined;
+    ended?.session.end();
+    ended?.chat?.close();
+    return ended;
+  }
+
+  async function rest() {
+    awake?.();
+    awake = undefined;
+    await rm(folder, { recursive: true, force: true });
+  }
+
+  async function build(file: string) {
+    const ended = endSession();
+    const clock = ended?.session.clock;
+    if (!ended || !clock) return;
+    const { live, session } = ended;
+    const stoppedAt = now();
+    show({ state: 'building', done: 0, of: 0 });
+    try {
+      await live.settled();
+      signal.throwIfAborted();
+      const { channel } = options;
+      const viewerClips = channel ? await parts.helix.clips(channel, clock.start, stoppedAt) : [];
+      signal.throwIfAborted();
+      const { seen, ...result } = await cutRecording({
+        ...{ file, live, viewerClips, signal },
+        session: { ...session, clock },
+        look: options.vision ? (parts.look() ?? noLook) : undefined,
+        make: async (wish) => make(session, wish, 'after'),
+        onProgress: (done, of) => show({ state: 'building', done, of }),
+      });
+      const clips = orderClips(session.clips, seen);
+      const message = builtMessage({ ...result, clips: clips.length, bursts: session.peaks.size });
+      show({ state: 'ready', clips, message, ...(result.vision && { vision: result.vision }) });
+      const minutes = Math.round(result.seconds / 60);
+      track('desktop_stream_clips_built', { clips: clips.length, minutes, viewerClips: viewerClips.length });
+    } catch (failure) {
+      if (signal.aborted) return;
+      noteError(failure, 'streamClipsBuild');
+      show({ state: 'failed', message: streamWords.buildFailed });
+    } finally {
+      await rest();
+    }
+  }
+
+  /** There is nothing to look for more clips in. `why`: what the person is told without any, and with some. */
+  async function endWithoutRecording(why: { none: string; some: string }) {
+    const ended = endSession();
+    if (!ended) return;
+    await ended.live.settled();
+    await rest();
+    if (signal.aborted || running) return;
+    const clips = orderClips(ended.session.clips, []);
+    show(clips.length ? { state: 'ready', clips, message: why.some } : { state: 'failed', message: why.none });
+  }
+
+  async function streamStarted() {
+    if (status().state !== 'waiting' && !running) return;
+    if (options.autoRecord) {
+      const { outputActive } = await obs.request('GetRecordStatus');
+      if (outputActive !== true) {
+        await obs.request('StartRecord');
+        started.recording = true;
+      }
+    }
+    if (!signal.aborted) startSession();
+  }
+
+  async function streamStopped() {
+    if (started.replay) await obs.request('StopReplayBuffer').catch(() => undefined);
+    started.replay = false;
+    if (started.recording) {
+      started.recording = false;
+      await obs.request('StopRecord');
+    } else if (running && !running.session.clock)
+      await endWithoutRecording({ none: streamWords.nothingRecorded, some: streamWords.replayOnly });
+  }
+
+  const noted = (work: Promise<unknown>, place: string) =>
+    void work.catch((failure: unknown) => {
+      if (!signal.aborted) noteError(failure, place);
+    });
+
+  obs.on('StreamStateChanged', ({ outputState }) => {
+    streamEvents += 1;
+    if (outputState === 'OBS_WEBSOCKET_OUTPUT_STARTED') noted(streamStarted(), 'streamClipsStreamStart');
+    if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED') noted(streamStopped(), 'streamClipsStreamStop');
+  });
+  obs.on('RecordStateChanged', ({ outputPath, outputState }) => {
+    const clock = running?.session.clock;
+    const last = clock?.pauses.at(-1);
+    if (outputState === 'OBS_WEBSOCKET_OUTPUT_STARTED') {
+      const begun: RecordingClock = { start: now(), pauses: [] };
+      if (running) {
+        running.session.clock = begun;
+        tellLive();
+      } else startSession(begun);
+    } else if (outputState === 'OBS_WEBSOCKET_OUTPUT_PAUSED') clock?.pauses.push({ from: now() });
+    else if (outputState === 'OBS_WEBSOCKET_OUTPUT_RESUMED' && last) last.to ??= now();
+    else if (outputState === 'OBS_WEBSOCKET_OUTPUT_STOPPED' && running) {
+      started.recording = false;
+      if (last) last.to ??= now();
+      if (typeof outputPath === 'string' && outputPath && clock) noted(build(outputPath), 'streamClipsBuild');
+      else
+        noted(endWithoutRecording({ none: streamWords.nothingRecorded, some: streamWords.replayOnly }), 'streamClips');
+    }
+  });
+  // A long recording can go on in another file: its clock begins anew, and what was in the one before is left alone.
+  obs.on('RecordFileChanged', () => {
+    if (!running?.session.clock) return;
+    Object.assign(running.session, { clock: { start: now(), pauses: [] }, chat: [], countedBin: -1 });
+  });
+  obs.on('ReplayBufferStateChanged', ({ outputActive }) => {
+    if (!running) return;
+    running.session.replay = outputActive === true;
+    tellLive();
+  });
+  void obs.closed.then(async () => {
+    isOpen = false;
+    if (signal.aborted) return;
+    if (running) await endWithoutRecording({ none: obsWords.closedLive, some: streamWords.closedEarly });
+    else if (status().state === 'waiting') show({ state: 'failed', message: obsWords.closed });
+  });
+
+  return {
+    isOpen: () => isOpen,
+    async joinRunning(): Promise<void> {
+      const { outputActive, outputDuration, outputPaused } = await obs.request('GetRecordStatus');
+      if (signal.aborted) return;
+      if (outputActive === true) {
+        const at = now();
+        // Its length leaves out what was paused so far: as if it had begun later.
+        const start = at - (Number(outputDuration) || 0);
+        return startSession({ start, pauses: outputPaused === true ? [{ from: at }] : [] });
+      }
+      const heard = streamEvents;
+      const stream = await obs.request('GetStreamStatus');
+      if (signal.aborted || streamEvents !== heard || stream.outputActive !== true) return;
+      noted(streamStarted(), 'streamClipsStreamStart');
+    },
+    close() {
+      endSession();
+      noted(rest(), 'streamClips');
+      obs.close();
+    },
+  };
+}
+
+export type Watch = ReturnType<typeof createWatch>;
+
+/** The person wished for it, and nobody can do it just now. */
+const noLook: LookAtRecording = { score: async () => undefined, centre: async (moments) => moments };
