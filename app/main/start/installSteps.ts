@@ -112,6 +112,8 @@ export const installSteps: (InstallStep | LaterStep)[] = [
     name: 'publish',
     firstUse: { calls: ['publish:'] },
     load: async () => (await import('../publish/installPublish.ts')).installPublish,
+  },
+  {
     name: 'streams',
     firstUse: { calls: ['streamClips:'] },
     load: async () => (await import('../streams/installStreams.ts')).installStreams,

@@ -2,7 +2,7 @@ import { BASIC, CATALOG, LOWER_OF, overlayChoiceOf } from '@vantora/studio-contr
 import { basicCard, type CardMember, headlineCards } from './cards.ts';
 import { techCards } from './techCards.ts';
 
-export const members: Readonly<Record<string, CardMember>> = { ...headlineCards, ...techCards, [BASIC]: basicCard };
+const members: Readonly<Record<string, CardMember>> = { ...headlineCards, ...techCards, [BASIC]: basicCard };
 
 const inTurn = CATALOG.filter(({ id }) => id !== BASIC);
 const withCamera = inTurn.filter(({ slot }) => slot === 'seam').map(({ id }) => id);
