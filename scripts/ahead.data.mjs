@@ -15,12 +15,17 @@ export const ahead = {
     ...['seenFaces', 'shots', 'shotsToPieces', 'shotsWithCauses'],
   ].map((file) => `packages/podcast/src/framing/${file}.ts`),
   'the cut of an episode': [
-    ...['episode/episodeShapes.ts', 'episode/readEpisode.ts', 'readOnce.ts'],
-    ...['checkPlan.ts', 'cutRangesOutOfClips.ts', 'findRestart.ts', 'findWordCuts.ts', 'pauses.ts'].map(
-      (file) => `plan/${file}`,
+    ...['captionFiles', 'episodePage', 'episodeShapes', 'makeEpisode', 'playWords', 'readEpisode', 'rowsOfEpisode'].map(
+      (name) => `episode/${name}`,
     ),
-    ...['planCuts.ts', 'planSummary.ts', 'setupTalk.ts', 'snapCut.ts'].map((file) => `plan/${file}`),
-  ].map((file) => `packages/podcast/src/${file}`),
+    ...['people/captionLooks', 'people/nameCameras', 'people/seatsOfTurns', 'readOnce'],
+    ...['checkPlan', 'findRestart', 'findWordCuts', 'lastSettings', 'pauses', 'planCuts', 'planSummary'].map(
+      (name) => `plan/${name}`,
+    ),
+    ...['plan/setupTalk', 'plan/silencedClips', 'plan/snapCut'],
+    ...['words/quietGaps', 'words/sessionWords', 'words/writeDown'],
+  ].map((name) => `packages/podcast/src/${name}.ts`),
+  'captions by speaker': ['packages/words/src/captions/captionsBySeat.ts'],
   'the colours of an episode': ['colourLanes.ts', 'controls.ts', 'gradeCubes.ts', 'laneGrades.ts'].map(
     (file) => `packages/podcast/src/colour/${file}`,
   ),

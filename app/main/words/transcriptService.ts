@@ -41,6 +41,7 @@ function createTranscriptService(host: Host) {
       hashOf,
       media,
       isMusic: createMusicTest(join(paths.data, 'music.json')),
+      hasWords: async (project, sha) => (await store.read(project, sha)) !== null,
     }),
     isHeld: (project: string) => heldAs(project) !== undefined,
   };
@@ -73,6 +74,8 @@ function createTranscriptService(host: Host) {
     /** For whoever makes speech, or has heard several recordings as one. */
     known: createKnownWords({ ...parts, tell: transcripts.tell }),
     pages: createPageTranscripts({ ...parts, transcripts, isOn }),
+    /** Writes down what a file says, by whatever can. */
+    recognise,
     isOn,
     setOn: (on: boolean) => writeKept(settings, { on }),
   };

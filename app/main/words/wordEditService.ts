@@ -23,6 +23,7 @@ export const wordEditsOf = oncePerApp((host: Host) => {
   return {
     ...createWordEdits({ wordsOf, levelsOf, ask, followCaptions }),
     wordsOf,
+    levelsOf,
     /** An hour of sound takes seconds to be heard. */
     prepare(project: Folder, recordings: readonly ProjectPath[]) {
       warm();

@@ -1,6 +1,3 @@
-import type { SessionPath } from '@vantora/studio-contracts/podcast/recordingSession.ts';
-import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
-
 /** Where a project keeps what belongs to its recording and to the cut made from it; one list, for many look there. */
 
 /** Small copies of the recordings, and links to the recordings themselves. What lies here is never edited in place. */
@@ -13,12 +10,6 @@ export const cleanedFolder = `${PODCAST_DIR}/cleaned`;
 export const gradeFolder = `${PODCAST_DIR}/grade`;
 /** Large, and never written to twice: versions of a project have the same files. */
 export const sharedFolders = [proxiesFolder, mediaFolder, originalsFolder, cleanedFolder];
-
-const copyIn = (folder: ProjectPath, ending: string) => (rel: SessionPath) =>
-  `${folder}/${rel.toLowerCase().endsWith(ending) ? rel : rel + ending}`;
-/** The project's copies of recorded files, which the episode's page plays. Two files that differ in their ending are two. */
-export const cameraCopy = copyIn(proxiesFolder, '.mp4');
-export const soundCopy = copyIn(mediaFolder, '.m4a');
 
 /** Blended cuts. */
 export const joinsFolder = 'joins';
@@ -39,6 +30,8 @@ export const records = {
   voices: `${worked}/voices.json`,
   words: 'analysis/words.json',
   transcribing: `${worked}/transcribing.json`,
+  /** Where the recorder's sound is quiet. */
+  quiet: `${worked}/quiet.json`,
   /** The plan that the episode was cut by, and the settings that it was made with. */
   plan: 'analysis/cut-plan.json',
   /** What the episode's page was made from; a project with this file has an episode. */

@@ -1,4 +1,4 @@
-import { hiddenFromMedia, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
+import { hiddenFromMedia, isEpisodeSound, kindOf } from '@vantora/studio-contracts/media/mediaKinds.ts';
 import { createSlots } from '@vantora/studio-contracts/slots.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { TranscriptFailure } from '@vantora/studio-contracts/words/transcriptList.ts';
@@ -32,20 +32,24 @@ export interface SpeechMediaParts {
   hashOf: HashRecording;
   media: Pick<ProjectMediaFacts, 'factsOf'>;
   isMusic?: IsMusic;
+  /** Whether words are known for a content. */
+  hasWords?: (project: Folder, sha: string) => Promise<boolean>;
 }
 
 /** Which files of a project can carry speech, and which of them have nothing to write down. */
-export function createSpeechMedia({ hashOf, media, isMusic }: SpeechMediaParts) {
+export function createSpeechMedia({ hashOf, media, isMusic, hasWords }: SpeechMediaParts) {
   const inSlot = createSlots(hashedAtOnce);
 
   return {
     async list(project: Folder): Promise<SpeechMedium[]> {
       const files = (await listReadable(project)).map(({ path }) => path);
-      const recordings = files.filter((path) => canSpeak(path) && !hiddenFromMedia(path));
+      const recordings = files.filter((path) => canSpeak(path) && (!hiddenFromMedia(path) || isEpisodeSound(path)));
       const media = recordings.map((src) =>
         inSlot(async (): Promise<SpeechMedium | undefined> => {
           try {
-            return { src, sha: await hashOf(project, src) };
+            const sha = await hashOf(project, src);
+            // Whoever lines a recording up has its words written down; until then there is nothing to tell of them.
+            return isEpisodeSound(src) && !(await hasWords?.(project, sha)) ? undefined : { src, sha };
           } catch (failure) {
             const code = codeOf(failure);
             return code === 'ENOENT' ? undefined : { src, sha: null, reason: `This file cannot be read (${code}).` };

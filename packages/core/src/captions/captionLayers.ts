@@ -28,7 +28,9 @@ export interface BuiltLayer extends Span {
 }
 
 interface SpokenFilm {
-  words: readonly (Span & Pick<PlacedWord, 'text' | 'written'>)[];
+  words: readonly (Span & Pick<PlacedWord, 'text' | 'written' | 'seat'>)[];
+  /** Only what these people say is shown. */
+  seats?: readonly number[] | undefined;
   /** What plays the recording, in seconds of the film. */
   clips: readonly WordClip[];
   descriptor: CaptionDescriptor;
@@ -44,14 +46,21 @@ export const isSpeech = (text: string): boolean => text.trim() !== '' && !MARK.t
 const tidy = (second: Seconds) => Math.round(second * 1000) / 1000;
 
 /** The captions of one recording; none where the film plays no words of it. Rejects what the look cannot draw. */
-export function buildCaptionLayers({ words, clips, descriptor, resolution, language }: SpokenFilm): BuiltLayer[] {
+export function buildCaptionLayers({
+  words,
+  seats,
+  clips,
+  descriptor,
+  resolution,
+  language,
+}: SpokenFilm): BuiltLayer[] {
   const limits = { ...DEFAULT_INPUT_LIMITS, ...descriptor.inputLimits };
   const ends = new Map(clips.map((clip) => [clip, { until: clip.start + clip.duration }]));
   const placed = wordSpans(words, clips).flatMap(({ start, end, text, clip, word }): PlacedWord[] => {
     const shownBy = ends.get(clip)!;
     const said = text.trim();
     if (!isSpeech(said) || start >= shownBy.until) return [];
-    const placed = { text: said, start, end: Math.min(end, shownBy.until), clip: shownBy };
+    const placed = { text: said, start, end: Math.min(end, shownBy.until), clip: shownBy, seat: word.seat };
     return word.written === undefined
       ? splitLongWord(placed, limits.maxCharsPerWord)
       : [{ ...placed, written: word.written }];
@@ -60,12 +69,15 @@ export function buildCaptionLayers({ words, clips, descriptor, resolution, langu
     descriptor.facets?.reveal === 'single-word' ? placed.map((word) => [word]) : groupCaptionLines(placed, limits);
 
   // A line has the words that were heard in it, whatever they were replaced by.
-  const lines = heard.flatMap((line) => lineAsWritten(line, limits));
+  const all = heard.flatMap((line) => lineAsWritten(line, limits));
+  // A line makes room for the next one, whoever says that.
+  const nextStart = new Map(all.map((line, at) => [line, all[at + 1]?.[0]!.start ?? Infinity]));
+  const lines = seats ? all.filter(([word]) => word!.seat !== undefined && seats.includes(word!.seat)) : all;
 
   return groupCaptionLayers(lines, limits).map((layer) => {
     const since = (second: Seconds) => tidy(second - layer.start);
-    const segments = layer.lines.map((line, at): CaptionSegment => {
-      const next = layer.lines[at + 1]?.[0]!.start ?? Infinity;
+    const segments = layer.lines.map((line): CaptionSegment => {
+      const next = nextStart.get(line)!;
       const last = Math.max(...line.map(({ end }) => end));
       return {
         start: since(line[0]!.start),

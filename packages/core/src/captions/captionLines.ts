@@ -7,6 +7,8 @@ export interface PlacedWord extends Span {
   text: string;
   /** Stands for the clip that plays it, and tells until when it does. */
   clip: { until: Seconds };
+  /** Who says it; another one's words are another line. */
+  seat?: number | undefined;
   /** What a person has written in its place; it may be several words, or none. */
   written?: string | undefined;
 }
@@ -85,6 +87,7 @@ export function groupCaptionLines(words: readonly PlacedWord[], limits: CaptionL
       letters + own <= budget &&
       word.start - last.end <= longestSilence &&
       word.clip === last.clip &&
+      word.seat === last.seat &&
       word.start < lineBound(line[0]!) &&
       !(ENDS_SENTENCE.test(last.text) && !SHORTENED.test(last.text));
     if (goesOn) {

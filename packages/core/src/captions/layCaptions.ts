@@ -19,7 +19,9 @@ const WORDLESS = 'no-words';
 /** Its words as they are said, in seconds of the recording. */
 export interface SaidRecording {
   src: ProjectPath;
-  words: readonly (Span & { text: string })[];
+  words: readonly (Span & { text: string; seat?: number | undefined })[];
+  /** Only what the people in these seats say; the others have captions of their own. */
+  seats?: readonly number[] | undefined;
   language?: string | undefined;
 }
 
@@ -42,11 +44,22 @@ const hostsIn = (page: Pick<HtmlElement, 'querySelectorAll'>) =>
 const srcOf = (host: HtmlElement) => host.getAttribute(CAPTION_ATTRIBUTES.recording)!;
 const fileOf = (host: HtmlElement) => scenePathOf(host.getAttribute(ATTRIBUTE.compositionSrc)!, FILM_PAGE);
 
+const seatsText = (seats: readonly number[] | undefined) => seats?.join(' ') ?? '';
+const seatsTextOf = (host: HtmlElement) => host.getAttribute(CAPTION_ATTRIBUTES.seats) ?? '';
+
+export interface Captioned extends Pick<SaidRecording, 'src' | 'seats'> {
+  style: string;
+}
+
 /** The recordings whose words stand in the picture, and in which look. */
-export function captionedIn(html: string): { src: ProjectPath; style: string }[] {
+export function captionedIn(html: string): Captioned[] {
   const hosts = hostsIn(parseComposition(html)).toReversed();
-  const styles = new Map(hosts.map((host) => [srcOf(host), host.getAttribute(CAPTION_ATTRIBUTES.style) ?? '']));
-  return [...styles].map(([src, style]) => ({ src, style }));
+  const found = hosts.map((host): [string, Captioned] => {
+    const [src, seats] = [srcOf(host), seatsTextOf(host)];
+    const style = host.getAttribute(CAPTION_ATTRIBUTES.style) ?? '';
+    return [`${src}\n${seats}`, { src, style, ...(seats && { seats: seats.split(' ').map(Number) }) }];
+  });
+  return [...new Map(found).values()];
 }
 
 /** The captions of a recording in a look, in place of those that it has. Null: the film plays none of its words. */
@@ -57,7 +70,10 @@ export function layCaptions(texts: FilmTexts, said: SaidRecording, look: Caption
     throw new Error("The project's index.html has no composition root to put captions in.");
   const resolution = sizeOf(root);
   const clips = recordingClips(texts, said.src);
-  const hosts = hostsIn(source.page).filter((host) => srcOf(host) === said.src);
+  // Captions of everybody take the place of those that some people had for themselves.
+  const hosts = hostsIn(source.page).filter(
+    (host) => srcOf(host) === said.src && (!said.seats || seatsTextOf(host) === seatsText(said.seats)),
+  );
   const words = wordsAsWritten(said.words, hosts);
   const layers = buildCaptionLayers({ ...said, words, clips, descriptor: look, resolution });
   if (layers.length === 0) return null;
@@ -86,6 +102,7 @@ export function layCaptions(texts: FilmTexts, said: SaidRecording, look: Caption
       [CAPTION_ATTRIBUTES.style]: look.id,
       [CAPTION_ATTRIBUTES.recording]: said.src,
       [CAPTION_ATTRIBUTES.layer]: String(at + 1),
+      ...(said.seats && { [CAPTION_ATTRIBUTES.seats]: seatsText(said.seats) }),
       [ATTRIBUTE.width]: String(resolution.width),
       [ATTRIBUTE.height]: String(resolution.height),
     };
@@ -104,6 +121,25 @@ export function layCaptions(texts: FilmTexts, said: SaidRecording, look: Caption
   return { html: source.text(), files, removed, layers: layers.length, lines };
 }
 
+/** Takes away the captions of a recording; answers the page, and their files. */
+export function removeCaptions(
+  texts: FilmTexts,
+  src: ProjectPath,
+  /** Those of these groups stay. */
+  kept: readonly (readonly number[])[] = [],
+): Pick<LaidCaptions, 'html' | 'removed'> {
+  const source = openSource(texts.html);
+  const gone = hostsIn(source.page).filter(
+    (host) => srcOf(host) === src && !kept.some((seats) => seatsText(seats) === seatsTextOf(host)),
+  );
+  const removed = gone.flatMap((host) => {
+    const path = fileOf(host);
+    return path !== null && isCaptionPage(texts.files[path] ?? '') ? [path] : [];
+  });
+  for (const host of gone) source.remove(host);
+  return { html: source.text(), removed };
+}
+
 /**
  * The same captions for the film as it is now. Null where they cannot follow: the look's file is gone or was written
  * anew, or the words need more layers than there are.
@@ -114,7 +150,9 @@ export function refitCaptions(
   look: CaptionDescriptor,
 ): Pick<LaidCaptions, 'html' | 'files'> | null {
   const source = openSource(texts.html);
-  const hosts = hostsIn(source.page).filter((host) => srcOf(host) === said.src);
+  const hosts = hostsIn(source.page).filter(
+    (host) => srcOf(host) === said.src && seatsTextOf(host) === seatsText(said.seats),
+  );
   if (!hosts[0]) return null;
   const resolution = sizeOf(hosts[0]);
   const clips = recordingClips(texts, said.src);

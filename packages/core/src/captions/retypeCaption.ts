@@ -9,7 +9,7 @@ import { isSpeech } from './captionLayers.ts';
 import { readCaptionData } from './captionPage.ts';
 import { recordingClips } from './recordingClips.ts';
 
-type Word = Span & { text: string };
+type Word = Span & { text: string; seat?: number | undefined };
 
 /** Texts by the millisecond of the recording at which the heard word begins; an empty one is not shown. */
 type Retyped = Record<string, string>;
@@ -52,10 +52,12 @@ export function retypeCaption(
   typed: string,
 ): string | null {
   const source = openSource(texts.html);
-  const hosts = source.page
+  const all = source.page
     .querySelectorAll(`[${CAPTION_ATTRIBUTES.recording}]`)
     .filter((host) => host.getAttribute(CAPTION_ATTRIBUTES.recording) === recording);
-  const host = hosts.find((one) => one.getAttribute(ATTRIBUTE.compositionSrc) === scene);
+  const host = all.find((one) => one.getAttribute(ATTRIBUTE.compositionSrc) === scene);
+  const seats = host?.getAttribute(CAPTION_ATTRIBUTES.seats) ?? null;
+  const hosts = all.filter((one) => one.getAttribute(CAPTION_ATTRIBUTES.seats) === seats);
   const from = Number(host?.getAttribute(ATTRIBUTE.start));
   const lines = readCaptionData(texts.files[scene] ?? '')?.segments ?? [];
   const at = lines.findLastIndex(({ start, end }) => from + start <= time + ROUNDED && time < from + end);
@@ -63,7 +65,7 @@ export function retypeCaption(
 
   const [first, until] = [from + lines[at]!.start - ROUNDED, from + (lines[at + 1]?.start ?? Infinity) - ROUNDED];
   const own = wordSpans(wordsAsWritten(words, hosts), recordingClips(texts, recording)).flatMap(
-    ({ start, text, word }) => (start >= first && start < until && isSpeech(text) ? word : []),
+    ({ start, text, word }) => (start >= first && start < until && isSpeech(text) && isShown(word, seats) ? word : []),
   );
   if (own.length === 0) return null;
   const retyped = readRetyped(hosts);
@@ -76,6 +78,8 @@ export function retypeCaption(
   source.setAttribute(hosts[0]!, CAPTION_ATTRIBUTES.retyped, written === '{}' ? null : written);
   return source.text();
 }
+
+const isShown = ({ seat }: Word, seats: string | null) => !seats || seats.split(' ').includes(String(seat));
 
 /** Each heard word gets its part of what was typed; those at both ends that stayed the same keep theirs. */
 function shareOut(heard: readonly (Word & { written?: string })[], typed: string): string[] {

@@ -96,6 +96,8 @@ export const CAPTION_ATTRIBUTES = {
   recording: 'data-caption-src',
   /** From 1: long speech needs several. */
   layer: 'data-caption-layer',
+  /** The seats of the people whose words it shows, with blanks between them; everybody's where it is missing. */
+  seats: 'data-caption-seats',
   /** What a person has written in place of heard words (`captions/retypeCaption.ts`). */
   retyped: 'data-caption-retyped',
 } as const;

@@ -84,7 +84,7 @@ export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person', sou
     ({ scene, stretch }) => withoutStretches([stretch], joinStretches(scene.timeline.hidden)).length > 0,
   );
   for (const { scene, clip, stretch } of isNew) {
-    for (const item of [clip.item, ...linkedTo(scene.timeline, clip.item)]) {
+    for (const item of [clip.item, ...linkedTo(scene.timeline, clip.item, stretch)]) {
       item.source.setAttribute(item.element, WORD_ATTRIBUTES.splitRoot, item.family);
       cutAround(scene.timeline, item, stretch);
     }
@@ -98,13 +98,15 @@ export function cutOut(film: OpenFilm, asked: Asked, by: 'agent' | 'person', sou
   return isNew.length > 0;
 }
 
-/** Clips that play at the same time and are moved together lose the same time, whatever they play. */
-function linkedTo({ items }: Timeline, { element, id }: Item): Item[] {
+/** Clips that are moved together lose the same time, whatever they play, and so do the pictures that a sound belongs to. */
+function linkedTo({ items }: Timeline, { element, family, id }: Item, { from, to }: Stretch): Item[] {
   const link = element.getAttribute(ATTRIBUTE.link);
-  if (!link) return [];
-  return items.filter(
-    (item) => item.id !== id && isMediaElement(item.element) && item.element.getAttribute(ATTRIBUTE.link) === link,
-  );
+  return items.filter((item) => {
+    if (item.id === id || !isMediaElement(item.element)) return false;
+    if (link && item.element.getAttribute(ATTRIBUTE.link) === link) return true;
+    const isThere = item.whole.from < to && (item.whole.to ?? Infinity) > from;
+    return isThere && item.element.getAttribute(WORD_ATTRIBUTES.filmedWith) === family;
+  });
 }
 
 /** Cuts a clip where it would else play on across the stretch; it may have been cut into pieces by now. */

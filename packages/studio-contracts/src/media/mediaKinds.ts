@@ -27,13 +27,17 @@ export function isMedia(path: string): boolean {
   return kindOf(path) !== 'other';
 }
 
-const ownFolders = new Set(['node_modules', 'renders', 'analysis', 'proxies', 'joins']);
+const ownFolders = new Set(['node_modules', 'renders', 'analysis', 'proxies', 'joins', 'podcast']);
 
 /** Keeps the app's and other programs' own files out of the media list. `path` is relative to the project. */
 export function hiddenFromMedia(path: string): boolean {
   const parts = path.split('/');
   return parts.some((part) => part.startsWith('.')) || ownFolders.has(parts[0] ?? '');
 }
+
+/** The sounds that an episode plays: copies of a recorder's files. Nobody adds them to a film, but they have words. */
+export const isEpisodeSound = (path: string): boolean =>
+  /^podcast\/(media|cleaned)\//.test(path) && kindOf(path) === 'audio';
 
 /** A finished film, which the system's own player may open. */
 export const isRender = (path: string): boolean =>

@@ -19,6 +19,8 @@ export interface EpisodeRow {
   crop?: Box | null;
   fadeIn?: EpisodeSeconds;
   fadeOut?: EpisodeSeconds;
+  /** Its sound is off: an um that stays in the picture. */
+  silent?: true;
   /** Of the upright version. */
   portrait?: true;
   /** A blended cut: the key of its clip, and what the hard cut was. */

@@ -12,6 +12,8 @@ export const WORD_ATTRIBUTES = {
   cut: 'data-words-cut',
   /** What attributes said before word edits changed them, as JSON: by name their text, or null where there was none. */
   was: 'data-words-was',
+  /** On a picture: the family of the sound that it was filmed with. Both lose the same words. */
+  filmedWith: 'data-words-filmed-with',
   /** The fix or silence that made a piece. */
   fix: 'data-words-fix',
   /** A piece of a recording that only fills a pause: nobody speaks in it. */

@@ -5,6 +5,7 @@ import type { SaidRecording } from '@vantora/core/captions/layCaptions.ts';
 import { familyKey } from '@vantora/core/fonts/families.ts';
 import type { CaptionLook } from '@vantora/studio-contracts/bridge/areas/captions.ts';
 import { Refusal } from '@vantora/studio-contracts/refusal.ts';
+import type { CaptionData } from '@vantora/studio-contracts/words/captionData.ts';
 import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { readFile } from 'node:fs/promises';
@@ -40,6 +41,16 @@ interface WebsiteLooks {
   descriptorOf: (id: string) => CaptionDescriptor | undefined;
 }
 
+/** Many looks have one colour for all words; it is whichever was chosen. */
+function inColors(css: string, own: ShippedLook['baseline'], { text, highlight }: NonNullable<CaptionData['colors']>) {
+  const [primary, said] = [own.primary, own.highlight].map((color) => color.toLowerCase());
+  const colors = new Map([
+    [said, highlight],
+    [primary, text ?? (primary === said ? highlight : undefined)],
+  ]);
+  return css.replaceAll(/#[\da-f]{6}\b/gi, (color) => colors.get(color.toLowerCase()) ?? color);
+}
+
 export function createCaptionStyles(folder: string, websites: WebsiteLooks) {
   const shipped = async (): Promise<ShippedLook[]> => JSON.parse(await readFile(join(folder, 'looks.json'), 'utf8'));
   const looks = async () => (await Promise.all([websites.looks(), shipped()])).flat();
@@ -72,11 +83,13 @@ export function createCaptionStyles(folder: string, websites: WebsiteLooks) {
     /** The fonts of the app's own looks. */
     families: async () => (await shipped()).map(({ baseline }) => baseline.font.fontFamily),
 
-    async style(id: string): Promise<CaptionStyle> {
+    /** `colors`: in place of the look's own. */
+    async style(id: string, colors: CaptionData['colors'] = {}): Promise<CaptionStyle> {
       const look = await find(id);
       if (!look) throw new Refusal('This version of Vantora does not have that caption style.');
       const page = await readFile(join(folder, 'page.html'), 'utf8');
-      return { ...look, template: page.replace('LOOK', () => look.css.join('\n      ')) };
+      const css = inColors(look.css.join('\n      '), look.baseline, colors);
+      return { ...look, template: page.replace('LOOK', () => css) };
     },
   };
 }

@@ -20,9 +20,9 @@ export const createCaptionsFollow =
     const edit = { ...edited, html: withoutStaleBlends(edited.html) };
     if (!edit.html.includes('data-caption-src')) return edit;
     const captioned: CaptionedRecording[] = [];
-    for (const { src, style } of await ask('captioned', edit.html)) {
+    for (const { src, seats, style } of await ask('captioned', edit.html)) {
       const said = await saidIn(project, src).catch(() => undefined);
-      captioned.push({ src, said, look: await styles.descriptorOf(style) });
+      captioned.push({ src, seats, said, look: await styles.descriptorOf(style) });
     }
     const texts = { html: edit.html, files: { ...before.files, ...edit.files } };
     const { html, files, failed } = await ask('refit', { texts, captioned });

@@ -5,6 +5,8 @@ import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
 
 export interface CaptionedRecording {
   src: ProjectPath;
+  /** Whose words they show; everybody's where it is missing. */
+  seats?: readonly number[] | undefined;
   /** Missing where its words, or its look, are no longer known. */
   said: Omit<SaidRecording, 'src'> | undefined;
   look: CaptionDescriptor | undefined;
@@ -15,8 +17,9 @@ export function refitAll({ texts, captioned }: { texts: FilmTexts; captioned: re
   let { html } = texts;
   const files: FilmTexts['files'] = {};
   const failed: ProjectPath[] = [];
-  for (const { src, said, look } of captioned) {
-    const refit = said && look && refitCaptions({ html, files: { ...texts.files, ...files } }, { ...said, src }, look);
+  for (const { src, seats, said, look } of captioned) {
+    const refit =
+      said && look && refitCaptions({ html, files: { ...texts.files, ...files } }, { ...said, src, seats }, look);
     if (refit) {
       html = refit.html;
       Object.assign(files, refit.files);

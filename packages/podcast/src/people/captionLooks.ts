@@ -1,0 +1,25 @@
+import type { CameraLabels, Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import { speakerCaptionColors } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
+import type { SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
+
+const usualStyle = 'clean';
+
+/** How the words of each of these people look in the picture: alike, until somebody has a look of their own. */
+export function captionLooks(labels: CameraLabels | undefined, seats: readonly Seat[]): SeatLook[] {
+  const { captionColors, captionPick, captionStyles }: Partial<CameraLabels> = labels ?? {};
+  if (captionPick === null) return [];
+  const { style: episodes = usualStyle, ...colors } = captionPick ?? {};
+  const groups = new Map<string, SeatLook & { seats: Seat[] }>();
+  for (const seat of seats) {
+    const own = speakerCaptionColors[captionColors?.[seat] as keyof typeof speakerCaptionColors];
+    const look = { style: captionStyles?.[seat] ?? episodes, colors: own ? { highlight: own } : colors };
+    const key = JSON.stringify(look);
+    const group = groups.get(key) ?? { ...look, seats: [] };
+    group.seats.push(seat);
+    groups.set(key, group);
+  }
+  const looks = [...groups.values()];
+  // Words of which nobody knows who says them have the episode's look.
+  if (looks.length > 1) return looks;
+  return [{ style: looks[0]?.style ?? episodes, colors: looks[0]?.colors ?? colors }];
+}
