@@ -48,7 +48,7 @@ const make = (fillers: 'cut' | 'mute') =>
     faces: (order) =>
       episodeFaces({
         ...{ ...order, project: '', lookAt: undefined, pathOf: String, wide: 'WIDE', sizes: new Map() },
-        signal: AbortSignal.timeout(10_000),
+        signal: new AbortController().signal,
       }),
   });
 

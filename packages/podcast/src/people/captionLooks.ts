@@ -1,5 +1,5 @@
 import type { CameraLabels, Seat } from '@vantora/studio-contracts/podcast/recordingSession.ts';
-import { speakerCaptionColors } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
+import { isSpeakerColor, speakerCaptionColors } from '@vantora/studio-contracts/podcast/speakerCaptions.data.ts';
 import type { SeatLook } from '@vantora/words/captions/captionsBySeat.ts';
 
 const usualStyle = 'clean';
@@ -9,9 +9,10 @@ export function captionLooks(labels: CameraLabels | undefined, seats: readonly S
   const { captionColors, captionPick, captionStyles }: Partial<CameraLabels> = labels ?? {};
   if (captionPick === null) return [];
   const { style: episodes = usualStyle, ...colors } = captionPick ?? {};
-  const groups = new Map<string, SeatLook & { seats: Seat[] }>();
+  const groups = new Map<string, Omit<SeatLook, 'seats'> & { seats: Seat[] }>();
   for (const seat of seats) {
-    const own = speakerCaptionColors[captionColors?.[seat] as keyof typeof speakerCaptionColors];
+    const color = captionColors?.[seat];
+    const own = isSpeakerColor(color) ? speakerCaptionColors[color] : undefined;
     const look = { style: captionStyles?.[seat] ?? episodes, colors: own ? { highlight: own } : colors };
     const key = JSON.stringify(look);
     const group = groups.get(key) ?? { ...look, seats: [] };

@@ -20,7 +20,7 @@ export const speakerCaptionColors = {
   sand: '#f1dcb8',
 } as const satisfies Record<string, string>;
 
-export const isSpeakerStyle = (value: unknown): value is string =>
+export const isSpeakerStyle = (value: unknown): value is keyof typeof speakerCaptionStyles =>
   typeof value === 'string' && Object.hasOwn(speakerCaptionStyles, value);
-export const isSpeakerColor = (value: unknown): value is string =>
+export const isSpeakerColor = (value: unknown): value is keyof typeof speakerCaptionColors =>
   typeof value === 'string' && Object.hasOwn(speakerCaptionColors, value);
