@@ -15,7 +15,7 @@ export function captionLooks(labels: CameraLabels | undefined, seats: readonly S
     const own = isSpeakerColor(color) ? speakerCaptionColors[color] : undefined;
     const look = { style: captionStyles?.[seat] ?? episodes, colors: own ? { highlight: own } : colors };
     const key = JSON.stringify(look);
-    const group = groups.get(key) ?? { ...look, seats: [] };
+    const group = groups.get(key) ?? { ...look, seats: [] as Seat[] };
     group.seats.push(seat);
     groups.set(key, group);
   }
