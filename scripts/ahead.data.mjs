@@ -29,15 +29,7 @@ export const ahead = {
   'the colours of an episode': ['colourLanes.ts', 'controls.ts', 'gradeCubes.ts', 'laneGrades.ts'].map(
     (file) => `packages/podcast/src/colour/${file}`,
   ),
-  'graphics over a talk': [
-    'checkEntry.ts',
-    'checkFiles.ts',
-    'checkGraphics.ts',
-    'cutWords.ts',
-    'mergeGraphics.ts',
-    'saidWords.ts',
-    'titleFonts.ts',
-  ].map((file) => `packages/podcast/src/graphics/${file}`),
+  'titles of clips': ['packages/podcast/src/graphics/titleFonts.ts'],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',

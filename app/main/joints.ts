@@ -26,7 +26,7 @@ import type { RecentProject } from '@vantora/studio-contracts/projects/recentPro
 import type { AgentJob } from '@vantora/studio-contracts/runs/agentJob.ts';
 import type { HistoryStep } from '@vantora/studio-contracts/history/historyStep.ts';
 import type { CreationRow } from '@vantora/studio-contracts/making/creations.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
 import type { WhatsNewFilm } from '@vantora/studio-server/films/whatsNewFilm.ts';
 import type { Registry } from '@vantora/studio-server/routes/registryRoutes.ts';
 import type { StepNeighbours } from '@vantora/tools/steps/stepNeighbours.ts';
@@ -81,6 +81,13 @@ export interface VideoTools {
   whyNot: () => string;
 }
 
+/** The Moments that films can borrow from. */
+export interface MomentLibrary {
+  list: () => Promise<Moment[]>;
+  /** Puts its code beside a film, and answers the folder there. */
+  fetch: (project: Folder, moment: Moment) => Promise<ProjectPath>;
+}
+
 interface Provided {
   // Account and reports
   account: Account;
@@ -133,6 +140,7 @@ interface Provided {
   flattenCameras: FlattenCameras;
   /** Makes a video of a project that is none of the person's. */
   filmProject: FilmProject;
+  momentLibrary: MomentLibrary;
   /** The library's Moments in the order for this person; `exposed`: they have seen that order. */
   momentFeed: { moments: () => Promise<Moment[]>; exposed: (owner: string, personalized: boolean) => void };
 

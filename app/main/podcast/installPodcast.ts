@@ -1,4 +1,5 @@
 import type { Host } from '../host.ts';
+import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 
@@ -6,5 +7,6 @@ import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 export function installPodcast(host: Host): void {
   host.handlers.add(buildSessionHandlers(host));
   host.handlers.add(buildVersionHandlers(host));
+  host.handlers.add(buildGraphicsHandlers(host));
   followVersions(host);
 }

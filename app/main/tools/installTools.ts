@@ -18,7 +18,7 @@ import { modelGateway } from '../making/modelGateway.ts';
 import { installRequestFrames } from './installRequestFrames.ts';
 import { installRepos } from './installRepos.ts';
 import { launcherPath, writeLauncher } from './launcher.ts';
-import { buildMomentHandlers } from './momentHandlers.ts';
+import { buildMomentHandlers, createMomentLibrary } from './momentHandlers.ts';
 import { momentBundlesOf } from './momentBundles.ts';
 import { createConnections } from './outside/connectHandlers.ts';
 import { installOutsideRoute, type OutsideState } from './outside/outsideRoute.ts';
@@ -95,7 +95,10 @@ export function installTools(host: Host): void {
   const onClient = (name: string) => void state.seen.set(name, Date.now());
   handlers.add(parts.suggestions.handlers);
   handlers.add(buildTabEditHandlers(host));
-  handlers.add(buildMomentHandlers({ paths: host.paths, env: process.env, joints }));
+  const momentParts = { paths: host.paths, env: process.env, joints };
+  const moments = createMomentLibrary(momentParts);
+  joints.provide('momentLibrary', moments);
+  handlers.add(buildMomentHandlers(momentParts, moments));
   installRequestFrames(host, parts);
   installRepos(host);
 

@@ -13,6 +13,7 @@ import { buildCompareTools } from '@vantora/tools/families/compareTools.ts';
 import { buildInspectTools } from '@vantora/tools/families/inspectTools.ts';
 import { buildLookTools } from '@vantora/tools/families/lookTools.ts';
 import { buildPictureTools } from '@vantora/tools/families/pictureTools.ts';
+import { buildPodcastFamilies } from '@vantora/tools/families/podcastTools.ts';
 import { buildRecordingTools } from '@vantora/tools/families/recordingTools.ts';
 import { buildRepoTools } from '@vantora/tools/families/repoTools.ts';
 import { buildRevoiceTools } from '@vantora/tools/families/revoiceTools.ts';
@@ -51,4 +52,5 @@ export const buildRunFamilies = (parts: ToolParts): ToolFamily[] => [
   buildVoiceoverTools(parts),
   buildAvatarTools(parts),
   buildRevoiceTools(parts),
+  ...buildPodcastFamilies(parts.podcast),
 ];

@@ -174,6 +174,13 @@ export function createToolParts(host: Host) {
       saidIn: async (project: Folder, file: string) => (await transcriptsOf(host).wordsOf(project, file))?.words,
     },
     transcriber: transcriptsOf(host).forAgents.transcriber,
+    podcast: {
+      writes: studio.writes,
+      graphics: later(
+        async () => (await import('../podcast/graphicsService.ts')).graphicsOf(host),
+        ['catalog', 'moments', 'view', 'write'],
+      ),
+    },
   };
 }
 

@@ -30,13 +30,15 @@ export interface Tool {
   looksOnly: boolean;
   /** The person pays for what it makes. */
   costs?: true;
+  /** For agents that read up on a tool only when they think of it: this one is part of every request. */
+  isAlwaysNeeded?: true;
   input: z.ZodObject;
   use: (input: never, call: ToolCall) => Promise<ToolAnswer>;
 }
 
 interface ToolText<Shape extends z.core.$ZodLooseShape> extends Pick<
   Tool,
-  'name' | 'teaches' | 'teachesOutside' | 'costs'
+  'name' | 'teaches' | 'teachesOutside' | 'costs' | 'isAlwaysNeeded'
 > {
   looksOnly?: boolean;
   input: Shape;

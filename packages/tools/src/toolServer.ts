@@ -59,6 +59,7 @@ export async function answerToolRequest(request: Request, parts: ToolServerParts
       description: named(tool.teaches),
       inputSchema: inputSchemaOf(tool) as { type: 'object' },
       annotations: { readOnlyHint: tool.looksOnly, openWorldHint: false },
+      ...(tool.isAlwaysNeeded && { _meta: { 'anthropic/alwaysLoad': true } }),
     })),
   }));
   server.setRequestHandler(CallToolRequestSchema, async ({ params }, { signal }) => {

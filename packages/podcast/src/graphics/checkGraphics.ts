@@ -14,9 +14,12 @@ interface CutFacts {
   catalog: readonly string[];
 }
 
-export const mostMomentId = 40;
+const mostMomentId = 40;
 export const isMomentId = (id: unknown): id is string =>
   typeof id === 'string' && id.length <= mostMomentId && /^[\dA-Za-z][\w-]*$/.test(id);
+
+/** The Moment that a graphic borrows from, made or not. */
+export const momentOf = ({ source }: Graphic): string | undefined => source.moment?.id ?? source.custom?.moment;
 
 const toleranceSeconds = 0.05;
 

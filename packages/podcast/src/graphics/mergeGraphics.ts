@@ -23,13 +23,16 @@ export function mergeGraphics(stored: readonly Graphic[], entries: readonly unkn
     };
     if (!before) return { ...now, status: 'proposed' };
     const { failed, frame, removed, status, ...same } = before;
-    const isSame = isDeepStrictEqual({ ...same, why: same.why ?? '' }, now);
+    // Who approves a Moment approves what is made of it.
+    const moment = same.source.moment?.id;
+    const made = moment !== undefined && (source as GraphicSource | undefined)?.custom?.moment === moment;
+    const isSame = isDeepStrictEqual({ ...same, why: same.why ?? '' }, made ? { ...now, source: same.source } : now);
     return {
       ...now,
       status: isSame ? status : 'proposed',
       ...(removed && { removed }),
       ...(frame !== undefined && { frame }),
-      ...(isSame && failed !== undefined && { failed }),
+      ...(isSame && !made && failed !== undefined && { failed }),
     };
   });
   const ids = new Set(merged.map((entry) => isRecord(entry) && entry.id));

@@ -9,7 +9,7 @@ const scales: Readonly<Record<string, number>> = { thousand: 1e3, million: 1e6, 
 const shortScales: Readonly<Record<string, string>> = { k: 'thousand', m: 'million', b: 'billion', bn: 'billion' };
 
 /** Words and numbers without their signs: "$3.5M" is "3.5" and "million". */
-function tokensOf(text: string): string[] {
+export function tokensOf(text: string): string[] {
   const plain = text
     .normalize('NFKC')
     .toLowerCase()

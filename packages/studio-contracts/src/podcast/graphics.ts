@@ -57,6 +57,12 @@ export interface GraphicsLook {
 export interface PlacedGraphic extends Graphic {
   start: EpisodeSeconds | null;
   end: EpisodeSeconds | null;
+  /** As pages call it. */
+  title: string;
+  /** Whose Moment it borrows. */
+  credit?: string;
+  /** A picture must be made or chosen before it can be built. */
+  needsPicture?: true;
   note?: string;
 }
 
@@ -71,6 +77,17 @@ export interface GraphicsView {
   items: PlacedGraphic[];
   people: string[];
   duration: EpisodeSeconds;
+  /** People who are still to be cut out of their pictures: which graphics, and how many seconds of video in all. */
+  toCut?: { seconds: EpisodeSeconds; ids: string[] };
+  note?: string;
+}
+
+/** What has become of a build. */
+export interface GraphicsBuilt {
+  built: string[];
+  failed: { id: string; why: string }[];
+  /** An agent has to make graphics of the Moments that were fetched. */
+  run?: 'build';
   note?: string;
 }
 

@@ -1,4 +1,4 @@
-import type { GraphicsBuild, GraphicsView } from '../../../podcast/graphics.ts';
+import type { GraphicsBuild, GraphicsBuilt, GraphicsView } from '../../../podcast/graphics.ts';
 import type { PodcastAnswer } from '../../../podcast/podcastStatus.ts';
 import type { Folder } from '../../../units.ts';
 import { call, event } from '../../entry.ts';
@@ -7,7 +7,7 @@ import { call, event } from '../../entry.ts';
 export const podcastGraphicsBridge = {
   'podcast:graphics': call<(project: Folder) => GraphicsView>({ tab: true }),
   /** All graphics, or one. */
-  'podcast:build': call<(project: Folder, graphicId?: string) => PodcastAnswer>({ tab: true }),
+  'podcast:build': call<(project: Folder, graphicId?: string) => PodcastAnswer<GraphicsBuilt>>({ tab: true }),
   /** Null: it has ended. */
   'podcast:graphicsBuild': event<{ projectPath: Folder; progress: GraphicsBuild | null }>({ tab: true }),
   'podcast:chooseGraphicPicture': call<(project: Folder, graphicId: string) => PodcastAnswer<{ cancelled?: true }>>(),

@@ -1,0 +1,31 @@
+import type { GraphicsList } from '@vantora/studio-contracts/podcast/graphics.ts';
+import { graphicRegisters } from '@vantora/studio-contracts/podcast/graphicKinds.data.ts';
+import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { jsonText } from '@vantora/system/files/jsonFile.ts';
+import { z } from 'zod';
+import { records } from '../projectPaths.ts';
+import { readOnce } from '../readOnce.ts';
+import { parseRecord } from '../readRecord.ts';
+import { isGraphic } from './checkEntry.ts';
+
+const registers = Object.keys(graphicRegisters) as (keyof typeof graphicRegisters)[];
+
+const record = z.object({
+  schema: z.literal(1),
+  stage: z.enum(['proposed', 'built']).default('proposed'),
+  register: z.enum(registers).optional(),
+  accent: z.string().optional(),
+  settled: z.enum(['skipped', 'done']).optional(),
+  items: z.array(z.unknown()),
+});
+
+const parseGraphics = (text: string): GraphicsList | undefined => {
+  const list = parseRecord(text, record);
+  return list && { ...list, items: list.items.filter(isGraphic) };
+};
+
+/** Nothing before graphics were proposed for the cut. */
+export const readGraphics = (project: Folder): Promise<Readonly<GraphicsList> | undefined> =>
+  readOnce(project, records.graphics, parseGraphics);
+
+export const graphicsText = (list: GraphicsList): string => jsonText({ schema: 1, ...list });

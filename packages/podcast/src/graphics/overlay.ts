@@ -1,0 +1,84 @@
+import type { Graphic, GraphicsList, GraphicsLook } from '@vantora/studio-contracts/podcast/graphics.ts';
+import type { Folder, ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { noteError } from '@vantora/system/reports/noteError.ts';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { records } from '../projectPaths.ts';
+import { jsonText } from '@vantora/system/files/jsonFile.ts';
+import { drawCut, filmFactsOf } from './draw/drawCut.ts';
+import { graphicsPagePath, withGraphicsHost, withoutGraphicsHost } from './draw/graphicsPage.ts';
+import type { GraphicsParts } from './graphicsParts.ts';
+import type { Placed } from './cutWords.ts';
+import { createCutFrames } from './look/cutFrames.ts';
+import { fontRules, kitFonts } from './look/fontRules.ts';
+import { type FootageProfile, measureFootage, readProfile } from './look/footageProfile.ts';
+import { lookOf } from './look/lookOf.ts';
+import type { Cut } from './readCut.ts';
+
+type OverlayParts = Pick<GraphicsParts, 'faces' | 'kitOf' | 'knowsFont' | 'catalog'>;
+
+const framesOf = (project: Folder, cut: Pick<Cut, 'rows'>, html: string, { faces }: Pick<GraphicsParts, 'faces'>) =>
+  createCutFrames(project, cut, { film: filmFactsOf(html), lookAt: faces.lookAt });
+
+/** The footage's profile, measured where there is none; or why that does not work. */
+export async function profileOf(
+  project: Folder,
+  cut: Cut,
+  html: string,
+  parts: Pick<GraphicsParts, 'faces'>,
+): Promise<{ profile?: FootageProfile; isNew?: true; note?: string }> {
+  const known = await readProfile(project);
+  if (known) return { profile: known };
+  try {
+    return { profile: await measureFootage(cut, framesOf(project, cut, html, parts)), isNew: true };
+  } catch (failure) {
+    return { note: `The footage could not be read for its look (${(failure as Error).message}).` };
+  }
+}
+
+export interface Overlay {
+  /** The film, with or without its graphics. */
+  html: string;
+  /** Texts to write beside it; null: the file goes. */
+  files: Record<ProjectPath, string | null>;
+  /** Items of the catalogue that the project lacks. */
+  items: string[];
+  drawn: Placed[];
+  dropped: Graphic[];
+  look: GraphicsLook;
+  register: string | undefined;
+  notes: string[];
+}
+
+/** Everything that a film needs to show its graphics; nothing is written yet. */
+export async function overlayFor(
+  project: Folder,
+  list: GraphicsList,
+  { cut, html }: { cut: Cut; html: string },
+  parts: OverlayParts,
+): Promise<Overlay> {
+  const kit = await parts.kitOf(project).catch((failure: unknown) => {
+    noteError(failure, 'graphicsKit');
+    return null;
+  });
+  const { isNew, note, profile } = await profileOf(project, cut, html, parts);
+  const look = lookOf(profile?.palette ?? null, { kit, accent: list.accent });
+  const register = list.register ?? profile?.register;
+  const problems: string[] = [];
+  const fonts = await fontRules(look, await kitFonts(project, kit), { isKnown: parts.knowsFont, problems });
+  const items = new Map((await parts.catalog().catch(() => [])).map((item) => [item.item, item]));
+  const { drawn, dropped, page } = await drawCut(project, list, cut, {
+    ...{ film: filmFactsOf(html), frames: framesOf(project, cut, html, parts), look, fonts, register },
+    itemOf: (name) => items.get(name),
+  });
+  const used = [...new Set(drawn.flatMap(({ graphic }) => graphic.source.catalog?.item ?? []))];
+  return {
+    ...{ drawn, dropped, look, register, notes: [...(note ? [note] : []), ...problems] },
+    html: drawn.length ? withGraphicsHost(html) : withoutGraphicsHost(html),
+    files: {
+      ...(isNew && { [records.footage]: jsonText(profile) }),
+      [graphicsPagePath]: drawn.length ? page : null,
+    },
+    items: used.filter((item) => !existsSync(join(project, items.get(item)!.file))),
+  };
+}
