@@ -1,11 +1,13 @@
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
+import { buildJoinHandlers } from './joinHandlers.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 
 /** Talks with several cameras, and the person's own footage. A line for each table of the bridge's area. */
 export function installPodcast(host: Host): void {
   host.handlers.add(buildSessionHandlers(host));
+  host.handlers.add(buildJoinHandlers(host));
   host.handlers.add(buildVersionHandlers(host));
   host.handlers.add(buildGraphicsHandlers(host));
   followVersions(host);

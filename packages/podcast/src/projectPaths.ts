@@ -18,27 +18,27 @@ export const clipPagesFolder = 'clips';
 export const graphicsFolder = 'compositions/graphics';
 
 /** What the app has worked out and can work out again: no step of the history, and never shared or synced. */
-const worked = '.vantora/podcast';
+export const workFolder = '.vantora/podcast';
 
 /** Every record is JSON with `schema` 1. Records with a `key` hold for the session that the key was made from. */
 export const records = {
-  intake: `${worked}/intake.json`,
-  workflow: `${worked}/workflow.json`,
+  intake: `${workFolder}/intake.json`,
+  workflow: `${workFolder}/workflow.json`,
   cameras: 'analysis/cameras.json',
-  levels: `${worked}/levels.json`,
-  faces: `${worked}/faces.json`,
-  voices: `${worked}/voices.json`,
+  levels: `${workFolder}/levels.json`,
+  faces: `${workFolder}/faces.json`,
+  voices: `${workFolder}/voices.json`,
   words: 'analysis/words.json',
-  transcribing: `${worked}/transcribing.json`,
+  transcribing: `${workFolder}/transcribing.json`,
   /** Where the recorder's sound is quiet. */
-  quiet: `${worked}/quiet.json`,
+  quiet: `${workFolder}/quiet.json`,
   /** The plan that the episode was cut by, and the settings that it was made with. */
   plan: 'analysis/cut-plan.json',
   /** What the episode's page was made from; a project with this file has an episode. */
   episode: 'analysis/episode.json',
   hardCuts: 'analysis/hard-cuts.json',
-  blend: `${worked}/blend.json`,
-  noise: `${worked}/noise.json`,
+  blend: `${workFolder}/blend.json`,
+  noise: `${workFolder}/noise.json`,
   notes: 'analysis/show-notes.json',
   clips: 'analysis/clips.json',
   pieces: 'analysis/pieces.json',

@@ -8,11 +8,17 @@ import { useStudio } from '../../studio/store/studioStore.ts';
 
 /** On the ruler: cuts in a take whose two pictures were blended into one movement. Each can be a plain cut again. */
 export function BlendedCuts() {
-  const { edits } = useFilm();
+  const { edits, path } = useFilm();
   const refused = useFilmState(({ locks }) => locks.refused);
   const elements = useStudio((state) => state.elements);
   // The pictures of blends lie in that folder.
   const blends = useMemo(() => elements.filter(({ src }) => src && pathOfFile(src)?.startsWith('joins/')), [elements]);
+  /** An episode remembers it, so that the cut stays plain when it is made anew. */
+  const makePlain = async (blend: (typeof blends)[number]) => {
+    const key = /([^/]+)\.mp4$/.exec(pathOfFile(blend.src!) ?? '')?.[1] ?? '';
+    const made = await desktop.podcast.unjoin(path, key).catch(() => undefined);
+    if (!made?.ok) await edits.onDeleteElementOnly(blend);
+  };
   return blends.map((blend) => (
     <DropdownMenu
       key={keyOf(blend)}
@@ -28,7 +34,7 @@ export function BlendedCuts() {
         />
       }
     >
-      <MenuItem blocked={refused} onClick={() => void edits.onDeleteElementOnly(blend)}>
+      <MenuItem blocked={refused} onClick={() => void makePlain(blend)}>
         Make it a plain cut
       </MenuItem>
     </DropdownMenu>

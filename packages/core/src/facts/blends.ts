@@ -3,8 +3,8 @@ import { readClipTiming } from '../timing/clipTiming.ts';
 import { mediaClipsOf } from '../words/playingClips.ts';
 
 /** On a short clip that was made to hide a cut: the cut's name, and the frame rate at which it fits. */
-const BLEND = 'data-join';
-const BLEND_RATE = 'data-join-fps';
+export const BLEND = 'data-join';
+export const BLEND_RATE = 'data-join-fps';
 
 /** Where the recording leaves off, and where it goes on: seconds of it. */
 export const BLEND_CUT = 'data-join-cut';

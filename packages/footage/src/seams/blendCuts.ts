@@ -1,22 +1,16 @@
 import { blendsOf } from '@vantora/core/facts/blends.ts';
 import { assignEditIds } from '@vantora/core/source/editIds.ts';
 import type { PlayingClip } from '@vantora/core/words/playingClips.ts';
-import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { FrameRate } from '@vantora/studio-contracts/exports/frameRate.ts';
 import type { Folder, ProjectPath, Seconds, Span } from '@vantora/studio-contracts/units.ts';
 import { wordSpans } from '@vantora/studio-contracts/words/wordSpans.ts';
-import { insideProject } from '@vantora/system/files/insideProject.ts';
-import { createHash } from 'node:crypto';
-import { stat } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { LookAt } from '../faces/face.ts';
-import { probeFitsProxy, proxySize } from '../proxies/fitsProxy.ts';
-import { makeProxy } from '../proxies/makeProxy.ts';
 import { cutEdges, type TimelineClip } from './cutEdges.ts';
 import { placeJoins, talksOf, trackOf } from './filmSeams.ts';
 import { motionEngine } from './joinEngine.ts';
 import { makeJoins } from './makeJoins.ts';
 import { type HardCut, planSeams, type Seam } from './planSeams.ts';
+import { workingFile } from './workingFile.ts';
 
 interface BlendOptions {
   fps: FrameRate;
@@ -39,8 +33,6 @@ export interface CutsBlended {
 /** Longer ones are seen as a morph, shorter ones as a jump. */
 const blendSeconds: Seconds = 0.3;
 const near: Seconds = 0.5;
-
-const even = (side: number) => Math.max(2, 2 * Math.floor(side / 2));
 
 /** Lays a blend over each cut between pieces of one recording, where the picture would jump. Earlier ones are made anew. */
 export async function blendCuts(project: Folder, html: string, options: BlendOptions): Promise<CutsBlended> {
@@ -85,8 +77,9 @@ export async function blendCuts(project: Folder, html: string, options: BlendOpt
       onProgress: ({ done, label, total }) => tell?.({ label, done, total }),
     });
     signal.throwIfAborted();
-    text = placeJoins(text, made, talk);
-    blended.push(...made.map(({ seam }) => cutAt(seam)));
+    const joined = placeJoins(text, made, talk);
+    text = joined.html;
+    blended.push(...joined.placed.map(({ seam }) => cutAt(seam)));
     hard.push(...plan.hard.map(wordsOfCut), ...failed.map(({ seam, why }) => ({ at: cutAt(seam), why: said(why) })));
   }
   return { html: text, blended, hard: hard.toSorted((a, b) => a.at - b.at) };
@@ -104,26 +97,3 @@ const sentences: Record<string, string> = {
   'by hand': 'it was to stay',
 };
 const said = (why: string) => sentences[why] ?? why;
-
-/** The file itself where its frames can be counted, else a copy of one frame rate. */
-async function workingFile(project: Folder, src: ProjectPath, copies: Folder, signal: AbortSignal) {
-  const file = await insideProject(project, src);
-  const [{ mtimeMs, size }, { seconds, video }] = await Promise.all([stat(file), probe(file, signal)]);
-  const fps = video?.frameRate ?? { num: 30, den: 1 };
-  const scale = Math.min(1, proxySize / Math.max(video?.width ?? 1, video?.height ?? 1));
-  const facts = {
-    id: `${size}:${mtimeMs}`,
-    fps,
-    width: even((video?.width ?? 2) * scale),
-    height: even((video?.height ?? 2) * scale),
-  };
-  if (await probeFitsProxy(file, fps, signal)) return { ...facts, file };
-  const name = createHash('sha256').update(`${facts.id}:${fps.num}/${fps.den}`).digest('hex').slice(0, 24);
-  const copy = join(copies, `${name}.mp4`);
-  const isThere = await stat(copy).then(
-    () => true,
-    () => false,
-  );
-  if (!isThere) await makeProxy(file, copy, { fps, signal, ...(seconds && { duration: seconds }) });
-  return { ...facts, file: copy };
-}

@@ -5,8 +5,8 @@ import { largestOf, type LookAt, similarity } from '../faces/face.ts';
 
 /** Of the judgement; one of another version is made anew. */
 const gateVersion = 2;
-/** How far the middle of a face may travel, in widths of it, and how much it may grow. */
-const farthest = 0.45;
+/** How far the middle of a face may travel, in widths of it, where nobody says, and how much it may grow. */
+export const usualTravel = 0.45;
 const mostGrowth = 1.25;
 /** A face that is made up between two others looks less like itself, and must not look like nobody. */
 const leastAlike = 0.9;
@@ -27,19 +27,29 @@ const gateFile = (seamFile: string) => seamFile.replace(/\.mp4$/, '.gate.json');
 export async function gateSeam(
   file: string,
   { frames, fps }: { frames: number; fps: FrameRate },
-  { lookAt, fresh, signal }: { lookAt: LookAt | undefined; fresh: boolean; signal?: AbortSignal | undefined },
+  {
+    farthest,
+    fresh,
+    lookAt,
+    signal,
+  }: { lookAt: LookAt | undefined; fresh: boolean; farthest: number; signal?: AbortSignal | undefined },
 ): Promise<Verdict> {
   const record = gateFile(file);
   const known = fresh ? undefined : await readJsonOr(record, undefined).catch(() => undefined);
-  const kept = z.object({ gate: z.literal(gateVersion), ...verdict.shape }).safeParse(known).data;
+  const kept = z
+    .object({ gate: z.literal(gateVersion), farthest: z.literal(farthest), ...verdict.shape })
+    .safeParse(known).data;
   if (kept) return kept;
   if (!lookAt) return unseen;
   try {
     const looks = [];
     for (const frame of [0, Math.floor(frames / 2), frames - 1])
       looks.push(await lookAt(file, (Math.max(0, frame - 0.5) * fps.den) / fps.num, signal));
-    const judged = judgeFaces(looks.map((look) => look?.faces ?? []));
-    await writeJson(record, { gate: gateVersion, ...judged });
+    const judged = judgeFaces(
+      looks.map((look) => look?.faces ?? []),
+      farthest,
+    );
+    await writeJson(record, { gate: gateVersion, farthest, ...judged });
     return judged;
   } catch {
     signal?.throwIfAborted();
@@ -48,7 +58,7 @@ export async function gateSeam(
 }
 
 /** Faces of the first, the middle and the last frame. */
-function judgeFaces(looks: readonly Parameters<typeof largestOf>[0][]): Verdict {
+function judgeFaces(looks: readonly Parameters<typeof largestOf>[0][], farthest: number): Verdict {
   const [first, middle, last] = looks.map(largestOf);
   if (!first && !middle && !last) return { hard: false };
   if (!first || !middle || !last) return { hard: true, why: 'face' };

@@ -5,12 +5,12 @@ import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LookAt } from '../faces/face.ts';
 import { encodeFrames, readFrameRgb } from './frames.ts';
-import { gateSeam, type Verdict } from './gateSeam.ts';
+import { gateSeam, usualTravel, type Verdict } from './gateSeam.ts';
 import type { JoinEngine } from './joinEngine.ts';
 import type { Seam } from './planSeams.ts';
 
 /** Where blends lie in a project; films name them, so they are no hidden files. */
-const JOINS_FOLDER: ProjectPath = 'joins';
+export const JOINS_FOLDER: ProjectPath = 'joins';
 
 type FailureClass = 'decode_failed' | 'engine_exit' | 'engine_output' | 'encode_failed' | 'other';
 
@@ -24,6 +24,8 @@ interface JoinOptions extends Size {
   lookAt: LookAt | undefined;
   /** The file to read the frames from: the working copy of a camera's. */
   where: (rel: ProjectPath) => Promise<string>;
+  /** How far a face may travel from one side of a cut to the other, in widths of it. */
+  farthest?: number;
   signal?: AbortSignal;
   onProgress?: (progress: { step: 'joins'; done: number; total: number; label: 'blends' }) => void;
 }
@@ -66,7 +68,8 @@ async function makeSeam(project: Folder, seam: Seam, options: JoinOptions): Prom
     () => false,
   );
   if (!isThere) await blendSeam(seam, file, options);
-  return gateSeam(file, seam, { lookAt: options.lookAt, fresh: !isThere, signal: options.signal });
+  const { farthest = usualTravel, lookAt, signal } = options;
+  return gateSeam(file, seam, { lookAt, farthest, fresh: !isThere, signal });
 }
 
 async function blendSeam(seam: Seam, target: string, { engine, height, signal, where, width }: JoinOptions) {

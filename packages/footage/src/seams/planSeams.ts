@@ -75,7 +75,8 @@ export function planSeams(edges: readonly CutEdge[], order: SeamOrder): { seams:
     const first = boundary - frames / 2;
     const [before, after] = [first - 1, first + frames];
     const why =
-      edgeCheck(edge, ids) ?? (usable < minHalf ? 'too short' : seamCheck(edge, before, after, rate, lastEnd));
+      edgeCheck(edge, ids, { from: (before * 1e6) / rate, to: ((after + 1) * 1e6) / rate }) ??
+      (usable < minHalf ? 'too short' : seamCheck(edge, before, after, rate, lastEnd));
     if (why) {
       hard.push({ at, why });
       continue;
@@ -112,10 +113,15 @@ export function planSeams(edges: readonly CutEdge[], order: SeamOrder): { seams:
   return { seams, hard };
 }
 
-function edgeCheck({ out, in: next, rivals }: CutEdge, ids: SeamOrder['ids']): HardReason | undefined {
+/** `shown`: while the blend is seen, in microseconds. */
+function edgeCheck(
+  { out, in: next, rivals }: CutEdge,
+  ids: SeamOrder['ids'],
+  shown: { from: number; to: number },
+): HardReason | undefined {
   if (!out || !next || out.rel !== next.rel || JSON.stringify(out.crop) !== JSON.stringify(next.crop))
     return 'another camera';
-  if (rivals.length > 0) return 'something else shows';
+  if (rivals.some(({ from, to }) => from < shown.to && to > shown.from)) return 'something else shows';
   return ids.has(out.rel) ? undefined : 'unknown file';
 }
 

@@ -93,7 +93,7 @@ test('a cut that the person made hard stays so; a picture above the cut keeps it
   const [seam] = planSeams(edges, order).seams;
   expect([seam!.a.frame, seam!.b.frame, seam!.cut.map(({ frame }) => frame)]).toEqual([45, 79, [49, 75]]);
   expect(planSeams(edges, { ...order, hand: [seam!.cut] }).hard).toEqual([{ at: 2, why: 'by hand' }]);
-  const title = { ...clips[0]!, rel: 'title.mp4', track: 4, start: 1, end: 1.5 };
+  const title = { ...clips[0]!, rel: 'title.mp4', track: 4, start: 1, end: 1.9 };
   const covered = cutEdges(
     [
       { start: 0, end: 2 },
@@ -139,7 +139,7 @@ test('blends stand above all pieces of the talk, and look like them', () => {
   const page = `<style>#a { width: 9px; }</style><div data-composition-id="film">${piece('a', 0, 0)}${piece('b', 2, 3)}<p></p></div>`;
   const [talk] = talksOf(page);
   const [seam] = planSeams(keep([0, 2], [3, 5]).edges, order).seams;
-  const html = placeJoins(page, [{ seam: seam!, file: 'joins/x.mp4' }], talk!);
+  const { html } = placeJoins(page, [{ seam: seam!, file: 'joins/x.mp4' }], talk!);
   expect(html).toMatch(/id="b"[^>]*><\/video>\s*<video id="blend-[^>]*data-join-cut="2 3"[^>]*><\/video><p>/);
   expect(html).toMatch(/:is\(#a, #blend-\w+\) \{/);
 });

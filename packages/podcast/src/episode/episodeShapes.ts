@@ -1,5 +1,6 @@
 /** The records of an episode. A project can come from anybody, and so can they. */
 import { z } from 'zod';
+import { hardCut } from '../joins/hardCuts.ts';
 
 const seconds = z.number();
 const span = { start: seconds, end: seconds };
@@ -67,8 +68,7 @@ export const episodeRows = z.object({
       portrait: z.literal(true).optional(),
       join: z.string().optional(),
       fps: z.number().optional(),
-      ends: z.unknown().optional(),
-      cut: z.unknown().optional(),
+      cut: hardCut.optional(),
     }),
   ),
   words: z.array(

@@ -23,11 +23,18 @@ export interface EpisodeRow {
   silent?: true;
   /** Of the upright version. */
   portrait?: true;
-  /** A blended cut: the key of its clip, and what the hard cut was. */
+  /** A blended cut: the key of its clip. */
   join?: string;
   fps?: number;
-  ends?: unknown;
-  cut?: unknown;
+  /** The cut that it lies over: the last frame before it and the first one after it. */
+  cut?: [CutFrame, CutFrame];
+}
+
+export interface CutFrame {
+  rel: ProjectPath;
+  frame: number;
+  /** Of the file's content. */
+  id: string;
 }
 
 /** A word as the episode plays it. */
