@@ -125,6 +125,8 @@ interface Provided {
   renameInCloud: (project: Folder, name: string) => Promise<boolean>;
   /** The lesson that is done in a project, once a page has asked for it. */
   lessonOf: (project: Folder) => string | undefined;
+  /** The guided way of working that a project was begun with, where its files do not tell. */
+  workflowOf: (project: Folder) => Promise<'edit-footage' | undefined>;
   /** By project folder: the workspace that owns its copy in the cloud. */
   cloudOwners: () => Promise<ReadonlyMap<Folder, string>>;
 

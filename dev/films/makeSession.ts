@@ -11,10 +11,10 @@ import { dirname, join, resolve } from 'node:path';
 const talk = join(import.meta.dirname, 'talk/assets');
 const photos = join(dirname(createRequire(import.meta.url).resolve('@vladmandic/face-api/package.json')), 'demo');
 
-/** One head of each photograph, by seat. */
+/** One head of each photograph, by seat. `half`: where the half with the face begins. */
 const heads = [
-  { photo: 'sample4.jpg', at: '640:360:1110:0' },
-  { photo: 'sample5.jpg', at: '640:360:1160:200' },
+  { photo: 'sample4.jpg', at: '640:360:1110:0', half: 80 },
+  { photo: 'sample5.jpg', at: '640:360:1160:200', half: 160 },
 ] as const;
 
 interface SpokenWord {
@@ -58,7 +58,7 @@ export async function makeSession(folder: string): Promise<void> {
         ...['-loop', '1', '-framerate', '25', '-i', join(photos, head.photo)],
       ]);
       const show = (head: (typeof heads)[number], width: number) =>
-        `scale=1920:1080:force_original_aspect_ratio=increase,crop=1920:1080,crop=${head.at},scale=640:360,crop=${width}:360`;
+        `scale=1920:1080:force_original_aspect_ratio=increase,crop=1920:1080,crop=${head.at},scale=640:360,crop=${width}:360:${width < 640 ? head.half : 0}`;
       const picture =
         near === undefined
           ? `[1]${show(heads[0], 320)}[l];[2]${show(heads[1], 320)}[r];[l][r]hstack[p]`

@@ -4,9 +4,9 @@ import { probe } from '@vantora/ffmpeg/probe.ts';
 import type { Seconds } from '@vantora/studio-contracts/units.ts';
 import { hashFile } from '@vantora/studio-server/files/hashing.ts';
 import { insideProject } from '@vantora/system/files/insideProject.ts';
+import { builtModule } from '@vantora/system/process/builtModule.ts';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import type { Host } from '../host.ts';
 import { oncePerApp } from '../oncePerApp.ts';
 
@@ -15,7 +15,7 @@ const close: Seconds[] = [-0.4, -0.2, 0, 0.2, 0.4];
 
 /** What works on footage: who is seen in it, and where its working copies lie. */
 export const footageOf = oncePerApp((host: Host) => {
-  const faces = createFaceEngine(fileURLToPath(new URL('faces.process.mjs', import.meta.url)));
+  const faces = createFaceEngine(builtModule(import.meta.url, 'faces.process')!);
   host.quit.step('work', 'faces', faces.end);
 
   async function looksOf(file: string, around?: Seconds) {

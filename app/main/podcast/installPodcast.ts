@@ -1,7 +1,9 @@
+import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildJoinHandlers } from './joinHandlers.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
+import { sessionsOf } from './sessionService.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 
 /** Talks with several cameras, and the person's own footage. A line for each table of the bridge's area. */
@@ -11,4 +13,10 @@ export function installPodcast(host: Host): void {
   host.handlers.add(buildVersionHandlers(host));
   host.handlers.add(buildGraphicsHandlers(host));
   followVersions(host);
+
+  const { ledger } = sessionsOf(host);
+  host.joints.provide('workflowOf', async (project) => (await readWorkflow(project)).workflow);
+  host.joints.hear('projectMove', async (from) => async (at) => {
+    if (at !== undefined && at !== from) await ledger.follow(from, at);
+  });
 }

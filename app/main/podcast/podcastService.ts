@@ -1,8 +1,10 @@
 import { type PodcastRun, createPodcastRuns } from '@vantora/podcast/podcastRuns.ts';
 import { records } from '@vantora/podcast/projectPaths.ts';
 import { readCameraRecord } from '@vantora/podcast/session/cameraRecord.ts';
+import { cameraRows } from '@vantora/podcast/session/cameraRows.ts';
 import { firstStep, readIntake } from '@vantora/podcast/session/intakeRecord.ts';
 import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
+import { micNames } from '@vantora/podcast/sound/micSets.ts';
 import type { StepInfo } from '@vantora/studio-contracts/history/write.ts';
 import type { PodcastDone, PodcastRunKind, PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
@@ -51,7 +53,9 @@ export const podcastOf = oncePerApp((host: Host) => {
     if (!cameras) return { state: 'none' };
     const known = await Promise.all(fields.map((read) => read(project, cameras)));
     const { analysis, folder, labels } = cameras;
-    const base = { folder, rows: [], mics: 0, micNames: [], recording: analysis.session.duration };
+    const names = micNames(analysis);
+    const sound = { mics: names.length, micNames: names, reference: analysis.reference };
+    const base = { folder, rows: cameraRows(cameras), ...sound, recording: analysis.session.duration };
     const { captionColors, captionStyles, people } = labels ?? {};
     return Object.assign({ state: 'done' as const, ...base, people, captionColors, captionStyles }, ...known, workflow);
   }
@@ -104,6 +108,7 @@ export const podcastOf = oncePerApp((host: Host) => {
     /** The one way to work long on a project's recording: refused while something else does. */
     async inRun<Result>(project: Folder, kind: PodcastRunKind, work: Work<Result>): Promise<Result> {
       const run = runs.begin(project, kind);
+      const rest = host.shell.desktop.keepAwake('Working on a recording');
       emit('podcast:changed', { projectPath: project, status: { state: 'running', run: kind, progress: null } });
       try {
         return await work({
@@ -116,6 +121,7 @@ export const podcastOf = oncePerApp((host: Host) => {
         });
       } finally {
         run.release();
+        rest();
         tell(project);
       }
     },
@@ -140,7 +146,7 @@ export const podcastOf = oncePerApp((host: Host) => {
       runs.assertIdle(project);
       await withFileLock(project, async () => {
         runs.assertIdle(project);
-        const cameras = await readCameraRecord(project);
+        const cameras = structuredClone(await readCameraRecord(project));
         if (!cameras) throw new Refusal('This project has no podcast cameras yet. Line up a recording first.');
         await change(cameras);
         const info = typeof step === 'string' ? { label: step } : step;

@@ -29,6 +29,7 @@ export function createRunRecords(
     mayTellWords: () => joints.ask('mayTellWords')?.() ?? false,
     appSkills: guides.ownNames,
     lessonOf: (project) => joints.ask('lessonOf')?.(project),
+    markedAs: async (project) => joints.ask('workflowOf')?.(project),
     readCpu: async () => (shell.can('windows') ? readCpu(shell) : {}),
   });
   const secrets = createRunSecrets();

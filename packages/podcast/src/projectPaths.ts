@@ -1,3 +1,7 @@
+import type { CameraRecord, SessionPath } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import type { ProjectPath } from '@vantora/studio-contracts/units.ts';
+import { contentHash } from '@vantora/system/files/contentVersion.ts';
+
 /** Where a project keeps what belongs to its recording and to the cut made from it; one list, for many look there. */
 
 /** Small copies of the recordings, and links to the recordings themselves. What lies here is never edited in place. */
@@ -10,6 +14,22 @@ export const cleanedFolder = `${PODCAST_DIR}/cleaned`;
 export const gradeFolder = `${PODCAST_DIR}/grade`;
 /** Large, and never written to twice: versions of a project have the same files. */
 export const sharedFolders = [proxiesFolder, mediaFolder, originalsFolder, cleanedFolder];
+
+const copyIn =
+  (folder: ProjectPath, kind: string, ending: string) =>
+  ({ folder: session }: Pick<CameraRecord, 'folder'>, rel: SessionPath): ProjectPath => {
+    const name = rel
+      .slice(rel.lastIndexOf('/') + 1)
+      .replace(/\.[^.]*$/, '')
+      .replaceAll(/[^\w-]+/g, '-');
+    return `${folder}/${kind}-${name.slice(0, 40)}-${contentHash(`${session}\n${rel}`).slice(0, 10)}.${ending}`;
+  };
+/**
+ * The project's copies of recorded files, which the episode's page plays. Another session's have other names: a film of its
+ * pictures plays on until the new ones are there, and again after an undo.
+ */
+export const cameraCopy = copyIn(proxiesFolder, 'video', 'mp4');
+export const soundCopy = copyIn(mediaFolder, 'audio', 'm4a');
 
 /** Blended cuts. */
 export const joinsFolder = 'joins';

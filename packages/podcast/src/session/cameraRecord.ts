@@ -1,8 +1,9 @@
-import type { CameraRecord } from '@vantora/studio-contracts/podcast/recordingSession.ts';
+import type { CameraRecord, PlacedClip } from '@vantora/studio-contracts/podcast/recordingSession.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { z } from 'zod';
 import { records } from '../projectPaths.ts';
-import { readRecord } from '../readRecord.ts';
+import { readOnce } from '../readOnce.ts';
+import { parseRecord } from '../readRecord.ts';
 
 const seconds = z.number();
 const seat = z.number().int().min(0).max(7);
@@ -64,7 +65,7 @@ export const cameraLabels = z.object({
     .optional(),
 });
 
-export const cameraRecord = z.object({
+const cameraRecord = z.object({
   schema: z.literal(1),
   folder: z.string(),
   analysis: sessionAnalysis,
@@ -72,6 +73,12 @@ export const cameraRecord = z.object({
   nudges: z.record(z.string(), z.number()).optional(),
 });
 
-/** Nothing before a recording is lined up. */
+const parseCameras = (text: string): CameraRecord | undefined => parseRecord(text, cameraRecord);
+
+/** Nothing before a recording is lined up. Whoever changes it takes a copy. */
 export const readCameraRecord = (project: Folder): Promise<CameraRecord | undefined> =>
-  readRecord(project, records.cameras, cameraRecord);
+  readOnce(project, records.cameras, parseCameras);
+
+/** Where the cameras' files lie in the recording, with what a person has moved them by. */
+export const placedClips = ({ analysis, nudges = {} }: CameraRecord): PlacedClip[] =>
+  analysis.session.clips.map((clip) => ({ ...clip, start: clip.start + (nudges[clip.camera] ?? 0) / 1000 }));

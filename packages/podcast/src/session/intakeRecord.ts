@@ -7,7 +7,7 @@ import { readRecord } from '../readRecord.ts';
 import { cameraLabels, sessionAnalysis } from './cameraRecord.ts';
 
 /** In the order in which they are done. */
-export const intakeSteps = ['models', 'analyze', 'proxies', 'labels', 'write'] as const;
+export const intakeSteps = ['analyze', 'proxies', 'labels', 'write'] as const;
 export type IntakeStep = (typeof intakeSteps)[number];
 
 const state = z.enum(['pending', 'done', 'skipped', 'failed']);

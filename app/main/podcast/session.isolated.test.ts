@@ -1,0 +1,64 @@
+import { handOver } from '@vantora/projects/handedPaths.ts';
+import type { PodcastDone, PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
+import { cp, readdir, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { talkSession } from '../../../dev/films/talkSession.ts';
+import { startInHome, type AppInHome } from '../projects/app.testkit.ts';
+import { podcastOf } from './podcastService.ts';
+
+let app: AppInHome;
+let project: string;
+let session: string;
+
+beforeAll(async () => {
+  app = await startInHome({});
+  ({ path: project } = await app.call<{ path: string }>('projects.create', 'Talk'));
+  session = app.at('Session');
+  await cp(await talkSession(), session, { recursive: true });
+});
+afterAll(() => app.close());
+
+const start = (options = {}) => app.call<PodcastStatus | string>('podcast.start', project, session, options);
+const copies = async () =>
+  Promise.all(
+    (await readdir(join(project, 'podcast/proxies')).catch(() => [])).map(async (name) => {
+      const { mtimeMs } = await stat(join(project, 'podcast/proxies', name));
+      return `${name} ${mtimeMs}`;
+    }),
+  );
+
+test('a session comes in once, is stopped in the middle, and goes on behind what was done', async () => {
+  expect(await start()).toContain('Choose');
+  handOver([session]);
+  const first = start();
+  await vi.waitFor(() => expect(podcastOf(app.host).runs.of(project)).toBeDefined());
+  expect(await start()).toBe('Something is running in this project. Wait for it, or stop it first.');
+  await vi.waitFor(async () => expect(await copies()).toHaveLength(1), { timeout: 120_000 });
+  await app.call('podcast.cancel', project);
+  expect(await first).toEqual({ state: 'interrupted', folder: session });
+  const [made] = await copies();
+
+  const steps = new Set<string>();
+  const looks = setInterval(() => steps.add(podcastOf(app.host).runs.of(project)?.progress?.step ?? ''), 20);
+  const done = (await start({ resume: true })) as PodcastDone;
+  clearInterval(looks);
+  expect(steps).not.toContain('analyze');
+  expect(await copies()).toContain(made);
+  expect(done).toMatchObject({ state: 'done', folder: session, mics: 2, micNames: ['Mic 1', 'Mic 2'] });
+  expect(done.rows.map(({ camera, placed, seat, wide }) => ({ camera, placed, seat, wide }))).toEqual([
+    { camera: 'CAM A', placed: 1, seat: 0, wide: false },
+    { camera: 'CAM B', placed: 1, seat: 1, wide: false },
+    { camera: 'WIDE', placed: 1, seat: null, wide: true },
+  ]);
+});
+
+test('a camera is moved by ten seconds at most, and presses that follow each other are one step', async () => {
+  const nudge = (by: unknown) => app.call<PodcastDone | string>('podcast.nudge', project, 'CAM A', by);
+  expect(await nudge('1')).toBe('A nudge needs a number of milliseconds.');
+  await nudge(6000);
+  expect(await nudge(5000)).toBe('That is more than ten seconds; this camera needs a new match.');
+  expect(((await nudge(-4000)) as PodcastDone).rows[0]).toMatchObject({ nudgeMs: 2000 });
+  const steps = await app.call<{ label: string }[]>('agent.historySteps', project);
+  expect(steps.map(({ label }) => label)).toEqual(['Line up the cameras', 'Nudge CAM A']);
+});
