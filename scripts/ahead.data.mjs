@@ -26,10 +26,8 @@ export const ahead = {
     ...['words/quietGaps', 'words/sessionWords', 'words/writeDown'],
   ].map((name) => `packages/podcast/src/${name}.ts`),
   'captions by speaker': ['packages/words/src/captions/captionsBySeat.ts'],
-  'the colours of an episode': ['colourLanes.ts', 'controls.ts', 'gradeCubes.ts', 'laneGrades.ts'].map(
-    (file) => `packages/podcast/src/colour/${file}`,
-  ),
   'titles of clips': ['packages/podcast/src/graphics/titleFonts.ts'],
+  "agents' tools for the colours of an episode": ['app/main/podcast/colourService.ts'],
   'episodes with several speakers, and titles that fill their box': [
     'packages/core/src/text/breakLines.ts',
     'packages/core/src/text/fitText.ts',

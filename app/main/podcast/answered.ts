@@ -10,8 +10,11 @@ export async function answered<Result extends object>(
   try {
     return { ok: true, ...((await work()) as Result) };
   } catch (failure) {
+    if (isStop(failure)) return { ok: false, code: 'stopped', error: 'The podcast edit was stopped.' };
     if (isRefusal(failure)) return { ok: false, error: failure.message };
     noteError(failure, what);
     return { ok: false, error: 'Something went wrong in Vantora. Nothing was changed; try again.' };
   }
 }
+
+const isStop = (failure: unknown) => failure instanceof Error && failure.name === 'AbortError';

@@ -2,6 +2,7 @@ import { readWorkflow } from '@vantora/podcast/session/projectWorkflow.ts';
 import type { Host } from '../host.ts';
 import { buildGraphicsHandlers } from './graphicsHandlers.ts';
 import { buildJoinHandlers } from './joinHandlers.ts';
+import { buildColourHandlers } from './colourHandlers.ts';
 import { buildSessionHandlers } from './sessionHandlers.ts';
 import { sessionsOf } from './sessionService.ts';
 import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
@@ -10,6 +11,7 @@ import { buildVersionHandlers, followVersions } from './versionHandlers.ts';
 export function installPodcast(host: Host): void {
   host.handlers.add(buildSessionHandlers(host));
   host.handlers.add(buildJoinHandlers(host));
+  host.handlers.add(buildColourHandlers(host));
   host.handlers.add(buildVersionHandlers(host));
   host.handlers.add(buildGraphicsHandlers(host));
   followVersions(host);

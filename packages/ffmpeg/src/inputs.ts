@@ -35,3 +35,10 @@ function oneFile(file: string) {
   const picture = /%.*\.(jpe?g|png|webp|bmp|tiff?)$/i.test(file) ? ['-pattern_type', 'none'] : [];
   return ['-protocol_whitelist', 'file', '-format_whitelist', containers, ...picture];
 }
+
+/** A file's name as the value of a filter's option: once read as a value, once as part of the filters. */
+export function filterPath(file: string): string {
+  return resolve(file)
+    .replace(/[\\':]/g, '\\$&')
+    .replace(/[\\'[\],;]/g, '\\$&');
+}

@@ -40,6 +40,9 @@ export const graphicsFolder = 'compositions/graphics';
 /** What the app has worked out and can work out again: no step of the history, and never shared or synced. */
 export const workFolder = '.vantora/podcast';
 
+/** Stills and tries of a grade; the colours in use lie in `gradeFolder`, for the page reads them. */
+export const gradeWorkFolder = `${workFolder}/grade`;
+
 /** Every record is JSON with `schema` 1. Records with a `key` hold for the session that the key was made from. */
 export const records = {
   intake: `${workFolder}/intake.json`,

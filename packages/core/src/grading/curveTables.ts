@@ -47,7 +47,8 @@ export function sampleTurn(table: Float32Array, degrees: number): number {
   return from! + (to! - from!) * (at - below);
 }
 
-function curveThrough(points: readonly Point[], size: number): (input: number) => number {
+/** The curve itself, for inputs of any range. */
+export function curveThrough(points: readonly Point[], size = usualSize): (input: number) => number {
   if (points.length < 2) throw new RangeError('A color curve requires at least two points');
   if (points.some((point) => !point.every(Number.isFinite))) throw new TypeError('Color curve points must be finite');
   if (points.some(([input], index) => index > 0 && input <= points[index - 1]![0]))

@@ -21,6 +21,8 @@ export interface CubeAsk {
   /** The fitted cubes hold tone and skin, and controls go over them. */
   tone?: boolean | undefined;
   after?: GradeControls | undefined;
+  /** Fitted cubes that are not written yet. */
+  cubes?: Readonly<Record<ProjectPath, string>> | undefined;
 }
 
 export const baseOf = ({ base, lut }: CameraGrade): ProjectPath | undefined => base ?? lut;
@@ -66,7 +68,7 @@ export async function cubePartOf(
   project: Folder,
   camera: string,
   present: CameraGrade,
-  { strength: asked, baseGrade = true, tone = false, after: askedAfter }: CubeAsk,
+  { strength: asked, baseGrade = true, tone = false, after: askedAfter, cubes = {} }: CubeAsk,
 ): Promise<{ part: CubePart; cube?: string } | undefined> {
   const { lut, strength: had, after: hadAfter } = present;
   const base = baseOf(present);
@@ -86,7 +88,7 @@ export async function cubePartOf(
   const strength = asked ?? (baseGrade ? (had ?? 1) : 0);
   if (strength === 0 && isNeutral(after)) return { part: { base, strength: 0 } };
   if (strength === 1 && isNeutral(after)) return { part: { lut: base } };
-  const fitted = strength > 0 ? await readCube(project, base) : undefined;
+  const fitted = strength > 0 ? (cubes[base] ?? (await readCube(project, base))) : undefined;
   if (strength > 0 && !fitted) return undefined;
   const cube = cubeWith(after, fitted, strength);
   return { part: { lut: cubePath(camera, cube), base, strength, ...(!isNeutral(after) && { after }) }, cube };

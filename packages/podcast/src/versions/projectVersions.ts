@@ -1,3 +1,4 @@
+import { copyProjectFolder } from '@vantora/projects/copyProject.ts';
 import type {
   MadePiece,
   PieceChange,
@@ -20,9 +21,11 @@ import type { Folder, ProjectPath, Seconds } from '@vantora/studio-contracts/uni
 import { FILM_PAGE } from '@vantora/studio-contracts/projects/filmPage.ts';
 import { readInside, removeInside } from '@vantora/system/files/insideProject.ts';
 import { withFileLock } from '@vantora/system/locks/withFileLock.ts';
+import { unlessMissing } from '@vantora/system/files/retryWhileBusy.ts';
 import { noteError } from '@vantora/system/reports/noteError.ts';
+import { lstat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { joinsFolder, records, sharedFolders } from '../projectPaths.ts';
+import { joinsFolder, records, sharedFolders, workFolder } from '../projectPaths.ts';
 import { createVersionFinder, type FoundVersions } from './findVersions.ts';
 import { rebuildSeconds } from './rebuildTimes.ts';
 import { addPieces, asNode, checkPiece, piecesInEffect, readPieces } from './recordedPieces.ts';
@@ -153,6 +156,9 @@ export function createProjectVersions(parts: VersionsParts) {
       joinsFolder,
     ]);
     try {
+      // What was worked out of the recording holds for all its versions.
+      const known = await unlessMissing(lstat(join(project, workFolder)));
+      if (known) await copyProjectFolder(join(project, workFolder), join(path, workFolder));
       if (prepare !== undefined) await leaveOut(path, prepare);
       const made = await withFileLock(join(root, records.versions), async () => {
         const now = await find(project);

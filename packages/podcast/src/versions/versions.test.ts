@@ -3,9 +3,11 @@ import { makeHome } from '@vantora/projects/list/list.testkit.ts';
 import { recordMove } from '@vantora/projects/moving/projectMover.ts';
 import { treeOfPieces, versionPath } from '@vantora/studio-contracts/podcast/versionTree.ts';
 import type { PodcastVersions } from '@vantora/studio-contracts/podcast/versions.ts';
+import { writeInside } from '@vantora/system/files/insideProject.ts';
 import { access, mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { records } from '../projectPaths.ts';
 import { createProjectVersions } from './projectVersions.ts';
 import { readVersions, writeVersionMark, writeVersions } from './versionsFile.ts';
 
@@ -42,6 +44,7 @@ async function makeTalk() {
   const talk = await home.project('Videos/Vantora/Talk', { listed: true });
   await mkdir(join(talk, 'podcast/proxies'), { recursive: true });
   await writeFile(join(talk, 'podcast/proxies/a.mp4'), 'picture');
+  await writeInside(talk, records.levels, '{}');
   const move = (from: string, to: string) => moves.move(from, to, () => recordMove(recents, { from, to }));
   return { ...home, busy, move, talk, told, versions };
 }
@@ -58,6 +61,8 @@ test('versions follow a renamed project, and the others still switch when one is
   expect(await Promise.all([talk, second.path].map((each) => stat(join(each, 'podcast/proxies/a.mp4'))))).toMatchObject(
     [{ nlink: 3 }, { nlink: 3 }],
   );
+
+  expect(await readFile(join(third.path, records.levels), 'utf8')).toBe('{}');
 
   const [speech, short] = [join(root, 'Speech'), join(root, 'In short')];
   await move(talk, speech);
