@@ -63,6 +63,7 @@ import { followSync } from './sync/followSync.ts';
 import { syncByPath } from './sync/syncStore.ts';
 import { followGrades, gradeRunsByPath } from './podcast/act/gradeRuns.ts';
 import { followPodcast } from './podcast/followPodcast.ts';
+import { startFootage } from './podcast/act/startFootage.ts';
 import { podcastRecipe } from './podcast/podcastRecipe.ts';
 import { podcastByPath } from './podcast/podcastStore.ts';
 import { viewer } from './viewer/viewerStore.ts';
@@ -92,6 +93,7 @@ bindChatHost({
         ...(still !== undefined && { still: catalogStillAddress(item.name, still) }),
       })),
   },
+  footage: { start: startFootage },
   recipes: podcastRecipe,
   referenceExamples,
   referenceVideos,

@@ -11,6 +11,7 @@ import { useOpenedByKey } from '../studio/layout/sideColumn.ts';
 import { ColumnMenu } from './ColumnMenu.tsx';
 import { columnStep, shownStatus } from './columnStep.ts';
 import { CutQuestion } from './cut/CutQuestion.tsx';
+import { FootagePrep } from './cut/FootagePrep.tsx';
 import { columnHead } from './lines/columnLine.ts';
 import { MadeEpisode } from './made/MadeEpisode.tsx';
 import { changePodcast, usePodcast } from './podcastStore.ts';
@@ -33,6 +34,7 @@ export function EpisodeColumn({
   const status = shownStatus(page);
   const step = columnStep(page);
   const isUndone = page.result?.ok === true && 'undone' in page.result;
+  const since = (status.state === 'running' && status.progress?.since) || page.runsSince;
   const { figure, title } = columnHead(status, step, isUndone);
   useReadStills(project, status.state === 'done' ? status.folder : undefined);
   const heading = useFocusOfNewView(`${status.state} ${step}`);
@@ -59,7 +61,7 @@ export function EpisodeColumn({
         </h2>
         <span className="figures mr-auto ml-1.5 flex-none text-ink-3">
           {figure}
-          {status.state === 'running' && status.progress?.since && <Elapsed since={status.progress.since} />}
+          {status.state === 'running' && since !== undefined && <Elapsed since={since} />}
         </span>
         <ColumnMenu project={project} status={status} step={step} />
         <IconButton
@@ -102,6 +104,7 @@ function View({
       const key = `${project} ${status.folder}`;
       if (step === 'who') return <WhoQuestion key={key} {...parts} />;
       if (step === 'voices') return <VoiceQuestion key={key} {...parts} />;
+      if (step === 'sound' || step === 'color') return <FootagePrep key={step} {...parts} step={step} />;
       return step === 'cut' ? <CutQuestion key={key} {...parts} /> : <MadeEpisode key={key} {...parts} />;
     }
   }

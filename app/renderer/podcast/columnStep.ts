@@ -25,6 +25,8 @@ export function columnStep({
   const { episode, folder, mics, rows, voices, workflow } = status;
   if (episode || (result?.ok && 'entryId' in result)) return 'made';
   const isFootage = workflow === 'edit-footage';
+  if (isFootage && answered.sound !== folder) return 'sound';
+  if (isFootage && answered.color !== folder) return 'color';
   const hasWho = !isFootage && (rows.length > 1 || mics > 1);
   const isNamed = rows.every(({ confirmed }) => confirmed);
   if (hasWho && !isNamed && answered.who !== folder) return 'who';

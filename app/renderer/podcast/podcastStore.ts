@@ -1,7 +1,7 @@
 import type { EpisodeMade } from '@vantora/studio-contracts/bridge/areas/podcast/cut.ts';
 import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
 import type { PodcastStatus } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
-import type { Folder } from '@vantora/studio-contracts/units.ts';
+import type { Epoch, Folder } from '@vantora/studio-contracts/units.ts';
 import { useStore } from 'zustand';
 import { storedByPath } from '../composer/draft/storedByPath.ts';
 import type { PathKeyed } from '../frame/project/renames.ts';
@@ -10,7 +10,7 @@ import type { PathKeyed } from '../frame/project/renames.ts';
 export type DoneStatus = Extract<PodcastStatus, { state: 'done' }>;
 
 /** A question of the column that the person has answered for good, by its name. */
-type Answered = 'who' | 'voices' | 'graphics';
+type Answered = 'who' | 'voices' | 'sound' | 'color';
 
 /** What came of the last time that an episode was made or taken back. `note`: what the person tried since, in vain. */
 export type CutResult = EpisodeMade | { ok: true; undone: true; note?: string };
@@ -27,6 +27,8 @@ interface StartProblem {
 interface PodcastPage {
   /** None until it has been read. */
   status?: PodcastStatus | undefined;
+  /** Since when something is being done to the recording. */
+  runsSince?: Epoch | undefined;
   startProblem: StartProblem | null;
   result: CutResult | null;
   /** An episode is asked for, and not answered yet. */
@@ -34,6 +36,8 @@ interface PodcastPage {
   undoing: boolean;
   /** What the person has chosen for the next cut; the rest is as in the last one. */
   picks: Partial<EpisodeSettings>;
+  /** The look that the cut gets once it is made; null: it stays as shot. */
+  lookAfter: string | null;
   /** The episode that waits until the voices are given to people. */
   heldForVoices: Partial<EpisodeSettings> | null;
   /** An earlier question that the person has gone back to. */
@@ -54,6 +58,7 @@ const none: PodcastPage = {
   making: false,
   undoing: false,
   picks: {},
+  lookAfter: null,
   heldForVoices: null,
   back: null,
   justNamed: false,
@@ -82,7 +87,8 @@ export function usePodcast<Part>(project: Folder, pick: (page: PodcastPage) => P
 export function keepStatus(project: Folder, status: PodcastStatus | null): void {
   const { known } = podcastOf(project);
   const has = status !== null && status.state !== 'none';
-  changePodcast(project, { status: status ?? { state: 'none' }, ...(has !== known && { known: has }) });
+  const runsSince = status?.state === 'running' ? (podcastOf(project).runsSince ?? Date.now()) : undefined;
+  changePodcast(project, { status: status ?? { state: 'none' }, runsSince, ...(has !== known && { known: has }) });
 }
 
 export async function readStatus(project: Folder): Promise<PodcastStatus | null> {

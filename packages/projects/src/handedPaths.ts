@@ -36,3 +36,7 @@ export function readHandedPaths(value: unknown, { sender }: Pick<CallEvent, 'sen
   if (foreign !== undefined) throw new Refusal(`Choose ${foreign} once more: Vantora only opens what you hand to it.`);
   return paths.map(normalize);
 }
+
+/** Tests drive a browser tab, to which no system dialog can give anything. */
+const { VANTORA_TEST_HANDED: given } = process.env;
+if (given) handOver([given], { tabs: true });

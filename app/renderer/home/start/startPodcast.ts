@@ -17,7 +17,8 @@ export async function startPodcast(session: File): Promise<void> {
           ? 'A browser tab cannot tell where a folder lies. Drop the recording session on the window of Vantora.'
           : `Drop the folder from ${systemWords.fileManager}.`,
       );
-    if (!(await desktop.podcast.folderFacts(folder)))
+    // Where even that cannot be told, the project's own column says why.
+    if ((await desktop.podcast.folderFacts(folder).catch(() => undefined)) === null)
       throw new Refusal(`There are no recordings of several cameras in “${session.name}”. Drop another folder.`);
     await startInNewProject(folder);
   } catch (failure) {

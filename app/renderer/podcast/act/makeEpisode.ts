@@ -1,6 +1,7 @@
 import type { EpisodeSettings } from '@vantora/studio-contracts/podcast/cutPlan.ts';
 import type { EpisodeRecord } from '@vantora/studio-contracts/podcast/episode.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
+import { runGrade } from './gradeRuns.ts';
 import { episodePieces } from '../versions/pieceLabels.ts';
 import { failureSentence } from '../../frame/reports.ts';
 import { changePodcast, podcastOf, readStatus, type CutResult } from '../podcastStore.ts';
@@ -11,7 +12,7 @@ const readAnew = (project: Folder) =>
 /** Cuts the episode, or cuts it anew, by what the person has chosen. What goes wrong is told in the answer. */
 export async function makeEpisode(project: Folder, given: Partial<EpisodeSettings> = {}): Promise<CutResult> {
   const settings = { ...podcastOf(project).picks, ...given };
-  changePodcast(project, { making: true, justNamed: false });
+  changePodcast(project, { making: true, justNamed: false, runsSince: Date.now() });
   const result: CutResult = await desktop.podcast
     .episode(project, settings)
     .catch((failure: unknown) => ({ ok: false, error: failureSentence(failure) }) as const);
@@ -27,6 +28,11 @@ export async function makeEpisode(project: Folder, given: Partial<EpisodeSetting
   changePodcast(project, { making: false });
   if (result.ok && 'entryId' in result && status?.state === 'done' && status.episode)
     await recordPieces(project, status.episode, result.entryId);
+  const { lookAfter } = podcastOf(project);
+  if (result.ok && lookAfter !== null) {
+    changePodcast(project, { lookAfter: null });
+    void runGrade(project, lookAfter === 'matched' ? undefined : lookAfter);
+  }
   return result;
 }
 

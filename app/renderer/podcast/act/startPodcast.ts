@@ -18,6 +18,7 @@ export async function startPodcast(project: Folder, folder: Folder, options: Sta
     startProblem: null,
     closed: false,
     known: true,
+    runsSince: Date.now(),
     status: { ...workflow, state: 'running', run: 'cameras', progress: null },
   });
   try {

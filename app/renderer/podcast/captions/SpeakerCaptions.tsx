@@ -85,7 +85,11 @@ export function SpeakerCaptions({ project, status }: { project: Folder; status: 
                 style={{ color: words }}
               >
                 <span>
-                  this is <b style={{ color: own?.highlight ?? '#ffd45e' }}>how</b> it reads
+                  this is{' '}
+                  <b className="font-title" style={{ color: own?.highlight ?? '#ffd45e' }}>
+                    how
+                  </b>{' '}
+                  it reads
                 </span>
               </p>
               <fieldset disabled={busy !== null} className="min-w-0 pl-[3px] disabled:opacity-60">

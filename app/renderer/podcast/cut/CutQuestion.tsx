@@ -2,13 +2,12 @@ import { Button } from '@vantora/kit/controls/Button.tsx';
 import { filmTime } from '@vantora/kit/marks/filmTime.ts';
 import type { Folder } from '@vantora/studio-contracts/units.ts';
 import { useEffect, useState } from 'react';
-import { runGrade } from '../act/gradeRuns.ts';
 import { makeEpisode } from '../act/makeEpisode.ts';
 import { countOf } from '../../chat/model/fileEditWords.ts';
 import { useFlag } from '../../frame/flags.ts';
 import { Foot } from '../Foot.tsx';
 import { peopleLine } from '../lines/peopleLine.ts';
-import { usePodcast, type DoneStatus } from '../podcastStore.ts';
+import { changePodcast, usePodcast, type DoneStatus } from '../podcastStore.ts';
 import { SavedNote } from '../who/SavedNote.tsx';
 import { CutChoices, SwitchRow } from './CutChoices.tsx';
 import { CutFailure } from './CutFailure.tsx';
@@ -21,13 +20,9 @@ export function CutQuestion({ project, status }: { project: Folder; status: Done
   const isFootage = workflow === 'edit-footage';
   const isMaking = usePodcast(project, ({ making }) => making);
   const canGrade = useFlag('desktop-podcast-grade') && !isFootage && rows.length > 1;
-  const [grades, setGrades] = useState(false);
+  const lookAfter = usePodcast(project, (page) => page.lookAfter);
   const becomes = useEstimate(project);
 
-  async function make() {
-    const { ok } = await makeEpisode(project);
-    if (ok && grades) await runGrade(project);
-  }
   return (
     <div data-podcast-cut>
       <SavedNote project={project} hasEpisode={false} />
@@ -38,13 +33,24 @@ export function CutQuestion({ project, status }: { project: Folder; status: Done
       </p>
       <CutChoices project={project} status={status}>
         {canGrade && (
-          <SwitchRow label="Match the colours" note="Of all cameras" checked={grades} onCommit={setGrades} />
+          <SwitchRow
+            label="Match the colours"
+            note="Of all cameras"
+            checked={lookAfter !== null}
+            onCommit={(isOn) => changePodcast(project, { lookAfter: isOn ? 'matched' : null })}
+          />
         )}
       </CutChoices>
       {!isFootage && <LastSettingsButton project={project} status={status} />}
       <CutFailure project={project} />
       <Foot>
-        <Button kind="go" busy={isMaking} data-podcast-episode className="w-full" onClick={() => void make()}>
+        <Button
+          kind="go"
+          busy={isMaking}
+          data-podcast-episode
+          className="w-full"
+          onClick={() => void makeEpisode(project)}
+        >
           {isFootage ? 'Make the cut' : 'Make the episode'}
         </Button>
         <p role="status" className="figures mt-1 w-full text-center text-ink-3">

@@ -6,13 +6,15 @@ import type {
 } from '@vantora/studio-contracts/podcast/podcastStatus.ts';
 
 /** What the column asks or shows once the recording is lined up. */
-export type ColumnStep = 'who' | 'voices' | 'cut' | 'made';
+export type ColumnStep = 'who' | 'voices' | 'sound' | 'color' | 'cut' | 'made';
 
 export type ColumnHead = { title: string; figure?: string };
 
 const stepTitles: Record<Exclude<ColumnStep, 'made'>, string> = {
   who: 'Who is on each camera?',
   voices: 'Whose voice is it?',
+  sound: 'Clean up the sound?',
+  color: 'Color the footage?',
   cut: 'How should it cut?',
 };
 
