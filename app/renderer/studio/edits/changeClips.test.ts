@@ -47,6 +47,24 @@ test.each([
   expect(after, 'what follows it comes along').toContain(`tl.to("#next", { x: 40, duration: 1 }, ${next}`);
 });
 
+test.each([
+  [
+    'tl.from("#next", { y: 1 }).from("#title", { y: 4 }, "<0.2").to("#next", { x: 4 });',
+    'tl.from("#next", { y: 1 }).from("#title", { y: 4 }, 1.2).to("#next", { x: 4 }, 0.7);',
+  ],
+  [
+    'tl.addLabel("in", 1).from("#title", { y: 4 }, "in").to("#next", { x: 4 }, "in+=0.5");',
+    'tl.addLabel("in", 1).from("#title", { y: 4 }, 2).to("#next", { x: 4 }, "in+=0.5");',
+  ],
+  [
+    '["#title", "#next"].forEach((who, at) => tl.from(who, { y: 4 }, at));',
+    'tl.from("#title", { y: 4 }, 1);\ntl.from("#next", { y: 4 }, 1);',
+  ],
+])('a tween that others place, or a loop makes, moves with its own clip alone: %s', (tweens, moved) => {
+  const html = page.replace(/tl\.from[^]*5\.5\);/, tweens).replace('title + 0.5', '5.5');
+  expect(changeClips(html, [{ clip: title!, start: 2 }])).toContain(moved);
+});
+
 test('what a hand moves no longer follows the words that it was pinned to, unless their recording moves along', () => {
   const pinned = page.replace('id="title"', 'id="title" data-words-pin="talk.mp4 1 2"');
   const [talk] = clips(['next', 2, 5, 2]);

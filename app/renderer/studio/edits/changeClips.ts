@@ -1,6 +1,6 @@
 import { COMPOSITION_ATTRIBUTES as names } from '@vantora/core/contract/names.ts';
 import { parseStartExpression } from '@vantora/core/contract/startExpression.ts';
-import { applyPositionPlans, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
+import { retimeClips, type PositionPlan } from '@vantora/core/gsap/retimeTweens.ts';
 import { readLanes } from '@vantora/core/lanes/automation.ts';
 import { laneAfter, sourceTimeAt } from '@vantora/core/lanes/rateLane.ts';
 import { openSource, type OpenSource } from '@vantora/core/source/openSource.ts';
@@ -92,9 +92,7 @@ export function changeClips(html: string, changes: readonly ClipChange[]): strin
     const delta = roundForSource(resolved.resolveStartForElement(element) - start);
     if (selector) plans.push({ kind: 'shift', targetSelector: selector, delta });
   }
-  return endWithClips(
-    editTimelineScript(source.text(), (script) => applyPositionPlans(script, plans, source.page).script),
-  );
+  return endWithClips(editTimelineScript(source.text(), (script) => retimeClips(script, plans, source.page)));
 }
 
 /**

@@ -1,7 +1,10 @@
 /** Tweens that follow a clip when it is moved, stretched or trimmed. */
 import type { DocumentView } from '../contract/elements.ts';
+import { flattenExpandedTweens } from './flattenTweens.ts';
+import { parseGsapScriptAcorn } from './parseScript.ts';
 import { patchScript, setEntries, setPosition } from './scriptPatch.ts';
 import { targetMatcher, type ElementCache } from './targetMatcher.ts';
+import { hasExactStart, isRelative } from './writeTweens.ts';
 
 interface ShiftPlan {
   kind: 'shift';
@@ -36,10 +39,16 @@ export function applyPositionPlans(
   const matchers = plans.map((plan) =>
     isEffective(plan) ? targetMatcher(plan.targetSelector, page, cache) : () => false,
   );
+  /** When each tween that is placed by others has to begin. */
+  const relative = new Map<number, number>();
   const patched = patchScript(script, (patch) => {
-    for (const { call, animation } of patch.parse.located) {
-      const explicit = typeof animation.position === 'number' && !animation.implicitPosition && !animation.global;
-      let position = explicit ? (animation.position as number) : null;
+    for (const [at, tween] of patch.parse.located.entries()) {
+      const { call, animation } = tween;
+      const isPlacedByOthers = isRelative(tween);
+      const start = isPlacedByOthers ? animation.resolvedStart : (animation.position as number);
+      const isKnown =
+        start !== undefined && !animation.global && (!isPlacedByOthers || hasExactStart(patch.parse, tween));
+      let position = isKnown ? start : null;
       let duration = call.method === 'set' ? null : ownDuration(animation.duration, call.varsArg);
       for (const [index, plan] of plans.entries()) {
         if (!matchers[index]!(animation)) continue;
@@ -49,12 +58,40 @@ export function applyPositionPlans(
         position = moved;
         duration = stretched;
       }
-      if (position !== null && position !== animation.position) setPosition(patch, call, position);
+      if (position !== null && isPlacedByOthers) relative.set(at, position);
+      else if (position !== null && position !== animation.position) setPosition(patch, call, position);
       if (duration !== null && duration !== animation.duration) setEntries(patch, call.varsArg, { duration });
     }
     return changed.includes(true);
   });
-  return { script: patched, changed };
+  return { script: changed.includes(true) ? placeRelatives(patched, relative) : patched, changed };
+}
+
+/** The same for a script in which loops and helpers may make the tweens: those that a plan moves are written out first. */
+export function retimeClips(script: string, plans: readonly PositionPlan[], page?: DocumentView): string {
+  const isMoved = targetMatcher(
+    plans.filter(isEffective).flatMap(({ targetSelector }) => targetSelector),
+    page,
+  );
+  const isLoose = parseGsapScriptAcorn(script).animations.some((tween) => tween.provenance && isMoved(tween));
+  return applyPositionPlans(isLoose ? flattenExpandedTweens(script) : script, plans, page).script;
+}
+
+/**
+ * "<0.2", a label, or no place at all: such a tween would stay behind when its own clip is moved, and go along when
+ * another's is. Where it no longer begins when it has to, it gets its seconds.
+ */
+function placeRelatives(script: string, starts: ReadonlyMap<number, number>): string {
+  const placed = patchScript(script, (patch) => {
+    const wrong = [...starts].filter(([at, start]) => {
+      const { resolvedStart = NaN } = patch.parse.located[at]!.animation;
+      return !(Math.abs(resolvedStart - start) < 0.0005);
+    });
+    for (const [at, start] of wrong) setPosition(patch, patch.parse.located[at]!.call, toMilliseconds(start));
+    return wrong.length > 0;
+  });
+  // Others may count from those that have just got theirs.
+  return placed === script ? script : placeRelatives(placed, starts);
 }
 
 /** One that the tween has from the timeline's defaults or its keyframes is its own as soon as it is stretched. */

@@ -6,7 +6,7 @@ import { COMPOSITION_ATTRIBUTES as ATTRIBUTE } from '../contract/names.ts';
 import { formatStartExpression, parseNumeric, parseStartExpression } from '../contract/startExpression.ts';
 import { idSelector } from '../contract/idSelector.ts';
 import { type CurveOf, valuesReached } from '../gsap/cutTweens.ts';
-import { applyPositionPlans, type PositionPlan } from '../gsap/retimeTweens.ts';
+import { retimeClips, type PositionPlan } from '../gsap/retimeTweens.ts';
 import { insertBaseSet } from '../gsap/writeTweens.ts';
 import { parseAutomationFile } from '../lanes/automation.ts';
 import { sourceTimeAt } from '../lanes/rateLane.ts';
@@ -111,7 +111,7 @@ export function holdFrame(
   const { id } = clip.element;
   const reached = id ? valuesReached(findTimelineScript(html)?.text ?? '', id, at, curveOf) : {};
   const retimed = editTimelineScript(styled, (script) => {
-    const moved = applyPositionPlans(script, plans, source.page).script;
+    const moved = retimeClips(script, plans, source.page);
     return Object.keys(reached).length > 0 ? insertBaseSet(moved, idSelector(freezeId), 0, reached) : moved;
   });
   return { html: lengthen(retimed, freezeId), freezeId };
