@@ -3,7 +3,7 @@ import { WORD_ATTRIBUTES } from '@vantora/studio-contracts/words/cutRecords.ts';
 import { CAPTION_ATTRIBUTES, COMPOSITION_ATTRIBUTES as names } from '../contract/names.ts';
 import { parseNumeric } from '../contract/startExpression.ts';
 import { speedRampOf } from '../lanes/speedRamps.ts';
-import { ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
+import { HOST_COMPOSITION_ID_ATTR, ORIGINAL_COMPOSITION_ID_ATTR } from '../marks.ts';
 import { sourceFacts, sourceSeconds } from '../runtime/mediaLoading.ts';
 import { groupOf } from '../runtime/mediaClips.ts';
 import { withoutCopy } from '../runtime/previewCopies.ts';
@@ -80,7 +80,13 @@ function describeClip(
   return withoutGaps({
     key,
     id: domId || vnaId ? `${domId ?? vnaId}${copy}` : key,
-    label: text('data-timeline-label') ?? text(names.label) ?? domId ?? element.localName,
+    label:
+      text('data-timeline-label') ??
+      text(names.label) ??
+      domId ??
+      text(HOST_COMPOSITION_ID_ATTR) ??
+      text(names.compositionId) ??
+      element.localName,
     tag: element.localName,
     kind: text(names.trackKind)?.trim().toLowerCase() ?? (plainText === null ? undefined : 'text'),
     text: isMediaElement(element)

@@ -79,11 +79,18 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
     !isStyledRun(element) &&
     !element.parentElement?.closest('svg');
 
-  /** A large holder that shows nothing itself, as that of captions: a press means what is seen through it. */
-  const isGlass = (element: Element) => {
-    const [own, film] = [element, runtime.stage.root() ?? element].map((one) => one.getBoundingClientRect());
-    const isLarge = own!.width * own!.height > (film!.width * film!.height) / 2;
-    return isLarge && !element.hasAttribute(names.group) && !paintsItself(element);
+  /**
+   * A large holder that shows nothing itself, as that of captions, or a drawing that has none of its lines there: a press
+   * means what is seen through it.
+   */
+  const isGlass = (element: Element, hit: readonly Element[]) => {
+    const scene = element.closest(`[${names.compositionId}]`) ?? element;
+    const [own, whole] = [element, scene].map((one) => one.getBoundingClientRect());
+    const isLarge = own!.width * own!.height > (whole!.width * whole!.height) / 2;
+    const shows = element.matches('svg')
+      ? hit.some((one) => one !== element && element.contains(one))
+      : paintsItself(element);
+    return isLarge && !element.hasAttribute(names.group) && !shows;
   };
 
   /** A line of captions is there for a moment: a press on it means the captions, and one beside it does not. */
@@ -127,9 +134,10 @@ export function readingRequests({ page, runtime, handles, geometry }: Parts) {
       makeTouchable();
       const { left, top } = geometry.corner();
       return points.slice(0, MOST_HANDLES).map(([x, y]) => {
-        const hit = page.elementsFromPoint(x + left, y + top).map((element) => element.closest('svg') ?? element);
-        const seen = [...new Set(hit)].filter((element) => isLayer(element) && isVisible(element));
-        const sorted = seen.toSorted((one, other) => Number(isGlass(one)) - Number(isGlass(other)));
+        const hit = page.elementsFromPoint(x + left, y + top);
+        const whole = new Set(hit.map((element) => element.closest('svg') ?? element));
+        const seen = [...whole].filter((element) => isLayer(element) && isVisible(element));
+        const sorted = seen.toSorted((one, other) => Number(isGlass(one, hit)) - Number(isGlass(other, hit)));
         return [...new Set(sorted.flatMap(meant))].map(handles.of);
       });
     },
